@@ -1,0 +1,67 @@
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <shared_mutex>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+// run.json in the data folder tells other processes where the running app is.
+struct RunRecord {
+  std::uint32_t pid = 0;
+  std::uint16_t port = 0;
+  std::string token;
+};
+void write_run(const std::filesystem::path& data_dir, std::uint16_t port, const std::string& token);
+std::optional<RunRecord> read_run(const std::filesystem::path& file);
+void remove_run(const std::filesystem::path& data_dir);  // only this process's own
+
+// Set by the first quit signal of the command line.
+extern std::atomic<bool> INTERRUPTED;
+
+struct Http {
+  std::string token;
+  std::uint16_t port = 0;
+  Result<Json> post(std::string_view method, const Json& args, int read_seconds) const;
+};
+
+using OnProgress = std::function<void(float fraction, const std::string& message)>;
+
+// Reaches the running app over HTTP, or an application state inside this process.
+class Client {
+ public:
+  static std::shared_ptr<Client> connect(bool agent);
+  static std::shared_ptr<Client> local(bool agent, const Tools& tools);
+
+  Result<Json> raw(std::string_view method, const Json& args);
+  // As an assistant, through the gate; otherwise the same as `raw`.
+  Result<Json> call(std::string_view tool, std::string_view method, const Json& args);
+  Result<Json> run_job(std::string_view tool, std::string_view method, const Json& args,
+                       const OnProgress& progress, const std::function<bool()>& cancelled);
+  void log_activity(std::string_view tool, std::string_view summary, bool ok);
+
+  std::optional<std::string> client_name() const;
+  void set_client_name(std::optional<std::string> name);
+
+  const bool agent;
+  const std::shared_ptr<App> app;  // in-process only
+  const std::optional<Http> http;  // remote only
+
+  Client(bool agent, std::shared_ptr<App> app, std::optional<Http> http)
+      : agent(agent), app(std::move(app)), http(std::move(http)) {}
+
+ private:
+  mutable std::shared_mutex name_mutex_;
+  std::optional<std::string> name_;
+};
+
+}  // namespace ovr

@@ -1,0 +1,56 @@
+#pragma once
+#include <chrono>
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "ovr-core/json.h"
+#include "ovr-core/proc.h"
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+class JobTable;
+
+// What a job's body works with: its stop flag, and the way to report progress.
+struct Ctx {
+  std::string id;
+  Cancel cancel;
+  std::shared_ptr<JobTable> table;
+
+  // A fraction from 0 to 1; an empty message keeps the current one.
+  void progress(double fraction, std::string_view message) const;
+};
+
+using JobBody = std::function<Result<Json>(const Ctx&)>;
+
+// All long work of the process. Copies share one table.
+class Jobs {
+ public:
+  Jobs();
+
+  // Starts the body on a thread of its own and answers the job's id, or the sentence that refuses
+  // it. `project` is the id of the project that the job works for, or empty.
+  Result<std::string> spawn(std::string_view kind, std::string_view project, JobBody body);
+
+  Result<Json> get(std::string_view id);
+  Result<void> cancel(std::string_view id);
+  Json list_running() const;
+  std::size_t running() const;
+
+  // Stops the jobs that work for a project and waits for them; true when all have ended in time.
+  bool end_project(std::string_view project, std::chrono::milliseconds limit);
+  // Stops every job and waits for them.
+  void shutdown(std::chrono::milliseconds limit);
+
+ private:
+  std::shared_ptr<JobTable> table_;
+};
+
+// The sentence that refuses a second unfinished job of an exclusive kind.
+std::optional<std::string> busy_message(std::string_view kind);
+
+}  // namespace ovr

@@ -1,0 +1,51 @@
+#pragma once
+#include <cstddef>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+// Random bytes in lower-case hexadecimal; good for ids and temporary names, also without a
+// random device. Secrets come from `secret_hex`, which has nothing without real randomness.
+std::string random_hex(std::size_t count);
+std::optional<std::string> secret_hex(std::size_t count);
+
+// Whether a text may be an id or one component of a path.
+bool safe_name(std::string_view text);
+
+std::string_view trim(std::string_view text);
+std::string lower_ascii(std::string_view text);
+std::string to_utf8(std::string_view bytes);                      // invalid bytes become U+FFFD
+std::string cut_chars(std::string_view utf8, std::size_t count);  // the first characters
+// The extension without its dot, in lower case: "MP4" of "a.b.MP4" gives "mp4".
+std::string extension_of(const std::filesystem::path& path);
+// A number as JavaScript, ffmpeg and the renderer read it, whatever the locale.
+std::string number_text(double value);
+std::string number_text(double value, int decimals);
+std::optional<double> read_number(std::string_view text);  // the whole text, finite
+
+std::optional<std::string> env(const char* name);
+std::optional<std::string> env_set(const char* name);  // only when not empty
+
+// Reads a whole regular file. `missing` tells a missing file from one that cannot be read.
+struct ReadFile {
+  std::optional<std::string> text;
+  bool missing = false;
+  std::string error;
+};
+ReadFile read_file(const std::filesystem::path& path);
+
+// Writes beside the file, flushes to disk and renames over it: a reader never sees half a file.
+// Its sentence, "Could not save the project.", is for every caller; the detail goes to the log.
+Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes);
+
+// {dataUrl, bytes} of a PNG picture that the person chose.
+Result<Json> png_data_url(const std::string& path);
+
+}  // namespace ovr

@@ -1,0 +1,29 @@
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <system_error>
+
+namespace ovr {
+
+// While true, `log` writes nothing to standard error. Set once, by the command line.
+extern std::atomic<bool> QUIET;
+
+void init_log();
+std::filesystem::path log_file();
+
+// One line with the time, to the log file and (unless quiet) to standard error.
+void log(std::string_view message);
+// A detail without a time, to the log file only.
+void note(std::string_view text);
+// Logs the technical detail and hands back the sentence for the person.
+std::string plain(std::string message, std::string_view detail);
+std::string plain(std::string message, const std::error_code& detail);
+
+std::string iso_from_secs(std::int64_t seconds);  // 2023-11-14T22:13:20Z
+std::int64_t now_secs();                          // since 1970; 0 for a clock before that
+std::string now_iso();
+
+}  // namespace ovr

@@ -1,0 +1,66 @@
+#pragma once
+#include <atomic>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+// A program to run, as a value. Without `folder` it starts in the caller's; `env` adds to and
+// replaces members of the caller's environment.
+struct Command {
+  std::string program;
+  std::vector<std::string> args;
+  std::filesystem::path folder;
+  std::vector<std::pair<std::string, std::string>> env;
+  int nice = 0;
+
+  Command& arg(std::string text) {
+    args.push_back(std::move(text));
+    return *this;
+  }
+  Command& add(std::initializer_list<std::string> texts) {
+    args.insert(args.end(), texts);
+    return *this;
+  }
+};
+
+// A stop flag that copies share. Once set it stays set.
+class Cancel {
+ public:
+  void cancel() const { flag_->store(true); }
+  bool is_cancelled() const { return flag_->load(); }
+
+ private:
+  std::shared_ptr<std::atomic<bool>> flag_ = std::make_shared<std::atomic<bool>>(false);
+};
+
+enum class Stream { Out, Err };
+
+struct Output {
+  std::string out;  // lines of standard output, up to about 16 MiB
+  std::string err;  // the last part of standard error, at most 8 KiB
+  int code = 0;     // the exit code, or -1 when a signal ended the program
+};
+
+using OnLine = std::function<void(Stream, std::string_view)>;
+
+// Runs a program to its end and hands every line to `on_line` on this thread. Any exit code is a
+// success; a stopped run fails with "Cancelled". The program and all that it leaves behind are
+// gone when this returns, and end with this process, however it ends.
+Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& on_line = {});
+
+// For programs that answer at once: the trimmed standard output, or nothing unless it ended with 0.
+std::optional<std::string> quick(const Command& command);
+
+// Ends every program that `run` and `quick` have running, before an early exit.
+void end_programs();
+
+}  // namespace ovr
