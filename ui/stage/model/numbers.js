@@ -16,3 +16,5 @@ export const roundMs = (v) => roundTo(v, 3);
 
 /** Whether `v` is an object that is no list. */
 export const isPlain = (v) => !!v && typeof v === 'object' && !Array.isArray(v);
+
+export const clamp = (v, lo, hi) => Math.min(hi, Math.max(lo, v));
