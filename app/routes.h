@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <string_view>
 
 #include "app/app.h"
@@ -9,16 +10,28 @@ namespace ovr {
 // Answers one request of the API. `args` may be any JSON value.
 using Route = Result<Json> (*)(App& app, const Json& args);
 
-// Answers a GET for a file; `rest` is the decoded path behind the route's own prefix.
+// A name of the API and who answers it. While nobody does, `missing` names what is not there yet
+// ("Exports are"), and the request fails with a sentence that says so.
+struct RouteRow {
+  std::string_view name;
+  Route answer = nullptr;
+  std::string_view missing = {};
+};
+
+// Answers a GET for a file; `rest` is the decoded path behind the row's prefix. Nothing is 404.
 using FileRoute = std::optional<Served> (*)(App& app, std::string_view rest);
 
-// Null when no table has the name. Both tables stand in routes.cpp.
-Route find_route(std::string_view method);
-
 struct FileRow {
-  std::string_view prefix;  // ends with "/" for a folder, else the whole path
-  FileRoute answer;
+  std::string_view prefix;  // ends with "/" for a folder, else it is the whole path
+  FileRoute answer;         // null while nobody answers it: 404
 };
+
+// Both tables stand in routes.cpp, the one list of every request and who answers it.
+std::span<const RouteRow> routes();
+const RouteRow* find_route(std::string_view name);  // null: "Unknown request"
 const FileRow* find_file_route(std::string_view path);
+
+// "{missing} not available yet in this version of Ovrel."
+std::string not_yet(std::string_view missing);
 
 }  // namespace ovr

@@ -1,0 +1,40 @@
+# make          builds the app folder, build/Ovrel
+# make run      installs what is missing, builds and opens the editor; ARGS="…" runs a command
+# make test     builds and runs every test
+# make format   brings all sources into form
+BUILD ?= build
+JOBS ?= $(shell nproc)
+APP = $(BUILD)/Ovrel/bin/ovrel
+
+.PHONY: all run test unit-tests format setup resources
+
+all: $(BUILD)/build.ninja resources
+	@cmake --build $(BUILD) --target ovrel -j $(JOBS) -- --quiet
+
+$(BUILD)/build.ninja: CMakeLists.txt | node_modules
+	@cmake -S . -B $(BUILD) -G Ninja >/dev/null
+
+node_modules: package.json package-lock.json
+	@npm ci --ignore-scripts --no-progress --loglevel=error && touch node_modules
+
+# Node.js and the renderer, which the app folder brings along.
+resources: | node_modules
+	@tools/resources.sh $(BUILD)
+
+setup:
+	@tools/setup.sh
+
+run: setup
+	@$(MAKE) --no-print-directory all
+	@tools/run.sh $(APP) $(ARGS)
+
+unit-tests: all
+	@cmake --build $(BUILD) --target ovr-tests -j $(JOBS) -- --quiet
+
+test: setup
+	@$(MAKE) --no-print-directory unit-tests
+	@tools/test.sh $(BUILD)
+
+format:
+	@git ls-files '*.cpp' '*.h' | xargs -r clang-format -i
+	@npx prettier --write --log-level=warn .

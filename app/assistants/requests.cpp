@@ -1,0 +1,55 @@
+#include "app/assistants/requests.h"
+
+#include <algorithm>
+
+#include "app/assistants/activity.h"
+#include "app/assistants/gate.h"
+#include "app/settings/settings.h"
+
+namespace ovr {
+namespace {
+
+std::optional<std::string> text_of(const Json& args, std::string_view key) {
+  const Json* value = member(args, key);
+  if (!value || !value->is_string()) return std::nullopt;
+  return value->get<std::string>();
+}
+
+}  // namespace
+
+Result<Json> agent_invoke(App& app, const Json& args) {
+  const std::string method = s(args, "method");
+  const Json* given = member(args, "args");
+  const Json arguments = given ? *given : Json::object();
+  if (const auto sentence =
+          refusal(method, arguments, settings::get_key(app.settings_file(), "agent"))) {
+    activity::record(app.tools().data_dir, text_of(args, "tool").value_or(method),
+                     "refused: " + *sentence, false, text_of(args, "client"));
+    return fail(*sentence);
+  }
+  auto answer = app.dispatch_value(method, arguments);
+  if (!answer || (method != "agent.guide" && method != "app.status")) return answer;
+  // A change that the person made meanwhile counts.
+  const bool on = flag(settings::get_key(app.settings_file(), "agent"), "enabled");
+  if (method == "app.status") (*answer)["assistantAccess"] = on ? "on" : "off";
+  if (method == "agent.guide" && !on) {
+    (*answer)["text"] = std::string(kAccessOff) + "\n\n" + s(*answer, "text");
+  }
+  return answer;
+}
+
+Result<Json> agent_log(App& app, const Json& args) {
+  activity::record(app.tools().data_dir, text_of(args, "tool").value_or("?"), s(args, "summary"),
+                   flag(args, "ok", true), text_of(args, "client"));
+  return Json::object();
+}
+
+Result<Json> agent_activity(App& app, const Json& args) {
+  const Json* limit = member(args, "limit");
+  const std::size_t lines = limit && limit->is_number_unsigned()
+                                ? std::clamp<std::uint64_t>(limit->get<std::uint64_t>(), 1, 1000)
+                                : 50;
+  return activity::newest(app.tools().data_dir, lines);
+}
+
+}  // namespace ovr

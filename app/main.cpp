@@ -1,0 +1,105 @@
+#include <unistd.h>
+
+#include <charconv>
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "app/app.h"
+#include "app/cli/cli.h"
+#include "app/client/client.h"
+#include "app/quit_signals.h"
+#include "app/routes.h"
+#include "app/server/server.h"
+#include "app/server/ui_source.h"
+#include "app/shutdown.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-core/supervisor.h"
+#include "platform/process.h"
+
+namespace ovr {
+namespace {
+
+// Ends without destructors: threads are still alive.
+[[noreturn]] void leave(int code) {
+  std::fflush(nullptr);
+  ::_exit(code);
+}
+
+std::uint16_t wanted_port() {
+  const std::string value = env("OVR_PORT").value_or("");
+  std::string_view text = trim(value);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  std::uint16_t port = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+  return error == std::errc() && end == text.data() + text.size() ? port : 0;
+}
+
+[[noreturn]] void stop_start(const std::string& sentence) {
+  log(sentence);
+  if (QUIET) std::fprintf(stderr, "%s\n", sentence.c_str());
+  leave(1);
+}
+
+void write_stage(const UiSource& ui, const App& app) {
+  const auto written = ui.write_stage(app.stage_dir);
+  const std::string folder = to_utf8(app.stage_dir.string());
+  log(written ? "wrote " + std::to_string(*written) + " stage file(s) to " + folder
+              : "could not write the stage files to " + folder + ": " + written.error());
+}
+
+int run_app() {
+  const bool headless = env("OVR_HEADLESS") == "1";
+  std::string token = env("OVR_TOKEN").value_or("");
+  if (!safe_name(token)) {
+    // Whoever guesses the token can do everything that the person can do in the app.
+    const auto secret = secret_hex(16);
+    if (!secret) stop_start("Could not start the local server: this computer has no randomness.");
+    token = *secret;
+  }
+  const Tools tools = discover();
+  const UiSource ui = UiSource::from_env();
+  const auto listener = bind_local(wanted_port());
+  if (!listener) stop_start(listener.error());
+  const std::uint16_t port = port_of(**listener);
+  const auto app = std::make_shared<App>(port, token, ui.folder, tools);
+  log("Ovrel " + std::string(kVersion) + " started (pid " + std::to_string(::getpid()) +
+      "), server on 127.0.0.1:" + std::to_string(port));
+  write_stage(ui, *app);
+  serve(*listener, app_door(app));
+  if (!headless) {
+    log("could not open the window");
+    stop_start(not_yet("The window is"));
+  }
+  // Signals are caught before anybody can know of this process.
+  catch_quit_signals(false, [app] {
+    shutdown(*app);
+    leave(0);
+  });
+  write_run(tools.data_dir, port, token);
+  std::printf("OVR_URL=http://127.0.0.1:%u/%s/\n", port, token.c_str());
+  std::fflush(stdout);
+  for (;;) ::pause();
+}
+
+}  // namespace
+}  // namespace ovr
+
+int main(int argc, char** argv) {
+  using namespace ovr;
+  if (is_supervisor(argc, argv)) return supervise(argc, argv);
+  platform::own_path();
+  init_log();
+  std::vector<std::string> args;
+  for (int i = 1; i < argc; ++i) {
+    if (!std::string_view(argv[i]).starts_with("-psn_")) args.emplace_back(argv[i]);
+  }
+  if (args.empty()) return run_app();
+  if (cli::is_command(args[0]) || args[0].starts_with('-') || args[0] == "help") {
+    QUIET = true;
+    leave(cli::main(args));
+  }
+  std::fprintf(stderr, "Unknown command: %s. Try: ovrel --help\n", args[0].c_str());
+  return 2;
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include <filesystem>
+#include <optional>
+#include <string_view>
+
+#include "ovr-core/tools.h"
+#include "ovr-core/types.h"
+
+// Which file on disk answers the page's name for a media file of a project.
+namespace ovr {
+
+std::optional<std::filesystem::path> media_file(const Tools& tools, std::string_view project,
+                                                std::string_view media, std::string_view variant);
+std::optional<std::filesystem::path> clean_file(const Tools& tools, std::string_view project,
+                                                std::string_view media, std::string_view file);
+
+// The record of an imported file, from its cache folder.
+std::optional<Media> read_meta(const std::filesystem::path& folder);
+
+}  // namespace ovr

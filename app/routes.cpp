@@ -1,0 +1,215 @@
+#include "app/routes.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "app/assistants/requests.h"
+#include "app/files.h"
+#include "app/requests.h"
+
+namespace ovr {
+namespace {
+
+constexpr std::string_view kCaptions = "Captions from speech are";
+constexpr std::string_view kComponents = "Components are";
+constexpr std::string_view kCompositions = "HTML compositions are";
+constexpr std::string_view kCutouts = "Background removal is";
+constexpr std::string_view kDownloads = "Downloads of missing tools are";
+constexpr std::string_view kExports = "Exports are";
+constexpr std::string_view kFonts = "Fonts of this Mac are";
+constexpr std::string_view kLooks = "Look files are";
+constexpr std::string_view kMedia = "Media files are";
+constexpr std::string_view kMusic = "Beat finding is";
+constexpr std::string_view kPauses = "Pause cutting is";
+constexpr std::string_view kProjects = "Projects are";
+constexpr std::string_view kReferences = "Reference videos are";
+constexpr std::string_view kReviews = "Review checks are";
+constexpr std::string_view kSequences = "Sequences of other projects are";
+constexpr std::string_view kSounds = "Sound packs are";
+constexpr std::string_view kStorage = "The storage list is";
+constexpr std::string_view kUpdates = "Updates are";
+
+// Every request, by area.
+constexpr RouteRow kRoutes[] = {
+    {"app.status", app_status},
+    {"app.quit", app_quit},
+    {"app.reveal", app_reveal},
+    {"app.pickFiles", app_pick_files},
+    {"app.pickFolder", app_pick_folder},
+    {"app.pickSave", app_pick_save},
+    {"app.imageData", app_image_data},
+    {"app.openExternal", app_open_external},
+    {"app.setMenuState", app_set_menu_state},
+    {"app.setupMissing", nullptr, kDownloads},
+    {"app.setupEngine", nullptr, kDownloads},
+    {"window.fullscreen", window_fullscreen},
+    {"debug.eval", debug_eval},
+    {"debug.window", debug_window},
+    {"settings.get", settings_get},
+    {"settings.set", settings_set},
+
+    {"lut.read", nullptr, kLooks},
+    {"lut.import", nullptr, kLooks},
+    {"lut.export", nullptr, kLooks},
+    {"lut.remove", nullptr, kLooks},
+    {"library.backgrounds", nullptr, "Library backgrounds are"},
+    {"library.addBackground", nullptr, "Library backgrounds are"},
+    {"sfx.list", nullptr, "Built-in sounds are"},
+    {"fonts.list", nullptr, kFonts},
+
+    {"project.list", nullptr, kProjects},
+    {"project.open", nullptr, kProjects},
+    {"project.save", nullptr, kProjects},
+    {"project.create", nullptr, kProjects},
+    {"project.rename", nullptr, kProjects},
+    {"project.delete", nullptr, kProjects},
+    {"project.snapshot", nullptr, "Project pictures are"},
+    {"project.toComposition", nullptr, kCompositions},
+
+    {"media.import", nullptr, kMedia},
+    {"media.importUrl", nullptr, "Downloads from links are"},
+    {"media.status", nullptr, kMedia},
+    {"media.locate", nullptr, kMedia},
+    {"media.replace", nullptr, kMedia},
+    {"media.reverse", nullptr, kMedia},
+    {"media.prepare", nullptr, kMedia},
+    {"media.clean", nullptr, kMedia},
+    {"media.sound", nullptr, kMedia},
+    {"media.sharpPreview", nullptr, kMedia},
+    {"media.freezeFrame", nullptr, kMedia},
+
+    {"jobs.get", jobs_get},
+    {"jobs.cancel", jobs_cancel},
+    {"jobs.running", jobs_running},
+
+    {"render.start", nullptr, kExports},
+    {"captions.transcribe", nullptr, kCaptions},
+    {"autocut.run", nullptr, kPauses},
+    {"music.beats", nullptr, kMusic},
+    {"music.snap", nullptr, kMusic},
+    {"review.pace", nullptr, kReviews},
+    {"review.delivery", nullptr, kReviews},
+
+    {"update.status", nullptr, kUpdates},
+    {"update.check", nullptr, kUpdates},
+    {"update.download", nullptr, kUpdates},
+    {"update.cancel", nullptr, kUpdates},
+    {"update.install", nullptr, kUpdates},
+    {"update.skip", nullptr, kUpdates},
+    {"update.unskip", nullptr, kUpdates},
+    {"update.remindLater", nullptr, kUpdates},
+    {"update.setAutoCheck", nullptr, kUpdates},
+
+    {"hf.list", nullptr, kCompositions},
+    {"hf.open", nullptr, kCompositions},
+    {"hf.edit", nullptr, kCompositions},
+    {"hf.undo", nullptr, kCompositions},
+    {"hf.redo", nullptr, kCompositions},
+    {"hf.mark", nullptr, kCompositions},
+    {"hf.changes", nullptr, kCompositions},
+    {"hf.add", nullptr, kCompositions},
+    {"hf.new", nullptr, kCompositions},
+    {"hf.remove", nullptr, kCompositions},
+    {"hf.write", nullptr, kCompositions},
+    {"hf.run", nullptr, kCompositions},
+    {"hf.snapshot", nullptr, kCompositions},
+    {"hf.render", nullptr, kCompositions},
+    {"hf.previewStatus", nullptr, kCompositions},
+
+    {"agent.invoke", agent_invoke},
+    {"agent.log", agent_log},
+    {"agent.activity", agent_activity},
+    {"agent.guide", nullptr, "Guides for assistants are"},
+    {"agent.catalog", nullptr, "The catalogue for assistants is"},
+    {"agent.show", nullptr, "Showing things in the window is"},
+    {"agent.projectGet", nullptr, kProjects},
+    {"agent.projectUpdate", nullptr, kProjects},
+    {"agent.status", nullptr, "Connecting assistants is"},
+    {"agent.connect", nullptr, "Connecting assistants is"},
+
+    {"storage.list", nullptr, kStorage},
+    {"storage.clear", nullptr, kStorage},
+
+    {"reference.list", nullptr, kReferences},
+    {"reference.get", nullptr, kReferences},
+    {"reference.add", nullptr, kReferences},
+    {"reference.prepare", nullptr, kReferences},
+    {"reference.download", nullptr, kReferences},
+    {"reference.remove", nullptr, kReferences},
+    {"reference.analyse", nullptr, kReferences},
+    {"reference.suggest", nullptr, kReferences},
+    {"reference.matchLook", nullptr, kReferences},
+    {"reference.frames", nullptr, kReferences},
+
+    {"cutout.status", nullptr, kCutouts},
+    {"cutout.prepare", nullptr, kCutouts},
+
+    {"component.putFile", nullptr, kComponents},
+    {"component.files", nullptr, kComponents},
+    {"component.removeFiles", nullptr, kComponents},
+    {"component.check", nullptr, kComponents},
+    {"component.write", nullptr, kComponents},
+    {"component.list", nullptr, kComponents},
+    {"component.library", nullptr, kComponents},
+    {"component.libraryRemove", nullptr, kComponents},
+    {"component.libraryRename", nullptr, kComponents},
+    {"component.libraryReveal", nullptr, kComponents},
+    {"component.use", nullptr, kComponents},
+    {"component.import", nullptr, kComponents},
+    {"component.update", nullptr, kComponents},
+    {"component.save", nullptr, kComponents},
+
+    {"sounds.packs", nullptr, kSounds},
+    {"sounds.addPack", nullptr, kSounds},
+    {"sounds.removePack", nullptr, kSounds},
+    {"sounds.licence", nullptr, kSounds},
+    {"sounds.license", nullptr, kSounds},
+    {"sounds.reveal", nullptr, kSounds},
+    {"sounds.useInProject", nullptr, kSounds},
+
+    {"sequence.sources", nullptr, kSequences},
+    {"sequence.import", nullptr, kSequences},
+    {"sequence.add", nullptr, kSequences},
+};
+
+// Every file that GET answers, in the order of matching. What matches no row is a file of the page.
+constexpr FileRow kFiles[] = {
+    {"media/", media_route},
+    {"comp/", nullptr},
+    {"complib/", nullptr},
+    {"ref/", nullptr},
+    {"sfx/", nullptr},
+    {"sounds/", nullptr},
+    {"library/", nullptr},
+    {"font/", nullptr},
+    {"hf/", nullptr},
+    {"vendor/gsap.min.js", gsap_route},
+    {"vendor/hyperframes-player.js", nullptr},
+};
+
+}  // namespace
+
+std::span<const RouteRow> routes() { return kRoutes; }
+
+const RouteRow* find_route(std::string_view name) {
+  static const auto index = [] {
+    std::unordered_map<std::string_view, const RouteRow*> map;
+    for (const auto& row : kRoutes) map.emplace(row.name, &row);
+    return map;
+  }();
+  const auto found = index.find(name);
+  return found == index.end() ? nullptr : found->second;
+}
+
+const FileRow* find_file_route(std::string_view path) {
+  const auto row = std::ranges::find_if(kFiles, [&](const FileRow& r) {
+    return r.prefix.ends_with('/') ? path.starts_with(r.prefix) : path == r.prefix;
+  });
+  return row == std::end(kFiles) ? nullptr : row;
+}
+
+std::string not_yet(std::string_view missing) {
+  return std::string(missing) + " not available yet in this version of Ovrel.";
+}
+
+}  // namespace ovr

@@ -1,0 +1,43 @@
+#include "app/setup/missing.h"
+
+#include "ovr-media/engine.h"
+
+namespace ovr::setup {
+
+void to_json(Json& json, const Missing& missing) {
+  json = {{"id", missing.id},
+          {"label", missing.label},
+          {"installable", missing.installable},
+          {"message", missing.message}};
+}
+
+std::vector<Missing> missing(const Tools& tools) {
+  std::vector<Missing> list;
+  const auto engine = engine::status(tools);
+  if (!engine.installed || !engine.browser) {
+    if (engine.bundled) {
+      list.push_back({"engine", "render engine", false,
+                      "The render engine inside the app is damaged. Please download Ovrel again."});
+    } else {
+      list.push_back({"engine", "render engine", true,
+                      "The render engine is missing. Go to Home and press Download."});
+    }
+  }
+  if (!tools.ffmpeg || !tools.ffprobe) {
+    list.push_back({"tools", "video tools", false, "Video tools are not installed on this Mac."});
+  }
+  if (!tools.whisper) {
+    list.push_back(
+        {"captions", "caption tools", false, "Caption tools are not installed on this Mac."});
+  } else if (!tools.whisper_model) {
+    list.push_back({"captions", "caption tools", true,
+                    "The caption tools are missing. Go to Home and press Download."});
+  }
+  if (!tools.ytdlp) {
+    list.push_back({"links", "link download tool", true,
+                    "The link download tool is missing. Go to Home and press Download."});
+  }
+  return list;
+}
+
+}  // namespace ovr::setup

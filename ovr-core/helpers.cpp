@@ -1,0 +1,265 @@
+#include "ovr-core/helpers.h"
+
+#include <fcntl.h>
+#include <sodium.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <charconv>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
+#include "ovr-core/log.h"
+
+namespace ovr {
+namespace {
+
+std::string hex(const std::vector<unsigned char>& bytes) {
+  static constexpr char digits[] = "0123456789abcdef";
+  std::string text;
+  text.reserve(bytes.size() * 2);
+  for (const unsigned char b : bytes) {
+    text += digits[b >> 4];
+    text += digits[b & 15];
+  }
+  return text;
+}
+
+bool read_random(std::vector<unsigned char>& bytes) {
+  const int fd = ::open("/dev/urandom", O_RDONLY | O_CLOEXEC);
+  if (fd < 0) return false;
+  std::size_t done = 0;
+  while (done < bytes.size()) {
+    const ssize_t n = ::read(fd, bytes.data() + done, bytes.size() - done);
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) break;
+    done += static_cast<std::size_t>(n);
+  }
+  ::close(fd);
+  return done == bytes.size();
+}
+
+}  // namespace
+
+std::string random_hex(std::size_t count) {
+  std::vector<unsigned char> bytes(count);
+  if (!read_random(bytes)) {
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    std::uint64_t state = static_cast<std::uint64_t>(
+        std::chrono::duration_cast<std::chrono::nanoseconds>(now).count());
+    state ^= static_cast<std::uint64_t>(::getpid()) << 32;
+    for (auto& byte : bytes) {
+      state ^= state << 13;
+      state ^= state >> 7;
+      byte = static_cast<unsigned char>(state);
+      state ^= state << 17;
+    }
+  }
+  return hex(bytes);
+}
+
+std::optional<std::string> secret_hex(std::size_t count) {
+  std::vector<unsigned char> bytes(count);
+  if (!read_random(bytes)) return std::nullopt;
+  return hex(bytes);
+}
+
+bool safe_name(std::string_view text) {
+  if (text.empty() || text.size() > 100 || text.front() == '.') return false;
+  return std::ranges::all_of(text, [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '.' ||
+           c == '_' || c == '-';
+  });
+}
+
+std::string_view trim(std::string_view text) {
+  constexpr std::string_view white = " \t\r\n\v\f";
+  const auto first = text.find_first_not_of(white);
+  if (first == std::string_view::npos) return {};
+  return text.substr(first, text.find_last_not_of(white) - first + 1);
+}
+
+std::string lower_ascii(std::string_view text) {
+  std::string lower(text);
+  for (char& c : lower) {
+    if (c >= 'A' && c <= 'Z') c += 32;
+  }
+  return lower;
+}
+
+namespace {
+
+// The length of the valid UTF-8 character at the start of `s`, or 0.
+std::size_t char_length(std::string_view s) {
+  const auto at = [&](std::size_t i) { return static_cast<unsigned char>(s[i]); };
+  const unsigned char a = at(0);
+  if (a < 0x80) return 1;
+  std::size_t length = a >= 0xC2 && a <= 0xDF ? 2 : (a & 0xF0) == 0xE0 ? 3 : 0;
+  if (a >= 0xF0 && a <= 0xF4) length = 4;
+  if (length == 0 || s.size() < length) return 0;
+  for (std::size_t i = 1; i < length; ++i) {
+    if ((at(i) & 0xC0) != 0x80) return 0;
+  }
+  const unsigned char b = at(1);
+  if ((a == 0xE0 && b < 0xA0) || (a == 0xED && b > 0x9F) || (a == 0xF0 && b < 0x90) ||
+      (a == 0xF4 && b > 0x8F)) {
+    return 0;
+  }
+  return length;
+}
+
+}  // namespace
+
+std::string to_utf8(std::string_view bytes) {
+  std::string text;
+  text.reserve(bytes.size());
+  while (!bytes.empty()) {
+    const std::size_t length = char_length(bytes);
+    if (length == 0) {
+      text += "\xEF\xBF\xBD";
+      bytes.remove_prefix(1);
+    } else {
+      text += bytes.substr(0, length);
+      bytes.remove_prefix(length);
+    }
+  }
+  return text;
+}
+
+std::string cut_chars(std::string_view utf8, std::size_t count) {
+  std::size_t end = 0;
+  while (count > 0 && end < utf8.size()) {
+    end += std::max<std::size_t>(1, char_length(utf8.substr(end)));
+    --count;
+  }
+  return std::string(utf8.substr(0, end));
+}
+
+std::string extension_of(const std::filesystem::path& path) {
+  const std::string extension = path.extension().string();
+  return extension.empty() ? "" : lower_ascii(std::string_view(extension).substr(1));
+}
+
+std::string number_text(double value) {
+  char text[64];
+  const auto end = std::to_chars(text, text + sizeof text, value).ptr;
+  return std::string(text, end);
+}
+
+std::string number_text(double value, int decimals) {
+  char text[400];
+  const auto end =
+      std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals).ptr;
+  std::string result(text, end);
+  if (result.starts_with('-') && result.find_first_not_of("-0.") == std::string::npos) {
+    result.erase(0, 1);
+  }
+  return result;
+}
+
+std::optional<double> read_number(std::string_view text) {
+  double value = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(value)) {
+    return std::nullopt;
+  }
+  return value;
+}
+
+std::optional<std::string> env(const char* name) {
+  const char* value = std::getenv(name);
+  if (!value) return std::nullopt;
+  return std::string(value);
+}
+
+std::optional<std::string> env_set(const char* name) {
+  auto value = env(name);
+  if (value && value->empty()) return std::nullopt;
+  return value;
+}
+
+ReadFile read_file(const std::filesystem::path& path) {
+  ReadFile result;
+  const int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (fd < 0) {
+    result.missing = errno == ENOENT || errno == ENOTDIR;
+    result.error = std::strerror(errno);
+    return result;
+  }
+  struct stat info {};
+  if (::fstat(fd, &info) != 0 || !S_ISREG(info.st_mode)) {
+    ::close(fd);
+    result.error = "not a regular file";
+    return result;
+  }
+  std::string text;
+  text.resize(static_cast<std::size_t>(info.st_size));
+  std::size_t done = 0;
+  for (;;) {
+    if (done == text.size()) text.resize(text.size() + 4096);
+    const ssize_t n = ::read(fd, text.data() + done, text.size() - done);
+    if (n < 0 && errno == EINTR) continue;
+    if (n < 0) {
+      result.error = std::strerror(errno);
+      ::close(fd);
+      return result;
+    }
+    if (n == 0) break;
+    done += static_cast<std::size_t>(n);
+  }
+  ::close(fd);
+  text.resize(done);
+  result.text = std::move(text);
+  return result;
+}
+
+Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes) {
+  const auto parent = path.parent_path();
+  if (parent.empty() || !path.has_filename()) return fail("Bad file path.");
+  const auto temporary =
+      parent / ("." + to_utf8(path.filename().string()) + ".tmp-" + random_hex(4));
+  const auto failed = [&](int fd) {
+    const std::string detail = std::strerror(errno);
+    if (fd >= 0) ::close(fd);
+    ::unlink(temporary.c_str());
+    return fail(plain("Could not save the project.", detail));
+  };
+  const int fd = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+  if (fd < 0) return failed(fd);
+  while (!bytes.empty()) {
+    const ssize_t n = ::write(fd, bytes.data(), bytes.size());
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) return failed(fd);
+    bytes.remove_prefix(static_cast<std::size_t>(n));
+  }
+  if (::fsync(fd) != 0 || ::rename(temporary.c_str(), path.c_str()) != 0) return failed(fd);
+  ::close(fd);
+  return {};
+}
+
+Result<Json> png_data_url(const std::string& path) {
+  constexpr std::uintmax_t largest = 16 * 1024 * 1024;
+  const std::filesystem::path file(path);
+  if (!file.is_absolute()) return fail("Choose a picture from this Mac.");
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(file, error)) return fail("This picture was not found.");
+  if (extension_of(file) != "png") return fail("Choose a PNG picture.");
+  const auto size = std::filesystem::file_size(file, error);
+  if (error) return fail("This picture was not found.");
+  if (size > largest) return fail("This picture is too big. Use one under 16 MB.");
+  const auto bytes = read_file(file).text;
+  if (!bytes) return fail("This picture could not be read.");
+  if (!bytes->starts_with("\x89PNG\r\n\x1a\n")) return fail("This file is not a PNG picture.");
+  std::string base64(sodium_base64_encoded_len(bytes->size(), sodium_base64_VARIANT_ORIGINAL), 0);
+  sodium_bin2base64(base64.data(), base64.size(),
+                    reinterpret_cast<const unsigned char*>(bytes->data()), bytes->size(),
+                    sodium_base64_VARIANT_ORIGINAL);
+  base64.pop_back();  // the encoder's closing zero
+  return Json{{"dataUrl", "data:image/png;base64," + base64}, {"bytes", bytes->size()}};
+}
+
+}  // namespace ovr

@@ -1,0 +1,77 @@
+#include "ovr-core/json.h"
+
+#include <cmath>
+
+namespace ovr {
+namespace {
+
+constexpr int kDeepest = 256;
+
+// nlohmann's reader and writer recurse, so absurd nesting is refused before it is parsed.
+bool too_deep(std::string_view text) {
+  int depth = 0;
+  bool quoted = false;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (quoted) {
+      if (c == '\\') {
+        ++i;
+      } else if (c == '"') {
+        quoted = false;
+      }
+    } else if (c == '"') {
+      quoted = true;
+    } else if (c == '[' || c == '{') {
+      if (++depth > kDeepest) return true;
+    } else if (c == ']' || c == '}') {
+      --depth;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+std::optional<Json> parse_json(std::string_view text) {
+  if (too_deep(text)) return std::nullopt;
+  // The library passes over a byte-order mark, which is no white space.
+  if (text.starts_with("\xEF\xBB\xBF")) return std::nullopt;
+  Json value = Json::parse(text.begin(), text.end(), nullptr, false);
+  if (value.is_discarded()) return std::nullopt;
+  return value;
+}
+
+std::string to_text(const Json& value, int indent) {
+  return value.dump(indent, ' ', false, Json::error_handler_t::replace);
+}
+
+std::string to_text(const OrderedJson& value, int indent) {
+  return value.dump(indent, ' ', false, OrderedJson::error_handler_t::replace);
+}
+
+const Json* member(const Json& args, std::string_view key) {
+  if (!args.is_object()) return nullptr;
+  const auto found = args.find(key);
+  return found == args.end() ? nullptr : &*found;
+}
+
+std::string s(const Json& args, std::string_view key) {
+  const Json* value = member(args, key);
+  return value && value->is_string() ? value->get<std::string>() : std::string();
+}
+
+bool flag(const Json& args, std::string_view key, bool otherwise) {
+  const Json* value = member(args, key);
+  return value && value->is_boolean() ? value->get<bool>() : otherwise;
+}
+
+Result<double> num(const Json& args, std::string_view key, std::string_view what) {
+  const Json* value = member(args, key);
+  if (value && value->is_number()) {
+    const double number = value->get<double>();
+    if (std::isfinite(number)) return number;
+  }
+  return fail("Say " + std::string(what) + " (\"" + std::string(key) + "\", in seconds).");
+}
+
+}  // namespace ovr
