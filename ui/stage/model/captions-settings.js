@@ -1,0 +1,95 @@
+// The settings of speech captions, with everything that a project leaves to its style filled in.
+import { fontRef } from './fonts.js';
+import { cleanSfxName } from './clean-members.js';
+import { clampNum, isPlain } from './numbers.js';
+import {
+  CAPTION_ACTIVE,
+  CAPTION_MODES,
+  CAPTION_MOTIONS,
+  captionStyleOf,
+} from './captions-styles.js';
+
+/** What a project without captions settings has; null means "as the style says". */
+export function captionDefaults() {
+  return {
+    enabled: true,
+    style: 'bold-pop',
+    mode: null,
+    y: 0.66,
+    x: 0.5,
+    size: 1,
+    maxWords: 3,
+    color: null,
+    highlight: null,
+    uppercase: null,
+    active: null,
+    motion: null,
+    fonts: { sans: null, serif: null },
+    lineHeight: null,
+    letterSpacing: null,
+    speed: 1,
+    lead: 0,
+    fit: 0,
+    tick: null,
+    language: 'auto',
+    words: [],
+  };
+}
+
+const listed = (list, v, other) => (list.some(({ id }) => id === v) ? v : other);
+const flag = (v, other) => (typeof v === 'boolean' ? v : other);
+const effects = (v, other) =>
+  Array.isArray(v)
+    ? CAPTION_MOTIONS.fx.map(({ id }) => id).filter((id) => v.includes(id))
+    : [...other];
+
+/** A complete motion: the person's members where they are valid, else the style's. */
+export function resolveMotion(user, base) {
+  const into = isPlain(user?.in) ? user.in : {};
+  const out = isPlain(user?.out) ? user.out : {};
+  return {
+    in: {
+      type: listed(CAPTION_MOTIONS.inTypes, into.type, base.in.type),
+      by: listed(CAPTION_MOTIONS.by, into.by, base.in.by),
+      followSpeech: flag(into.followSpeech, base.in.followSpeech),
+      duration: clampNum(into.duration, 0.01, 3, base.in.duration),
+      distance: clampNum(into.distance, 0, 3, base.in.distance),
+      ease: listed(CAPTION_MOTIONS.eases, into.ease, base.in.ease),
+      fade: flag(into.fade, base.in.fade),
+      fx: effects(into.fx, base.in.fx),
+    },
+    out: {
+      type: listed(CAPTION_MOTIONS.outTypes, out.type, base.out.type),
+      duration: clampNum(out.duration, 0.01, 2, base.out.duration),
+      fade: flag(out.fade, base.out.fade),
+      fx: effects(out.fx, base.out.fx),
+    },
+  };
+}
+
+/** Every caption setting of a project, resolved against its style. */
+export function captionSettings(project) {
+  const c = { ...captionDefaults(), ...project?.captions };
+  const style = captionStyleOf(String(c.style));
+  return {
+    ...c,
+    style: style.id,
+    maxWords: style.words ?? Math.round(clampNum(c.maxWords, 1, 8, style.maxWords)),
+    mode: listed(CAPTION_MODES, c.mode, style.mode),
+    color: c.color || style.color,
+    highlight: c.highlight || style.highlight,
+    uppercase: c.uppercase === null ? style.uppercase : !!c.uppercase,
+    active: listed(CAPTION_ACTIVE, c.active, style.active),
+    motion: resolveMotion(c.motion, style.motion),
+    x: clampNum(c.x, 0, 1, 0.5),
+    y: clampNum(c.y, 0, 1, 0.66),
+    size: clampNum(c.size, 0.2, 4, 1),
+    fonts: { sans: fontRef(c.fonts?.sans), serif: fontRef(c.fonts?.serif) },
+    lineHeight: clampNum(c.lineHeight, 0.6, 2, 1),
+    letterSpacing: clampNum(c.letterSpacing, -0.1, 0.5, 0),
+    speed: clampNum(c.speed, 0.25, 3, 1),
+    lead: clampNum(c.lead, 0, 1, 0),
+    fit: clampNum(c.fit, 0, 1, 0),
+    tick: cleanSfxName(c.tick),
+  };
+}
