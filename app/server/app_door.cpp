@@ -1,0 +1,57 @@
+#include "app/app.h"
+#include "app/routes.h"
+#include "app/server/server.h"
+#include "app/server/ui_source.h"
+
+namespace ovr {
+namespace {
+
+// Shown when the page's own files are missing.
+constexpr const char* kNoPage = R"(<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8" />
+    <title>Ovrel</title>
+    <style>
+      body {
+        display: grid; place-content: center; height: 100vh; margin: 0; text-align: center;
+        background: #0E0F12; color: #E8EAF0; font: 15px system-ui, sans-serif;
+      }
+      h1 { margin: 0; font-size: 20px; font-weight: 600; }
+      p { margin: 8px 0 0; color: #9AA0AD; }
+    </style>
+  </head>
+  <body>
+    <h1>The editor screen is not built yet</h1>
+    <p>Add the files to the ui folder and start Ovrel again.</p>
+  </body>
+</html>
+)";
+
+std::optional<Served> page_file(const UiSource& ui, std::string path) {
+  if (path.empty() || path.ends_with('/')) path += "index.html";
+  auto bytes = ui.read(path);
+  if (!bytes && path == "index.html") bytes = kNoPage;
+  if (!bytes) return std::nullopt;
+  return Served{std::move(*bytes), "no-store", std::string(content_type(path))};
+}
+
+}  // namespace
+
+Door app_door(std::shared_ptr<App> app) {
+  Door door;
+  door.token = app->token;
+  door.api = [app](std::string_view method, std::string_view body) {
+    return to_text(app->call(method, body));
+  };
+  door.file = [app, ui = UiSource{app->ui_dir}](std::string_view path) -> std::optional<Served> {
+    // What a route does not find is missing, whatever the page's files hold.
+    if (const FileRow* row = find_file_route(path)) {
+      return row->answer(*app, path.substr(row->prefix.size()));
+    }
+    return page_file(ui, std::string(path));
+  };
+  return door;
+}
+
+}  // namespace ovr

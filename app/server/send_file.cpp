@@ -1,0 +1,86 @@
+#include "app/server/send_file.h"
+
+#include <fcntl.h>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <charconv>
+
+#include "ovr-core/helpers.h"
+
+namespace ovr {
+namespace {
+
+std::optional<std::uint64_t> whole_number(std::string_view text) {
+  if (text.starts_with('+')) text.remove_prefix(1);
+  std::uint64_t value = 0;
+  const auto end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, value);
+  if (error != std::errc() || stop != end) return std::nullopt;
+  return value;
+}
+
+struct Bounds {
+  std::uint64_t start, last;
+};
+
+// What "5-9", "5-" or "-3" means for a file of `size` bytes; none when that cannot be met.
+std::optional<Bounds> bounds(std::string_view range, std::uint64_t size) {
+  const auto dash = range.find('-');
+  if (dash == std::string_view::npos) return std::nullopt;
+  const auto first = trim(range.substr(0, dash));
+  const auto second = trim(range.substr(dash + 1));
+  if (first.empty()) {
+    const auto count = whole_number(second);
+    if (!count || *count == 0 || size == 0) return std::nullopt;
+    return Bounds{size - std::min(*count, size), size - 1};
+  }
+  const auto start = whole_number(first);
+  if (!start || *start >= size) return std::nullopt;
+  if (second.empty()) return Bounds{*start, size - 1};
+  const auto last = whole_number(second);
+  if (!last || *last < *start) return std::nullopt;
+  return Bounds{*start, std::min(*last, size - 1)};
+}
+
+}  // namespace
+
+FilePart open_part(const std::filesystem::path& path, std::optional<std::string_view> range) {
+  FilePart part;
+  // Without O_NONBLOCK, opening a named pipe waits for a writer.
+  part.file = Fd(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct stat info {};
+  if (!part.file || ::fstat(part.file.get(), &info) != 0 || !S_ISREG(info.st_mode)) {
+    part.status = 404;
+    return part;
+  }
+  part.size = part.length = static_cast<std::uint64_t>(info.st_size);
+  const std::string_view wanted = trim(range.value_or(""));
+  // Several ranges at once, or another unit: the whole file.
+  if (!wanted.starts_with("bytes=") || wanted.find(',') != std::string_view::npos) return part;
+  if (const auto found = bounds(trim(wanted.substr(6)), part.size)) {
+    part.status = 206;
+    part.start = found->start;
+    part.length = found->last - found->start + 1;
+  } else {
+    part.status = 416;
+  }
+  return part;
+}
+
+bool send_part(int socket, const FilePart& part) {
+  auto offset = static_cast<off_t>(part.start);
+  std::uint64_t left = part.length;
+  while (left > 0) {
+    const auto most = static_cast<std::size_t>(std::min<std::uint64_t>(left, 1 << 30));
+    const ssize_t n = ::sendfile(socket, part.file.get(), &offset, most);
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) return false;  // the client went away, or the file became shorter
+    left -= static_cast<std::uint64_t>(n);
+  }
+  return true;
+}
+
+}  // namespace ovr

@@ -1,0 +1,45 @@
+#pragma once
+#include <sys/types.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string_view>
+#include <system_error>
+#include <utility>
+
+namespace ovr {
+
+// An open descriptor with one owner.
+class Fd {
+ public:
+  explicit Fd(int fd = -1) : fd_(fd) {}
+  Fd(Fd&& other) noexcept : fd_(std::exchange(other.fd_, -1)) {}
+  Fd& operator=(Fd&& other) noexcept {
+    std::swap(fd_, other.fd_);
+    return *this;
+  }
+  ~Fd() {
+    if (fd_ >= 0) ::close(fd_);
+  }
+  int get() const { return fd_; }
+  explicit operator bool() const { return fd_ >= 0; }
+
+ private:
+  int fd_;
+};
+
+std::error_code last_error();  // errno as a value
+
+std::error_code write_all(int fd, std::string_view bytes);
+
+// Writes `temporary`, which lies in the same folder, and renames it over `target`: a reader sees
+// the old file or the new one. Without a flush to disk, so for files that can be made again;
+// `write_atomic` is for a person's work.
+std::error_code replace_file(const std::filesystem::path& target,
+                             const std::filesystem::path& temporary, std::string_view bytes,
+                             mode_t mode = 0666);
+
+// Whether `path` is `folder` or lies below it. Both must be canonical.
+bool lies_in(const std::filesystem::path& path, const std::filesystem::path& folder);
+
+}  // namespace ovr
