@@ -1,0 +1,163 @@
+// The sound of videos and sequences takes room on the audio layer that carries it; sounds that stand
+// alone make way for it.
+import { findNest, itemsOf, mediaIndex } from './items.js';
+import { audible, layersOf, mainTrack, partnerMaps, trackById, trackLockReason } from './layers.js';
+import { EDGE_TOL, NEST_DEPTH_MAX } from './limits.js';
+import { roundMs } from './numbers.js';
+import { refuse } from './refuse.js';
+import { clipDuration, layout, speedOf } from './time.js';
+import { addTrackTo } from './tracks.js';
+
+export const SOUND_MOVED = 'A sound moved to another layer to make room.';
+const LAYERS_ADDED_MAX = 64;
+
+/** Whether [a, b) and [c, d) share more than the edge of a cut. */
+export const overlaps = (a, b, c, d) => Math.min(b, d) - Math.max(a, c) > EDGE_TOL;
+
+// Answers whether an item has sound of its own, remembering files and sequences between questions.
+function soundTest(project) {
+  const media = mediaIndex(project);
+  const known = new Map();
+  const inNest = (id, level) => {
+    const nest = findNest(project, id);
+    if (!nest || level > NEST_DEPTH_MAX) return false;
+    const key = `${level} ${id}`;
+    if (!known.has(key)) {
+      const shown = [...itemsOf(nest, 'clip'), ...itemsOf(nest, 'overlay')];
+      known.set(key, itemsOf(nest, 'sound').length > 0 || shown.some((item) => test(item, level)));
+    }
+    return known.get(key);
+  };
+  const test = (item, level) => {
+    if (item.detached) return false;
+    if (item.nest) return inNest(item.nest, level + 1);
+    const file = media.get(item.media);
+    return !!file && (file.kind === 'video' || file.kind === 'audio') && file.hasAudio !== false;
+  };
+  return (item) => test(item, 0);
+}
+
+/** Whether a main clip or video-layer item carries sound of its own. */
+export const hasOwnSound = (project, item) => soundTest(project)(item);
+
+const canBeHeard = (item, usual) =>
+  (item.volume ?? usual) > 0 || (item.keys?.volume ?? []).some((key) => key.v > 0);
+
+/**
+ * The sound of every main clip and video-layer item that takes room on its partner layer. Who has
+ * the layout at hand passes it on.
+ */
+export function linkedSounds(project, laid = layout(project)) {
+  const hasSound = soundTest(project);
+  const partners = partnerMaps(project).audio;
+  const main = mainTrack(project, 'video')?.id ?? null;
+  const heard = new Map();
+  const isHeard = (track) => {
+    if (!heard.has(track)) heard.set(track, audible(project, track));
+    return heard.get(track);
+  };
+  const room = (item, type, video, start, duration) => ({
+    id: item.id,
+    type,
+    track: partners.get(video) ?? null,
+    video,
+    start: roundMs(start),
+    duration: roundMs(duration),
+    media: item.nest ? null : item.media,
+    ...(item.nest ? { nest: item.nest } : {}),
+    in: roundMs(item.in ?? 0),
+    out: roundMs(item.out ?? (item.in ?? 0) + duration * speedOf(item)),
+    volume: item.volume ?? (type === 'clip' ? 1 : 0),
+    muted: !!item.disabled || !isHeard(video),
+  });
+  const clips = laid.clips
+    .filter(({ clip }) => canBeHeard(clip, 1) && hasSound(clip))
+    .map(({ clip, start }) => room(clip, 'clip', main, start, clipDuration(clip)));
+  const overlays = itemsOf(project, 'overlay')
+    .filter((item) => item.track !== main && canBeHeard(item, 0) && hasSound(item))
+    .map((item) => room(item, 'overlay', item.track, item.start, item.duration));
+  return [...clips, ...overlays];
+}
+
+/** Adds the audio layers that video layers with sound need; answers their ids. */
+export function ensurePartners(project) {
+  project.tracks ??= layersOf(project);
+  const hasSound = soundTest(project);
+  const main = mainTrack(project, 'video')?.id;
+  const loud = new Set();
+  for (const item of itemsOf(project, 'overlay'))
+    if (item.track !== main && !loud.has(item.track) && canBeHeard(item, 0) && hasSound(item))
+      loud.add(item.track);
+  const added = [];
+  const layers = layersOf(project);
+  const lacks = () => {
+    const partners = partnerMaps(project).audio;
+    return [...loud].some((id) => trackById(project, id)?.kind === 'video' && !partners.has(id));
+  };
+  while (loud.size && lacks()) added.push(addTrackTo(layers, 'audio').id);
+  return added;
+}
+
+// Spans by layer, to ask whether a time is free there.
+function spansByTrack(spans) {
+  const map = new Map();
+  for (const span of spans) {
+    if (!map.has(span.track)) map.set(span.track, []);
+    map.get(span.track).push(span);
+  }
+  return map;
+}
+
+/**
+ * Makes room for the sound of videos, in place, after any change. Answers the layers added, the
+ * sounds moved and what to tell the person. With `strict`, a sound that would have to leave a locked
+ * layer refuses the change.
+ */
+export function settleSounds(project, { strict = false } = {}) {
+  const added = ensurePartners(project);
+  const moved = [];
+  const laid = layout(project);
+  let rooms = spansByTrack(linkedSounds(project, laid));
+  const sounds = spansByTrack(itemsOf(project, 'sound'));
+  const hits = (spans, item) =>
+    (spans ?? []).some(
+      (other) =>
+        other.id !== item.id &&
+        overlaps(other.start, other.start + other.duration, item.start, item.start + item.duration),
+    );
+  const freeBelow = (item) => {
+    const layers = layersOf(project);
+    const from = layers.findIndex((t) => t.id === item.track);
+    return layers.find(
+      (t, i) =>
+        i > from &&
+        t.kind === 'audio' &&
+        !t.main &&
+        !t.locked &&
+        !hits(rooms.get(t.id), item) &&
+        !hits(sounds.get(t.id), item),
+    );
+  };
+  for (const item of itemsOf(project, 'sound').toSorted((a, b) => a.start - b.start)) {
+    if (!hits(rooms.get(item.track), item)) continue;
+    const locked = trackLockReason(project, item.track);
+    if (locked && strict) refuse(locked);
+    if (locked) continue;
+    let target = freeBelow(item);
+    for (let n = 0; !target && n < LAYERS_ADDED_MAX; n++) {
+      added.push(addTrackTo(layersOf(project), 'audio').id);
+      // A new layer may become the partner of a video layer.
+      rooms = spansByTrack(linkedSounds(project, laid));
+      target = freeBelow(item);
+    }
+    if (!target) continue;
+    sounds.set(
+      item.track,
+      sounds.get(item.track).filter((other) => other !== item),
+    );
+    item.track = target.id;
+    sounds.set(target.id, [...(sounds.get(target.id) ?? []), item]);
+    moved.push(item.id);
+  }
+  return { added, moved, notes: moved.length ? [SOUND_MOVED] : [] };
+}
