@@ -1,6 +1,7 @@
 #include "ovr-core/files.h"
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>

@@ -1,32 +1,13 @@
 #pragma once
 #include <sys/types.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <string_view>
 #include <system_error>
-#include <utility>
+
+#include "ovr-core/fd.h"
 
 namespace ovr {
-
-// An open descriptor with one owner.
-class Fd {
- public:
-  explicit Fd(int fd = -1) : fd_(fd) {}
-  Fd(Fd&& other) noexcept : fd_(std::exchange(other.fd_, -1)) {}
-  Fd& operator=(Fd&& other) noexcept {
-    std::swap(fd_, other.fd_);
-    return *this;
-  }
-  ~Fd() {
-    if (fd_ >= 0) ::close(fd_);
-  }
-  int get() const { return fd_; }
-  explicit operator bool() const { return fd_ >= 0; }
-
- private:
-  int fd_;
-};
 
 std::error_code last_error();  // errno as a value
 

@@ -47,6 +47,7 @@ Door app_door(std::shared_ptr<App> app) {
   door.file = [app, ui = UiSource{app->ui_dir}](std::string_view path) -> std::optional<Served> {
     // What a route does not find is missing, whatever the page's files hold.
     if (const FileRow* row = find_file_route(path)) {
+      if (!row->answer) return std::nullopt;
       return row->answer(*app, path.substr(row->prefix.size()));
     }
     return page_file(ui, std::string(path));
