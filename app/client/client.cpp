@@ -1,0 +1,139 @@
+#include "app/client/client.h"
+
+#include <signal.h>
+
+#include <cerrno>
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+#include "app/server/ui_source.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-core/tools.h"
+
+namespace ovr {
+
+std::atomic<bool> INTERRUPTED = false;
+
+namespace {
+
+// The running app that run.json names, if it is alive and answers.
+std::optional<Http> running_app(const Tools& tools) {
+  if (env("OVR_NO_REMOTE") == "1") return std::nullopt;
+  const auto record = read_run(tools.data_dir / "run.json");
+  if (!record || record->pid == 0 || !safe_name(record->token)) return std::nullopt;
+  const auto pid = static_cast<pid_t>(record->pid);
+  // EPERM: the process lives, but is somebody else's.
+  if (pid <= 0 || (::kill(pid, 0) != 0 && errno != EPERM)) return std::nullopt;
+  const Http http{record->token, record->port};
+  const auto status = http.post("app.status", Json::object(), 5);
+  if (!status || !flag(*status, "ok")) return std::nullopt;
+  log("client: using the running app (pid " + std::to_string(record->pid) + ", port " +
+      std::to_string(record->port) + ")");
+  return http;
+}
+
+// The answer's value, or the sentence of its failure.
+Result<Json> unwrap(const Json& envelope) {
+  if (flag(envelope, "ok")) {
+    const Json* data = member(envelope, "data");
+    return data ? *data : Json();
+  }
+  const Json* error = member(envelope, "error");
+  return fail(error && error->is_string() ? error->get<std::string>() : "Something went wrong.");
+}
+
+Json name_or_null(const std::optional<std::string>& name) { return name ? Json(*name) : Json(); }
+
+}  // namespace
+
+std::shared_ptr<Client> Client::connect(bool agent) {
+  const Tools tools = discover();
+  if (auto http = running_app(tools)) return std::make_shared<Client>(agent, nullptr, http);
+  return local(agent, tools);
+}
+
+std::shared_ptr<Client> Client::local(bool agent, const Tools& tools) {
+  const UiSource ui = UiSource::from_env();
+  const auto app = std::make_shared<App>(0, "", ui.folder, tools);
+  app->in_process = true;
+  if (const auto written = ui.write_stage(app->stage_dir); !written) {
+    log("client: could not write the stage files: " + written.error());
+  }
+  log("client: no running app, working inside this process");
+  return std::make_shared<Client>(agent, app, std::nullopt);
+}
+
+Result<Json> Client::raw(std::string_view method, const Json& args) {
+  if (app) return unwrap(app->call(method, to_text(args)));
+  const auto answer = http->post(method, args, 600);
+  if (!answer) return answer;
+  return unwrap(*answer);
+}
+
+Result<Json> Client::call(std::string_view tool, std::string_view method, const Json& args) {
+  if (!agent) return raw(method, args);
+  return raw("agent.invoke", {{"tool", tool},
+                              {"method", method},
+                              {"args", args},
+                              {"client", name_or_null(client_name())}});
+}
+
+Result<Json> Client::run_job(std::string_view tool, std::string_view method, const Json& args,
+                             const OnProgress& progress, const std::function<bool()>& cancelled) {
+  const auto started = call(tool, method, args);
+  if (!started) return started;
+  const Json* id = member(*started, "job");
+  if (!id || !id->is_string()) return fail("The task did not start.");
+  const Json which = {{"id", *id}};
+  bool stop_sent = false;
+  float last_fraction = -1;
+  std::string last_message;
+  for (;;) {
+    if (!stop_sent && (INTERRUPTED || (cancelled && cancelled()))) {
+      stop_sent = true;
+      call(tool, "jobs.cancel", which);
+    }
+    const auto job = call(tool, "jobs.get", which);
+    if (!job) return job;
+    const std::string state = s(*job, "state");
+    if (state == "done") {
+      const Json* result = member(*job, "result");
+      return result ? *result : Json();
+    }
+    if (state == "cancelled") return fail(kCancelled);
+    if (state != "running") {
+      const Json* error = member(*job, "error");
+      return fail(error && error->is_string() ? error->get<std::string>() : "The task failed.");
+    }
+    const Json* done = member(*job, "progress");
+    const float fraction = done && done->is_number() ? done->get<float>() : 0;
+    const std::string message = s(*job, "message");
+    // Two numbers of half a percent apart differ by a little less in this precision.
+    if (std::abs(fraction - last_fraction) >= 0.00499F || message != last_message) {
+      if (progress) progress(fraction, message);
+      last_fraction = fraction;
+      last_message = message;
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  }
+}
+
+void Client::log_activity(std::string_view tool, std::string_view summary, bool ok) {
+  if (!agent) return;
+  raw("agent.log",
+      {{"tool", tool}, {"summary", summary}, {"ok", ok}, {"client", name_or_null(client_name())}});
+}
+
+std::optional<std::string> Client::client_name() const {
+  std::shared_lock lock(name_mutex_);
+  return name_;
+}
+
+void Client::set_client_name(std::optional<std::string> name) {
+  std::unique_lock lock(name_mutex_);
+  name_ = std::move(name);
+}
+
+}  // namespace ovr
