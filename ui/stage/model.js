@@ -11,7 +11,6 @@ export * from './model/limits.js';
 export * from './model/catalog.js';
 export * from './model/clean-members.js';
 export {
-  captionDefaults,
   cleanSequenceCanvas,
   normalizeProject,
   normalizeReferences,
@@ -57,3 +56,33 @@ export {
   sequenceProject,
   sequenceUses,
 } from './model/nests.js';
+
+export * from './model/fonts.js';
+export {
+  CAPTION_ACTIVE,
+  CAPTION_MODES,
+  CAPTION_MOTIONS,
+  CAPTION_STYLE_IDS,
+  CAPTION_STYLES,
+} from './model/captions-styles.js';
+export { CAPTION_LOOK, ROLE_DEFAULT } from './model/captions-look.js';
+export { captionDefaults, captionSettings, resolveMotion } from './model/captions-settings.js';
+export { captionWordInfo, parseCaptionText, pickKey } from './model/captions-words.js';
+export { segmentWords } from './model/captions-breaks.js';
+export {
+  balanceLines,
+  captionLayout,
+  captionLines,
+  captionLineSizes,
+  captionRefSizes,
+  lineEm,
+  lineFontRole,
+} from './model/captions-layout.js';
+export {
+  captionAt,
+  captionGroups,
+  captionsAt,
+  captionSegments,
+  captionShowTimes,
+  captionTicks,
+} from './model/captions.js';

@@ -3,6 +3,7 @@ import { cleanFilter } from '../filters.js';
 import { cleanGrade, cleanLut, gradeIsEmpty, LUT_ID_RE } from '../grade.js';
 import { FIT_MODES, REFERENCE_STATES, SAFE_AREAS } from './catalog.js';
 import { cleanLabel, cleanList, put } from './clean-items.js';
+import { captionDefaults } from './captions-settings.js';
 import { cleanSfxName, normalizeCaptionLine, normalizeTranslation } from './clean-members.js';
 import { normalizeFolders } from './folders.js';
 import { fontRef } from './fonts.js';
@@ -18,31 +19,6 @@ import { clampNum, isPlain, roundMs } from './numbers.js';
 import { settleSounds } from './sounds.js';
 import { cleanRenderRange, layout } from './time.js';
 import { cleanTracks, layItems } from './tracks.js';
-
-/** Captions as a new project has them; null means as the caption style says. */
-export const captionDefaults = () => ({
-  enabled: true,
-  style: 'bold-pop',
-  mode: null,
-  y: 0.66,
-  x: 0.5,
-  size: 1,
-  maxWords: 3,
-  color: null,
-  highlight: null,
-  uppercase: null,
-  active: null,
-  motion: null,
-  fonts: { sans: null, serif: null },
-  lineHeight: null,
-  letterSpacing: null,
-  speed: 1,
-  lead: 0,
-  fit: 0,
-  tick: null,
-  language: 'auto',
-  words: [],
-});
 
 function cleanWord(stored) {
   const start = clampNum(stored.start, -Infinity, Infinity, 0);

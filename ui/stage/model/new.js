@@ -1,4 +1,4 @@
-import { captionDefaults } from './clean.js';
+import { captionDefaults } from './captions-settings.js';
 import { uid } from './ids.js';
 import { PROJECT_VERSION } from './limits.js';
 import { defaultTracks } from './tracks.js';
