@@ -86,3 +86,14 @@ export {
   captionShowTimes,
   captionTicks,
 } from './model/captions.js';
+export {
+  CAPTION_LINE_FIELDS,
+  clearTranslation,
+  joinCaptionWithNext,
+  moveCaptions,
+  removeCaptionLine,
+  resetCaptionLine,
+  setCaptionLine,
+  setTranslation,
+  splitCaptionAt,
+} from './model/captions-edit.js';

@@ -5,7 +5,8 @@ import { numberAndUnit, wordClass } from './captions-words.js';
 /** The longest caption, in words; words that must stay together stop here too. */
 export const GROUP_HARD_MAX = 16;
 
-const NEVER = 1000;
+// More than the longest caption can cost, so that words which were joined by hand stay together.
+const NEVER = 1e6;
 
 // What it costs when word j starts a caption. `pause` holds the silence before each word.
 function breakCost(words, classes, pause, j) {

@@ -1,0 +1,177 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import * as M from '../../ui/stage/model.js';
+
+// Three captions of three words, "one two three" | "four five six" | "seven eight nine".
+function project() {
+  const p = M.normalizeProject({
+    media: [{ id: 'm1', kind: 'video', duration: 20 }],
+    clips: [{ id: 'c1', media: 'm1', in: 0, out: 10 }],
+    captions: {
+      words: 'one two three four five six seven eight nine'.split(' ').map((text, i) => ({
+        id: `w${i}`,
+        media: 'm1',
+        text,
+        start: 1 + 0.4 * i,
+        end: 1.4 + 0.4 * i,
+        br: i % 3 === 0,
+        nb: i % 3 !== 0,
+      })),
+    },
+  });
+  M.addTrack?.(p, 'captions');
+  if (!p.tracks.some(({ id }) => id === 'C2'))
+    p.tracks.splice(1, 0, { id: 'C2', kind: 'captions', name: 'Captions 2' });
+  return p;
+}
+const captions = (p) => M.captionGroups(p);
+const words = (p) => captions(p).map((g) => g.words.map(({ text }) => text).join(' '));
+const near = (a, b) => assert.ok(Math.abs(a - b) < 1e-6, `${a} is not ${b}`);
+
+test('a shifted caption cuts the next one, which stays long enough to be read', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w1', { shift: 1.15 });
+  const [first, second] = captions(p);
+  near(first.end, second.start);
+  near(second.end - second.start, 0.2);
+  assert.ok(first.words.every(({ start, end }) => start >= first.start && end <= first.end));
+});
+
+test('a caption shifted far past its neighbour stays before it and on screen', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w0', { shift: 60 });
+  const [first, second] = captions(p);
+  assert.equal(first.first, 'w0');
+  assert.ok(first.end - first.start > 0.199);
+  assert.ok(second.end - second.start > 0.199);
+});
+
+test('a start that is pulled far back stops at the start of its clip', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w0', { startBy: -5 });
+  near(captions(p)[0].start, 0);
+});
+
+test('typed text is spread over the spoken time, with its marked word big', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w4', { text: ' ein *zwei*  drei ' });
+  const g = captions(p)[1];
+  assert.deepEqual(
+    g.words.map(({ id, text }) => [id, text]),
+    [
+      ['w3~0', 'ein'],
+      ['w3~1', 'zwei'],
+      ['w3~2', 'drei'],
+    ],
+  );
+  assert.equal(g.key, 'w3~1');
+  near(g.words[0].start, 2.2);
+  near(g.words[2].end, 3.4);
+  M.setCaptionLine(p, 'w3~1', { text: '' });
+  assert.equal(words(p)[1], 'four five six');
+});
+
+test('taking the changes back keeps the layer', () => {
+  const p = project();
+  M.moveCaptions(p, 'w0', 'C2');
+  M.setCaptionLine(p, 'w0', { x: 0.1, text: 'uno' });
+  assert.equal(M.resetCaptionLine(p, 'w0'), true);
+  assert.equal(M.resetCaptionLine(p, 'w0'), false);
+  assert.deepEqual(p.captions.words[0].line, { track: 'C2' });
+  assert.equal(M.moveCaptions(p, ['w1'], null).track, 'C');
+  assert.equal('line' in p.captions.words[0], false);
+});
+
+test('joined captions stay one, whatever the number of words is set to', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs', endBy: 0.1 });
+  assert.deepEqual(M.joinCaptionWithNext(p, 'w1').source.length, 6);
+  p.captions.maxWords = 1;
+  assert.deepEqual(words(p), ['one two three vier fünf sechs', 'seven eight nine']);
+  assert.equal(p.captions.words[0].line.endBy, 0.1);
+});
+
+test('a caption splits at a word of its translation', () => {
+  const p = project();
+  M.joinCaptionWithNext(p, 'w0');
+  M.setTranslation(p, { lang: 'de', lines: [{ word: 'w0', text: 'a b c d' }] });
+  const { first, second } = M.splitCaptionAt(p, 'w0~2');
+  assert.deepEqual(
+    [first, second],
+    [
+      ['c-w0', 'w0'],
+      ['c-w3', 'w3'],
+    ],
+  );
+  assert.deepEqual(words(p).slice(0, 2), ['a b', 'c d']);
+  assert.equal(M.clearTranslation(p), true);
+  assert.deepEqual(words(p).slice(0, 2), ['one two three', 'four five six']);
+});
+
+const lock = (p) => (p.tracks.find(({ id }) => id === 'C').locked = true);
+const LOCKED = 'The layer "Captions" is locked. Unlock it first.';
+for (const [why, prepare, change, sentence] of [
+  [
+    'no caption',
+    null,
+    (p) => M.setCaptionLine(p, '', {}),
+    'Say which caption (one of its word ids).',
+  ],
+  ['an unknown word', null, (p) => M.setCaptionLine(p, 'w99', {}), 'There is no word "w99".'],
+  [
+    'a word that is off',
+    (p) => (p.captions.words[0].off = true),
+    (p) => M.removeCaptionLine(p, 'w0'),
+    'The word "w0" is not in any caption on screen (it is turned off, or not inside a clip).',
+  ],
+  [
+    'an inherited name is no setting',
+    null,
+    (p) => M.setCaptionLine(p, 'w0', { constructor: 1 }),
+    'A caption has no setting "constructor". Settings: text, x, y, shift, startBy, endBy, track.',
+  ],
+  ['no number', null, (p) => M.setCaptionLine(p, 'w0', { x: '1' }), '"x" must be a number.'],
+  ['a video layer', null, (p) => M.moveCaptions(p, 'w0', 'V2'), 'There is no caption layer "V2".'],
+  [
+    'a taken spot',
+    (p) => {
+      M.moveCaptions(p, 'w0', 'C2');
+      p.captions.words[3].line = { shift: -1 };
+    },
+    (p) => M.moveCaptions(p, 'w3', 'C2'),
+    'There is already a caption on "Captions 2" at that time. Pick an empty spot or another layer.',
+  ],
+  [
+    'a style of two words',
+    (p) => (p.captions.style = 'duo'),
+    (p) => M.joinCaptionWithNext(p, 'w0'),
+    'The style "Two words" shows 2 words per caption, so these can not be joined.',
+  ],
+  [
+    'the last caption',
+    null,
+    (p) => M.joinCaptionWithNext(p, 'w8'),
+    'There is no caption after this one in the same clip to join with.',
+  ],
+  [
+    'the first word',
+    null,
+    (p) => M.splitCaptionAt(p, 'w3'),
+    'A caption can not be split at its first word.',
+  ],
+  ['a locked layer: text', lock, (p) => M.setCaptionLine(p, 'w0', { text: 'x' }), LOCKED],
+  ['a locked layer: join', lock, (p) => M.joinCaptionWithNext(p, 'w0'), LOCKED],
+  [
+    'a locked layer: translation',
+    lock,
+    (p) => M.setTranslation(p, { lines: [{ word: 'w0', text: 'x' }] }),
+    LOCKED,
+  ],
+])
+  test(`refused without a trace: ${why}`, () => {
+    const p = project();
+    prepare?.(p);
+    const before = structuredClone(p);
+    assert.throws(() => change(p), { name: 'TrackError', message: sentence });
+    assert.deepEqual(p, before);
+  });

@@ -1,0 +1,359 @@
+// Captions fixed by hand. A caption is not stored: it is named by a word of it, and its changes
+// live on its first word. Every function here refuses before it changes anything.
+import { captionRuns } from './captions.js';
+import { GROUP_HARD_MAX } from './captions-breaks.js';
+import { captionSettings } from './captions-settings.js';
+import { captionStyleOf } from './captions-styles.js';
+import { parseCaptionText } from './captions-words.js';
+import { withTracks } from './clean.js';
+import { normalizeCaptionLine, normalizeTranslation } from './clean-members.js';
+import { homeCaptionTrack, trackById, trackLabel, trackLockReason } from './layers.js';
+import { CAPTION_SHIFT_MAX, EDGE_TOL } from './limits.js';
+import { clampNum, isPlain } from './numbers.js';
+import { refuse } from './refuse.js';
+
+export const CAPTION_LINE_FIELDS = ['text', 'x', 'y', 'shift', 'startBy', 'endBy', 'track'];
+const OWN_CHANGES = CAPTION_LINE_FIELDS.filter((name) => name !== 'track');
+
+const fold = (text) => text.trim().replace(/\s+/g, ' ');
+
+// ---- finding and keeping captions -----------------------------------------------------------
+
+/** The captions of a project as they are now, and the words that they come from. */
+function openCaptions(project) {
+  withTracks(project);
+  const runs = captionRuns(project);
+  const words = new Map((project.captions?.words ?? []).map((word) => [word.id, word]));
+  const places = runs.flatMap(({ groups }) => groups.map((group, i) => ({ group, groups, i })));
+  return { project, runs, words, places };
+}
+
+/** The caption that a word is in: {group, groups (of its clip), i}, and `shown` for a typed word. */
+function findCaption({ places, words }, wordId) {
+  if (typeof wordId !== 'string' || !wordId) refuse('Say which caption (one of its word ids).');
+  const spoken = places.find(({ group }) => group.source.includes(wordId));
+  if (spoken) return spoken;
+  const typed = places.find(
+    ({ group }) => group.text !== null && group.words.some(({ id }) => id === wordId),
+  );
+  if (typed) return { ...typed, shown: typed.group.words.findIndex(({ id }) => id === wordId) };
+  return words.has(wordId)
+    ? refuse(
+        `The word "${wordId}" is not in any caption on screen (it is turned off, or not inside a clip).`,
+      )
+    : refuse(`There is no word "${wordId}".`);
+}
+
+function needOpen(project, trackId) {
+  const reason = trackLockReason(project, trackId);
+  if (reason) refuse(reason);
+}
+
+/** Marks words so that later grouping keeps them as one caption, apart from the next. */
+function keepTogether({ words }, ids, next) {
+  const mark = (id, starts) => {
+    const word = words.get(id);
+    if (word) Object.assign(word, { br: starts, nb: !starts });
+  };
+  ids.forEach((id, i) => mark(id, i === 0));
+  if (next) mark(next.first, true);
+}
+
+const keepGroup = (open, { group, groups, i }) => keepTogether(open, group.source, groups[i + 1]);
+
+function storeLine(word, line) {
+  const clean = normalizeCaptionLine(line);
+  if (clean) word.line = clean;
+  else delete word.line;
+  return clean;
+}
+
+// ---- caption layers -------------------------------------------------------------------------
+
+const spokenEnd = (g) => Math.max(g.start, Math.min(g.end, g.words.at(-1).end));
+const meet = (a, b) => a.start < spokenEnd(b) - EDGE_TOL && b.start < spokenEnd(a) - EDGE_TOL;
+
+/** The id of the layer that captions may go to; refuses when they can not. */
+function checkMove({ project, places }, moving, trackId) {
+  const home = homeCaptionTrack(project)?.id;
+  const target = trackId === null || trackId === undefined || trackId === '' ? home : trackId;
+  const layer = trackById(project, target);
+  if (layer?.kind !== 'captions') refuse(`There is no caption layer "${target}".`);
+  for (const { track } of moving) needOpen(project, track);
+  needOpen(project, target);
+  const coming = moving.filter((g) => g.track !== target);
+  for (const { group } of places) {
+    if (group.track === target && coming.some((g) => meet(g, group)))
+      refuse(
+        `There is already a caption on "${trackLabel(layer)}" at that time. Pick an empty spot or another layer.`,
+      );
+  }
+  coming.forEach((a, i) => {
+    if (coming.slice(i + 1).some((b) => a.track !== b.track && meet(a, b)))
+      refuse(
+        `These captions play at the same time, so they can not share the layer "${trackLabel(layer)}".`,
+      );
+  });
+  return target;
+}
+
+/** What a caption's line stores for a layer: nothing for the home layer. */
+const storedTrack = (project, target) =>
+  target === homeCaptionTrack(project)?.id ? undefined : target;
+
+/** Puts captions (one word id of each, one id or a list) on another captions layer. */
+export function moveCaptions(project, wordIds, trackId) {
+  const ids = [wordIds ?? []].flat();
+  if (!ids.length) refuse('Say which captions to move (one word id of each).');
+  const open = openCaptions(project);
+  const found = new Map(
+    ids.map((id) => {
+      const place = findCaption(open, id);
+      return [place.group, place];
+    }),
+  );
+  const moving = [...found.keys()];
+  const target = checkMove(open, moving, trackId);
+  for (const [group, place] of found) {
+    keepGroup(open, place);
+    const word = open.words.get(group.first);
+    storeLine(word, { ...word.line, track: storedTrack(project, target) });
+  }
+  return {
+    track: target,
+    moved: moving.map(({ id }) => id),
+    first: moving.map(({ first }) => first),
+  };
+}
+
+// ---- one caption ----------------------------------------------------------------------------
+
+const LIMITS = {
+  x: [0, 1],
+  y: [0, 1],
+  shift: [-CAPTION_SHIFT_MAX, CAPTION_SHIFT_MAX],
+  startBy: [-CAPTION_SHIFT_MAX, CAPTION_SHIFT_MAX],
+  endBy: [-CAPTION_SHIFT_MAX, CAPTION_SHIFT_MAX],
+};
+
+function checkField(name, value) {
+  if (value === null) return null;
+  if (name === 'text') {
+    if (typeof value !== 'string') refuse('The caption text must be words.');
+    const text = fold(value.toWellFormed());
+    if (text && !parseCaptionText(text).length) refuse('The caption text has no words.');
+    return text || null;
+  }
+  if (name === 'track') {
+    if (typeof value !== 'string') refuse('"track" must be the id of a caption layer.');
+    return value.trim() || null;
+  }
+  if (typeof value !== 'number' || !Number.isFinite(value)) refuse(`"${name}" must be a number.`);
+  return clampNum(value, ...LIMITS[name], 0);
+}
+
+function checkPatch(patch) {
+  const { clear = [], ...fields } = isPlain(patch) ? patch : {};
+  if (clear !== null && !Array.isArray(clear)) refuse('"clear" must be a list of setting names.');
+  const given = Object.entries(fields).filter(([, value]) => value !== undefined);
+  const changes = [...(clear ?? []).map((name) => [name, null]), ...given];
+  for (const [name] of changes) {
+    if (!CAPTION_LINE_FIELDS.includes(name))
+      refuse(`A caption has no setting "${name}". Settings: ${CAPTION_LINE_FIELDS.join(', ')}.`);
+  }
+  return Object.fromEntries(changes.map(([name, value]) => [name, checkField(name, value)]));
+}
+
+/** Changes the text, place, timing or layer of one caption; null takes a change back. */
+export function setCaptionLine(project, wordId, patch) {
+  const open = openCaptions(project);
+  const place = findCaption(open, wordId);
+  const { group } = place;
+  needOpen(project, group.track);
+  const changes = checkPatch(patch);
+  if ('track' in changes)
+    changes.track = storedTrack(project, checkMove(open, [group], changes.track));
+  keepGroup(open, place);
+  const word = open.words.get(group.first);
+  const line = storeLine(word, { ...word.line, ...changes });
+  return { id: group.id, first: group.first, line };
+}
+
+/** Turns every word of a caption off; they can be put back in the transcript. */
+export function removeCaptionLine(project, wordId) {
+  const open = openCaptions(project);
+  const place = findCaption(open, wordId);
+  needOpen(project, place.group.track);
+  keepGroup(open, place);
+  for (const id of place.group.source) open.words.get(id).off = true;
+  return place.group.source;
+}
+
+/** Takes a caption's own changes back; its layer, grouping and translation stay. */
+export function resetCaptionLine(project, wordId) {
+  const open = openCaptions(project);
+  const { group } = findCaption(open, wordId);
+  needOpen(project, group.track);
+  const word = open.words.get(group.first);
+  if (!OWN_CHANGES.some((name) => word.line?.[name] !== undefined)) return false;
+  storeLine(word, { track: word.line.track });
+  return true;
+}
+
+// ---- joining and splitting ------------------------------------------------------------------
+
+const translationOf = (project, wordId) => {
+  const lines = project.captions?.translation?.lines;
+  return lines && Object.hasOwn(lines, wordId) ? lines[wordId] : null;
+};
+
+/** Stores translated lines by word id; null removes one. Without a translation nothing happens. */
+function storeTranslated(project, changes) {
+  const { translation } = project.captions;
+  if (!isPlain(translation)) return;
+  const lines = new Map(Object.entries(translation.lines ?? {}));
+  for (const [id, text] of changes) {
+    if (text) lines.set(id, text);
+    else lines.delete(id);
+  }
+  translation.lines = Object.fromEntries(lines);
+}
+
+const spokenText = ({ words }, { source }) => source.map((id) => words.get(id).text).join(' ');
+
+/** Makes a caption and the next one of the same clip one. */
+export function joinCaptionWithNext(project, wordId) {
+  const open = openCaptions(project);
+  const { group, groups, i } = findCaption(open, wordId);
+  needOpen(project, group.track);
+  const next = groups[i + 1];
+  if (!next) refuse('There is no caption after this one in the same clip to join with.');
+  needOpen(project, next.track);
+  const source = [...group.source, ...next.source];
+  const style = captionStyleOf(captionSettings(project).style);
+  if (style.words && source.length > Math.min(style.words, GROUP_HARD_MAX))
+    refuse(
+      `The style "${style.label}" shows ${style.words} ${style.words === 1 ? 'word' : 'words'} per caption, so these can not be joined.`,
+    );
+  if (source.length > GROUP_HARD_MAX)
+    refuse('Together these captions would have more than 16 words.');
+
+  const [a, b] = [group, next].map(({ first }) => open.words.get(first));
+  const texts = [group, next].map((g) => g.line?.text ?? spokenText(open, g));
+  const typed = group.line?.text || next.line?.text;
+  storeLine(a, {
+    ...a.line,
+    text: typed ? texts.join(' ') : undefined,
+    endBy: next.line?.endBy,
+  });
+  delete b.line;
+  const translated = [a.id, b.id].map((id) => translationOf(project, id)).filter(Boolean);
+  storeTranslated(project, [
+    [b.id, null],
+    [a.id, translated.join(' ')],
+  ]);
+  keepTogether(open, source, groups[i + 2]);
+  const joined = captionRuns(project)
+    .flatMap((run) => run.groups)
+    .find(({ first }) => first === group.first);
+  return { id: joined?.id ?? group.id, first: group.first, source };
+}
+
+/** Both parts of a text that is cut before word `at`; a single word stays with the first. */
+function cutText(text, at) {
+  const tokens = text.split(/\s+/).filter((token) => token.replaceAll('*', ''));
+  if (tokens.length < 2) return [text, null];
+  const k = clampNum(at(tokens.length), 1, tokens.length - 1, 1);
+  return [tokens.slice(0, k).join(' '), tokens.slice(k).join(' ')];
+}
+
+/** Starts a new caption at a word. */
+export function splitCaptionAt(project, wordId) {
+  const open = openCaptions(project);
+  const { group, groups, i, shown } = findCaption(open, wordId);
+  needOpen(project, group.track);
+  const { source } = group;
+  const count = source.length;
+  if (count < 2) refuse('This caption has only one spoken word, so it can not be split.');
+  const typed = shown !== undefined;
+  const k = typed
+    ? clampNum(Math.round((shown / group.words.length) * count), 1, count - 1, 1)
+    : source.indexOf(wordId);
+  if (typed ? shown === 0 : k === 0) refuse('A caption can not be split at its first word.');
+
+  const inProportion = (length) => Math.round((k / count) * length);
+  const cut = (text) => cutText(text, typed && text === group.text ? () => shown : inProportion);
+  const [first, second] = [source[0], source[k]].map((id) => open.words.get(id));
+  const line = group.line ?? {};
+  const texts = line.text ? cut(line.text) : [];
+  storeLine(first, { ...line, text: texts[0], endBy: undefined });
+  storeLine(second, {
+    x: line.x,
+    y: line.y,
+    shift: line.shift,
+    track: line.track,
+    endBy: line.endBy,
+    text: texts[1],
+  });
+  const translated = translationOf(project, first.id);
+  if (translated) {
+    const parts = cut(translated);
+    storeTranslated(project, [
+      [first.id, parts[0]],
+      [second.id, parts[1]],
+    ]);
+  }
+  keepTogether(open, source.slice(0, k), { first: second.id });
+  keepTogether(open, source.slice(k), groups[i + 1]);
+
+  const now = captionRuns(project).flatMap((run) => run.groups);
+  const name = ({ id }) => [now.find((g) => g.first === id)?.id ?? `c-${id}`, id];
+  return { first: name(first), second: name(second) };
+}
+
+// ---- translation ----------------------------------------------------------------------------
+
+/** Every layer that shows a translated caption must be open before they all change. */
+function needTranslatedOpen({ project, places }) {
+  for (const { group } of places)
+    if (translationOf(project, group.first)) needOpen(project, group.track);
+}
+
+/** Sets the language, whether the translation shows, and translated lines [{word, text}]. */
+export function setTranslation(project, spec) {
+  const { lang, show, lines } = isPlain(spec) ? spec : {};
+  const open = openCaptions(project);
+  const stored = normalizeTranslation(project.captions?.translation);
+  if (show !== undefined && stored && !!show !== stored.show) needTranslatedOpen(open);
+  if (lang !== undefined && typeof lang !== 'string')
+    refuse('"lang" must be a language code such as "en".');
+  if (lines !== undefined && !(Array.isArray(lines) && lines.every(isPlain)))
+    refuse('"lines" must be a list of {word, text}.');
+  const named = (lines ?? []).map(({ word, text }) => {
+    if (text !== null && typeof text !== 'string') refuse('A translated line must be text.');
+    const place = findCaption(open, word);
+    needOpen(project, place.group.track);
+    return { place, text: fold((text ?? '').toWellFormed()) };
+  });
+
+  project.captions ??= {};
+  project.captions.translation = {
+    lang: lang?.trim() ?? stored?.lang ?? '',
+    show: show === undefined ? (stored?.show ?? true) : !!show,
+    lines: stored?.lines ?? {},
+  };
+  for (const { place } of named) keepGroup(open, place);
+  storeTranslated(
+    project,
+    named.map(({ place, text }) => [place.group.first, text]),
+  );
+  return project.captions.translation;
+}
+
+/** Removes the translation; answers whether there was one. */
+export function clearTranslation(project) {
+  if (!project.captions?.translation) return false;
+  needTranslatedOpen(openCaptions(project));
+  delete project.captions.translation;
+  return true;
+}
