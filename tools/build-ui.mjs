@@ -22,6 +22,7 @@ const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 const MAKERS = [
   ['build-icons.mjs', '.'],
   ['build-fonts.mjs', 'stage/fonts'],
+  ['build-logo.mjs', 'img'],
 ];
 
 const filesBelow = (dir) =>

@@ -1,0 +1,21 @@
+// What advanced editing asks about items: lists, links, labels, keyframes.
+export * as KF from '../stage/keyframes.js';
+export { EASINGS } from '../stage/keyframes.js';
+export {
+  LISTS,
+  TYPE_LIST,
+  SPEED_MIN,
+  SPEED_MAX,
+  listFor,
+  findItem,
+  allItems,
+  lookup,
+  closure,
+  speedOf,
+  itemLength,
+  lengthAtSpeed,
+  markersOf,
+} from './adv/items.js';
+export { soundOfClip, clipOfSound, syncLinks, fixReversed } from './adv/links.js';
+export { labelColors, labelOf, hexA } from './adv/labels.js';
+export { KEY_NAMES, keyProps, easeAt } from './adv/keys.js';

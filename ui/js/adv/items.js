@@ -1,0 +1,54 @@
+import { itemLength } from '../../stage/keyframes.js';
+import { M } from '../stage-api.js';
+
+export { itemLength };
+
+/** Item type of the page → its list in the project. */
+export const LISTS = Object.freeze({
+  __proto__: null,
+  clip: 'clips',
+  title: 'titles',
+  overlay: 'overlays',
+  shape: 'shapes',
+  adjust: 'adjust',
+  comp: 'comps',
+  audio: 'audio',
+});
+export const TYPE_LIST = Object.keys(LISTS);
+
+export const SPEED_MIN = 0.1;
+export const SPEED_MAX = 8;
+
+export const listFor = (p, type) => (LISTS[type] && p[LISTS[type]]) || [];
+export const findItem = (p, type, id) => listFor(p, type).find((item) => item.id === id) ?? null;
+
+export const allItems = (p) =>
+  TYPE_LIST.flatMap((type) => listFor(p, type).map((item) => ({ type, id: item.id, item })));
+
+/** {type, id, item} of an item whose type is not known, or null. */
+export function lookup(p, id) {
+  for (const type of TYPE_LIST) {
+    const item = findItem(p, type, id);
+    if (item) return { type, id, item };
+  }
+  return null;
+}
+
+/** Everything that moves with an item, as {type, id}; the item itself last. */
+export function closure(p, type, id) {
+  if (!findItem(p, type, id)) return [];
+  const others = M.groupMembers(p, id)
+    .filter((other) => other !== id)
+    .map((other) => lookup(p, other))
+    .filter(Boolean);
+  return [...others.map((o) => ({ type: o.type, id: o.id })), { type, id }];
+}
+
+export const speedOf = (item) => (item?.speed > 0 ? item.speed : 1);
+
+export const lengthAtSpeed = (item, speed) =>
+  Number.isFinite(item.out)
+    ? (item.out - (item.in || 0)) / speed
+    : ((item.duration || 0) * speedOf(item)) / speed;
+
+export const markersOf = (p) => p.markers ?? [];

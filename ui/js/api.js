@@ -1,0 +1,152 @@
+// How the page talks to the program: one request function, and the addresses of what it serves.
+
+/** A failed request. Its message is a finished sentence for the person. */
+export class ApiError extends Error {
+  constructor(message, more = {}) {
+    super(message);
+    this.name = 'ApiError';
+    Object.assign(this, more);
+  }
+}
+
+export const NOT_ANSWERING = 'The app is not answering. Close Ovrel and open it again.';
+const FAILED = 'Something went wrong. Please try again.';
+export const UPDATES_OFF = 'Updates are not set up yet.';
+
+// Browsers let requests outlive the page while all their bodies together stay below 64 KiB.
+const KEEPALIVE_BYTES = 60_000;
+let keepaliveInFlight = 0;
+
+async function post(method, body) {
+  const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body };
+  const url = `api/${method}`;
+  // A character is one to three bytes here, so long texts need no counting.
+  const bytes =
+    method === 'project.save' && body.length < KEEPALIVE_BYTES
+      ? new TextEncoder().encode(body).length
+      : Infinity;
+  if (keepaliveInFlight + bytes >= KEEPALIVE_BYTES) return fetch(url, request);
+  keepaliveInFlight += bytes;
+  try {
+    return await fetch(url, { ...request, keepalive: true });
+  } catch {
+    return fetch(url, request);
+  } finally {
+    keepaliveInFlight -= bytes;
+  }
+}
+
+/** Sends one request; answers its data, or throws an ApiError with the sentence. */
+export async function api(method, body = {}) {
+  let answer;
+  try {
+    const response = await post(method, JSON.stringify(body));
+    answer = await response.json();
+  } catch {
+    throw new ApiError(NOT_ANSWERING, { offline: true });
+  }
+  if (answer === null || typeof answer !== 'object') {
+    throw new ApiError(NOT_ANSWERING, { offline: true });
+  }
+  if (!answer.ok) throw new ApiError(answer.error || FAILED);
+  return answer.data;
+}
+
+// --- Addresses -----------------------------------------------------------------------------------
+
+/** The absolute address of a path of the page; the token is part of it. */
+export const abs = (path) => new URL(path, document.baseURI).href;
+
+const enc = encodeURIComponent;
+const encPath = (path) => String(path).split('/').map(enc).join('/');
+
+export const mediaUrl = (projectId, mediaId, variant) =>
+  abs(`media/${enc(projectId)}/${enc(mediaId)}/${variant}`);
+export const sfxUrl = (name) => abs(`sfx/${enc(name)}.mp3`);
+export const gsapUrl = () => abs('vendor/gsap.min.js');
+export const fontUrl = (ref) => (ref?.id ? abs(`font/${enc(ref.id)}`) : '');
+export const compUrl = (projectId, key, file) =>
+  abs(`comp/${enc(projectId)}/${enc(key)}/${encPath(file)}`);
+export const libraryUrl = (rel) => abs(`library/${encPath(rel)}`);
+
+// --- Facts about media files, fetched once ---------------------------------------------------------
+
+const mediaFacts = new Map();
+const factKey = (projectId, mediaId, variant) => JSON.stringify([projectId, mediaId, variant]);
+
+/** The parsed JSON of a media variant, or null. */
+export function mediaJson(projectId, mediaId, variant) {
+  const key = factKey(projectId, mediaId, variant);
+  if (!mediaFacts.has(key)) {
+    mediaFacts.set(
+      key,
+      fetch(mediaUrl(projectId, mediaId, variant))
+        .then((response) => (response.ok ? response.json() : null))
+        .catch(() => null),
+    );
+  }
+  return mediaFacts.get(key);
+}
+
+export function forgetMediaJson(projectId, mediaId) {
+  const start = factKey(projectId, mediaId, '').slice(0, -3);
+  for (const key of mediaFacts.keys()) if (key.startsWith(start)) mediaFacts.delete(key);
+}
+
+// --- Single requests ---------------------------------------------------------------------------------
+
+export const mediaClean = (args) => api('media.clean', args);
+export const mediaPrepare = (args) => api('media.prepare', args);
+export const lutImport = (args) => api('lut.import', args);
+export const lutRemove = (args) => api('lut.remove', args);
+export const lutRead = (args) => api('lut.read', args);
+export const lutExport = (args) => api('lut.export', args);
+export const addLibraryBackground = (args) => api('library.addBackground', args);
+
+let backgrounds = null;
+
+/** The built-in backgrounds; an empty list when they cannot be read, which the next call tries again. */
+export function libraryBackgrounds() {
+  backgrounds ??= api('library.backgrounds').then(
+    (list) => (Array.isArray(list) ? list : []),
+    () => {
+      backgrounds = null;
+      return [];
+    },
+  );
+  return backgrounds;
+}
+
+export function useLibraryCss() {
+  if (document.querySelector('link[data-ovr-library-css]')) return;
+  const link = document.createElement('link');
+  link.rel = 'stylesheet';
+  link.href = abs('css/library.css');
+  link.dataset.ovrLibraryCss = '';
+  document.head.append(link);
+}
+
+// --- Updates -----------------------------------------------------------------------------------------
+
+async function update(method, body) {
+  try {
+    const status = await api(`update.${method}`, body);
+    if (status && typeof status === 'object') {
+      window.dispatchEvent(new CustomEvent('ovr-update-status', { detail: status }));
+    }
+    return status;
+  } catch (error) {
+    if (/^unknown request/i.test(error.message)) throw new ApiError(UPDATES_OFF, { missing: true });
+    throw error;
+  }
+}
+
+export const updateStatus = () => update('status');
+export const updateCheck = () => update('check');
+export const updateDownload = () => update('download');
+export const updateInstall = () => update('install');
+export const updateSetAutoCheck = (on) => update('setAutoCheck', { on });
+export const updateCancel = () => update('cancel');
+export const updateSkip = (version) => update('skip', { version });
+export const updateUnskip = () => update('unskip');
+export const updateRemindLater = () => update('remindLater');

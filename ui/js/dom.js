@@ -1,0 +1,90 @@
+// The small toolkit that every screen builds its elements with.
+
+export const $ = (selector, root = document) => root.querySelector(selector);
+export const $$ = (selector, root = document) => [...root.querySelectorAll(selector)];
+
+const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+/** Text for use inside markup, in an element or in an attribute. */
+export const esc = (text) => String(text ?? '').replace(/[&<>"']/g, (c) => ENTITIES[c]);
+
+/** The first element of `html`. Text from outside goes in through `esc` only. */
+export function el(html) {
+  const template = document.createElement('template');
+  template.innerHTML = html.trim();
+  return template.content.firstElementChild;
+}
+
+export const clamp = (v, a, b) => Math.min(b, Math.max(a, v));
+
+/** Text cut to `n` characters, never in the middle of one. */
+export const cutText = (text, n) => {
+  const points = [...String(text ?? '').toWellFormed()];
+  return points.length > n ? points.slice(0, n).join('') : points.join('');
+};
+
+/** Runs `fn` once, `ms` after the last call. `cancel()` forgets it, `flush()` runs it now. */
+export function debounce(fn, ms) {
+  let timer = 0;
+  let args = null;
+  const run = () => {
+    const given = args;
+    clearTimeout(timer);
+    timer = 0;
+    args = null;
+    fn(...given);
+  };
+  const later = (...given) => {
+    args = given;
+    clearTimeout(timer);
+    timer = setTimeout(run, ms);
+  };
+  later.cancel = () => {
+    clearTimeout(timer);
+    timer = 0;
+    args = null;
+  };
+  later.flush = () => {
+    if (args) run();
+  };
+  return later;
+}
+
+/** Runs `fn` in the next animation frame, once for all calls before it, with the latest arguments. */
+export function raf(fn) {
+  let frame = 0;
+  let args = null;
+  const later = (...given) => {
+    args = given;
+    frame ||= requestAnimationFrame(() => {
+      frame = 0;
+      fn(...args);
+    });
+  };
+  later.cancel = () => {
+    cancelAnimationFrame(frame);
+    frame = 0;
+  };
+  return later;
+}
+
+const NOT_TEXT = new Set([
+  'range',
+  'checkbox',
+  'radio',
+  'button',
+  'submit',
+  'reset',
+  'color',
+  'file',
+]);
+
+/** Whether keys pressed in `target` write text there. */
+export function isTyping(target) {
+  if (!target?.closest) return false;
+  if (target.isContentEditable) return true;
+  const field = target.closest('input, textarea, select');
+  return !!field && !(field.tagName === 'INPUT' && NOT_TEXT.has(field.type));
+}
+
+export { Emitter } from './emitter.js';

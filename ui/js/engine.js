@@ -1,0 +1,31 @@
+// Which tools this machine lacks, and how to get them.
+import { api } from './api.js';
+import { runJob } from './jobs.js';
+
+export const getStatus = () => api('app.status').catch(() => null);
+
+export const missingOf = (status) =>
+  Array.isArray(status?.missing) ? status.missing.filter((entry) => entry?.id) : [];
+export const isMissing = (status, id) => missingOf(status).some((entry) => entry.id === id);
+
+export const missingLabel = (list) =>
+  `Download missing ${list.length === 1 ? list[0].label : 'resources'}`;
+
+const inWords = (names) =>
+  names.length < 2 ? names.join('') : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`;
+
+/** Why a video cannot be exported yet, or "". */
+export function exportBlock(status) {
+  const names = missingOf(status)
+    .filter(({ id }) => id === 'engine' || id === 'tools')
+    .map(({ label }) => label);
+  if (!names.length) return '';
+  const are = names.length === 1 ? 'is' : 'are';
+  return `Exporting needs the ${inWords(names)}, which ${are} not on this Mac yet.`;
+}
+
+/** Downloads what is missing; answers the new status. */
+export async function setupMissing() {
+  await runJob('app.setupMissing', {}, { title: 'Downloading what is missing…' });
+  return getStatus();
+}

@@ -1,0 +1,188 @@
+// The number and colour fields of every panel.
+import { clamp, el, esc } from './dom.js';
+
+const DRAG_WIDTH = 260; // pixels of dragging for the whole range
+const MINUS = '−';
+
+/**
+ * A label, a slider (with `min` and `max`) and a text box. `value` and what `onChange(value, final)`
+ * gets are in the model's units; the box shows them times `mul` with `dec` decimals and `unit`.
+ * `curve` {toPos(v), fromPos(p)} makes an uneven slider, `mark` a tick under it.
+ */
+export function numberField({
+  label,
+  value = 0,
+  min,
+  max,
+  step = 1,
+  mul = 1,
+  dec = 0,
+  unit = '',
+  slider = true,
+  onChange = () => {},
+  title = 'Drag to change',
+  curve,
+  mark,
+}) {
+  const ranged = Number.isFinite(min) && Number.isFinite(max);
+  const hasSlider = slider && ranged;
+  const root = el(`
+    <div class="nf ${hasSlider ? '' : 'plain'}">
+      <span class="nf-label" title="${esc(title)}">${esc(label)}</span>
+      ${hasSlider ? `<span class="nf-track"><input class="rng" type="range" aria-label="${esc(label)}" /></span>` : ''}
+      <input class="input nf-box" type="text" inputmode="decimal" aria-label="${esc(label)}" />
+    </div>`);
+  const box = root.querySelector('.nf-box');
+  const range = root.querySelector('.rng');
+  let current = value;
+
+  const bare = (v) => (v * mul).toFixed(dec).replace(/^-(0(?:\.0*)?)$/, '$1');
+  const shown = (v) => bare(v).replace('-', MINUS) + unit;
+  const toPos = (v) => (curve ? curve.toPos(v) : (v - min) / (max - min || 1));
+  const fromPos = (p) => (curve ? curve.fromPos(p) : min + p * (max - min));
+
+  if (hasSlider) {
+    if (curve) Object.assign(range, { min: 0, max: 1, step: 0.001 });
+    else Object.assign(range, { min, max, step });
+    if (mark !== undefined) {
+      const tick = el('<i class="nf-mark"></i>');
+      // The knob's middle travels 7 px less than the track at both ends.
+      tick.style.left = `calc(7px + ${toPos(mark)} * (100% - 14px))`;
+      range.after(tick);
+      range.title = `${shown(mark)} is the normal level`;
+    }
+  }
+
+  function paint() {
+    if (document.activeElement !== box) box.value = shown(current);
+    if (!hasSlider) return;
+    range.value = curve ? toPos(current) : current;
+    range.style.setProperty('--p', `${clamp(toPos(current), 0, 1) * 100}%`);
+    range.setAttribute('aria-valuetext', shown(current));
+  }
+
+  const digits = Math.min(8, Math.max(0, Math.ceil(-Math.log10(step))) + 1);
+  function change(v, final) {
+    if (!Number.isFinite(v)) return;
+    const snapped = Number((Math.round(v / step) * step).toFixed(digits));
+    current = clamp(snapped, min ?? -Infinity, max ?? Infinity);
+    paint();
+    onChange(current, final);
+  }
+
+  range?.addEventListener('input', () =>
+    change(curve ? fromPos(Number(range.value)) : Number(range.value), false),
+  );
+  range?.addEventListener('change', () => onChange(current, true));
+
+  // --- Typing ---
+  let typed = false;
+  const take = () => {
+    if (!typed) return;
+    typed = false;
+    const text = box.value
+      .replaceAll(MINUS, '-')
+      .replaceAll(',', '.')
+      .replace(/[^\d.-]/g, '');
+    if (text && Number.isFinite(Number(text))) change(Number(text) / mul, true);
+  };
+  box.addEventListener('focus', () => {
+    typed = false;
+    box.value = bare(current);
+    box.select();
+  });
+  box.addEventListener('input', () => (typed = true));
+  box.addEventListener('blur', () => {
+    take();
+    paint();
+  });
+  box.addEventListener('keydown', (event) => {
+    const way = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (event.key === 'Enter') box.blur();
+    else if (event.key === 'Escape') {
+      typed = false;
+      box.blur();
+    } else if (way) {
+      take();
+      change(current + way * step * (event.shiftKey ? 10 : 1), true);
+      box.value = bare(current);
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+
+  // --- Dragging the label ---
+  const handle = root.querySelector('.nf-label');
+  handle.addEventListener('pointerdown', (down) => {
+    if (down.button !== 0) return;
+    down.preventDefault();
+    const start = current;
+    const from = curve ? toPos(start) : 0;
+    let moved = false;
+    handle.setPointerCapture(down.pointerId);
+    document.body.classList.add('dragging-ew');
+    const move = (event) => {
+      const dx = (event.clientX - down.clientX) * (event.shiftKey ? 0.1 : 1);
+      if (!dx && !moved) return;
+      moved = true;
+      if (curve) change(fromPos(clamp(from + dx / DRAG_WIDTH, 0, 1)), false);
+      else change(start + dx * (ranged ? (max - min) / DRAG_WIDTH : step / 2), false);
+    };
+    const stop = () => {
+      document.body.classList.remove('dragging-ew');
+      handle.removeEventListener('pointermove', move);
+      handle.removeEventListener('pointerup', stop);
+      handle.removeEventListener('pointercancel', stop);
+      if (moved) onChange(current, true);
+    };
+    handle.addEventListener('pointermove', move);
+    handle.addEventListener('pointerup', stop);
+    handle.addEventListener('pointercancel', stop);
+  });
+
+  paint();
+  return {
+    el: root,
+    box,
+    /** Shows a value without reporting it. */
+    set(v) {
+      if (!Number.isFinite(v)) return;
+      current = v;
+      paint();
+    },
+    get value() {
+      return current;
+    },
+  };
+}
+
+/** A swatch over a colour picker, and its hex text. */
+export function colorField({ label, value = '#FFFFFF', onChange = () => {} }) {
+  const root = el(`
+    <div class="cf">
+      <span class="cf-label">${esc(label)}</span>
+      <label class="cf-swatch"><input type="color" aria-label="${esc(label)}" /></label>
+      <input class="input cf-hex" type="text" maxlength="7" spellcheck="false"
+        aria-label="${esc(label)}, as a hex code" />
+    </div>`);
+  const [picker, hex] = root.querySelectorAll('input');
+  const set = (color) => {
+    picker.value = color;
+    hex.value = picker.value.toUpperCase();
+    picker.parentElement.style.background = picker.value;
+  };
+  picker.addEventListener('input', () => {
+    set(picker.value);
+    onChange(hex.value);
+  });
+  hex.addEventListener('change', () => {
+    const [, digits] = /^#?([0-9a-f]{6})$/i.exec(hex.value.trim()) ?? [];
+    set(digits ? `#${digits}` : picker.value);
+    if (digits) onChange(hex.value);
+  });
+  hex.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter') hex.blur();
+  });
+  set(value);
+  return { el: root, set };
+}

@@ -1,0 +1,81 @@
+import { ic } from '../icons/icons.js';
+import { ApiError, api } from './api.js';
+import { clamp, el } from './dom.js';
+
+const POLL = 400;
+const RETRY = 800;
+const RETRIES = 6;
+const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+
+function jobCard(id, title) {
+  const card = el(`
+    <div class="card-pop job" role="status">
+      <div class="job-line">
+        ${ic('loader-2', 17, 'spin')}
+        <span class="job-text"></span>
+        <span class="job-pct"></span>
+        <button class="btn sm ghost" type="button">Cancel</button>
+      </div>
+      <div class="progress indeterminate"><i></i></div>
+    </div>`);
+  const text = card.querySelector('.job-text');
+  const pct = card.querySelector('.job-pct');
+  const bar = card.querySelector('.progress');
+  const cancel = card.querySelector('button');
+  text.textContent = title;
+  cancel.addEventListener('click', () => {
+    cancel.disabled = true;
+    cancel.textContent = 'Cancelling…';
+    // The next look at the job shows what became of it.
+    api('jobs.cancel', { id }).catch(() => {});
+  });
+  document.getElementById('stack').append(card);
+  return {
+    show(job) {
+      const progress = clamp(Number(job.progress) || 0, 0, 1);
+      const known = progress > 0.001;
+      text.textContent = job.message || title;
+      pct.textContent = known ? `${Math.round(progress * 100)}%` : '';
+      bar.classList.toggle('indeterminate', !known);
+      bar.firstElementChild.style.width = known ? `${Math.round(progress * 100)}%` : '';
+    },
+    remove: () => card.remove(),
+  };
+}
+
+/**
+ * Waits for a job and answers its result. A job that was stopped throws an ApiError with `cancelled`.
+ * `quiet` shows no card; `onStart(id)` and `onProgress(job)` follow it.
+ */
+export async function trackJob(id, { title = 'Working…', onProgress, quiet, onStart } = {}) {
+  const card = quiet ? null : jobCard(id, title);
+  try {
+    onStart?.(id);
+    let failures = 0;
+    for (;;) {
+      let job;
+      try {
+        job = await api('jobs.get', { id });
+      } catch (error) {
+        if (++failures > RETRIES) throw error;
+        await wait(RETRY);
+        continue;
+      }
+      failures = 0;
+      card?.show(job);
+      onProgress?.(job);
+      if (job.state === 'running') await wait(POLL);
+      else if (job.state === 'done') return job.result;
+      else if (job.state === 'cancelled') throw new ApiError('Cancelled.', { cancelled: true });
+      else throw new ApiError(job.error || 'This did not work. Please try again.');
+    }
+  } finally {
+    card?.remove();
+  }
+}
+
+/** Sends a request that starts a job, and waits for that job. */
+export async function runJob(method, body, opts) {
+  const { job } = await api(method, body);
+  return trackJob(job, opts);
+}

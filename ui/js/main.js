@@ -1,0 +1,134 @@
+import { ic } from '../icons/icons.js';
+import { $, el } from './dom.js';
+import { readyToLeave } from './leave.js';
+import { loadModel } from './stage-api.js';
+
+const app = $('#app');
+
+export const goHome = () => void (location.hash = '#/');
+export const openProject = (id) => void (location.hash = `#/p/${encodeURIComponent(id)}`);
+export const openComposition = (id) => void (location.hash = `#/c/${encodeURIComponent(id)}`);
+
+/** The native side calls this before it closes or reloads the page. */
+window.ovrLeave = readyToLeave;
+
+// --- Screens ---------------------------------------------------------------------------------------
+
+const HOME = {
+  mount: async () => (await import('./home.js')).mountHome(app, { openProject, openComposition }),
+  failed: 'Ovrel could not show the home screen',
+  way: ['Try again', () => location.reload()],
+};
+const BACK = ['Back to projects', goHome];
+const SCREENS = new Map([
+  [
+    'p',
+    {
+      mount: async (id) => (await import('./editor.js')).mountEditor(app, id, { goHome }),
+      failed: 'This project could not be opened',
+      way: BACK,
+    },
+  ],
+  [
+    'c',
+    {
+      mount: async (id) => (await import('./zezed.js')).mountZezed(app, id, { goHome }),
+      failed: 'This video could not be opened',
+      way: BACK,
+    },
+  ],
+]);
+
+function fatal(title, detail, [label, run]) {
+  const screen = el(`
+    <div class="fatal" role="alert">
+      ${ic('alert-triangle', 30)}<h1></h1><p></p><button class="btn primary lg" type="button"></button>
+    </div>`);
+  $('h1', screen).textContent = title;
+  $('p', screen).textContent = detail;
+  const button = $('button', screen);
+  button.textContent = label;
+  button.addEventListener('click', run);
+  app.replaceChildren(screen);
+  button.focus({ preventScroll: true });
+}
+
+/** {screen, id} that the address names. */
+function place() {
+  const [, kind, rest] = /^#\/([pc])\/(.+)$/.exec(location.hash) ?? [];
+  if (!kind) return { screen: HOME, id: '' };
+  try {
+    return { screen: SCREENS.get(kind), id: decodeURIComponent(rest) };
+  } catch {
+    return { screen: HOME, id: '' };
+  }
+}
+
+let current = null;
+
+async function route() {
+  try {
+    await current?.destroy();
+  } catch (error) {
+    console.error(error);
+  }
+  current = null;
+  for (const name of ['--stack-top', '--stack-bottom']) {
+    document.documentElement.style.removeProperty(name);
+    $('#stack').style.removeProperty(name);
+  }
+  app.replaceChildren();
+  document.title = 'Ovrel';
+  const { screen, id } = place();
+  try {
+    current = await screen.mount(id);
+  } catch (error) {
+    console.warn(error);
+    fatal(screen.failed, error.message, screen.way);
+  }
+}
+
+// One after the other, also when the address changes while a screen is still being built.
+let routes = Promise.resolve();
+const routeNext = () => (routes = routes.then(route));
+
+// --- The whole page ----------------------------------------------------------------------------------
+
+const openSettings = async (page) => (await import('./settings-window.js')).openSettings(page);
+
+window.addEventListener('keydown', (event) => {
+  const command = event.metaKey || event.ctrlKey;
+  if (!command || event.shiftKey || event.altKey || event.key !== ',') return;
+  event.preventDefault();
+  openSettings();
+});
+
+const MENU = new Map([
+  ['settings', ({ page }) => openSettings(page)],
+  ['open', ({ kind, id }) => id && (kind === 'composition' ? openComposition : openProject)(id)],
+  ['select-all', async () => (await import('./select-all.js')).selectAllFromMenu(document)],
+]);
+window.addEventListener('ovr-menu', ({ detail }) => MENU.get(detail?.action)?.(detail));
+
+// A dropped file must never take the place of the page; screens take drops themselves.
+for (const name of ['dragover', 'drop']) {
+  window.addEventListener(name, (event) => event.preventDefault());
+}
+
+async function boot() {
+  try {
+    await loadModel();
+  } catch (error) {
+    console.error(error);
+    fatal(
+      'Ovrel could not start',
+      'A file the editor needs did not load. Close the app and open it again. If this keeps happening, install Ovrel again.',
+      ['Try again', () => location.reload()],
+    );
+    return;
+  }
+  window.addEventListener('hashchange', routeNext);
+  await routeNext();
+}
+
+boot();

@@ -1,0 +1,104 @@
+// Building blocks of panels that change the project: one undo step per drag.
+import { ic } from '../icons/icons.js';
+import { el, esc } from './dom.js';
+import { numberField } from './fields.js';
+import { toast } from './ui.js';
+
+/** One edit; a refusal is shown as a toast and answers false. */
+export function tryEdit(S, label, fn, opts) {
+  try {
+    S.edit(label, fn, opts);
+    return true;
+  } catch (error) {
+    toast(error.message || 'This did not work.');
+    return false;
+  }
+}
+
+/**
+ * A number field whose drag is one undo step. `write(v, live)` changes the project, `current()` tells
+ * what it holds, `reset()` is what a double-click does.
+ */
+export function txSlider(S, parent, o) {
+  const name = o.txLabel ?? `Change ${o.label.toLowerCase()}`;
+  let pressed = false;
+  let open = false;
+  const field = numberField({
+    ...o,
+    title: o.title ?? 'Drag to change. Double-click to reset.',
+    onChange(v) {
+      if (pressed && !open) {
+        open = true;
+        S.begin(name);
+      }
+      if (open) o.write(v, true);
+      else if (Math.abs((o.current() ?? 0) - v) > 1e-6) o.write(v, false);
+    },
+  });
+  const press = () => {
+    pressed = true;
+    const release = () => {
+      window.removeEventListener('pointerup', release, true);
+      window.removeEventListener('pointercancel', release, true);
+      // The field reports its last value in the same event, after this.
+      setTimeout(() => {
+        pressed = false;
+        if (open) S.end();
+        open = false;
+      });
+    };
+    window.addEventListener('pointerup', release, true);
+    window.addEventListener('pointercancel', release, true);
+  };
+  for (const handle of field.el.querySelectorAll('.nf-label, .rng')) {
+    handle.addEventListener('pointerdown', press, true);
+    handle.addEventListener('dblclick', () => o.reset?.());
+  }
+  parent.append(field.el);
+  return field;
+}
+
+/** A row with a switch; `get()` answers true, false or "mixed". */
+export function switchRow(parent, { label, aria, get, on }) {
+  const row = el(`
+    <div class="row-switch">
+      <span>${esc(label)}</span>
+      <button class="switch" type="button" role="switch" aria-label="${esc(aria ?? label)}"></button>
+    </div>`);
+  const button = row.querySelector('button');
+  const paint = () => button.setAttribute('aria-checked', String(get()));
+  button.addEventListener('click', () => {
+    on(get() !== true);
+    paint();
+  });
+  paint();
+  parent.append(row);
+  return { el: row, paint };
+}
+
+const folded = new Set();
+
+/** A group with a heading; inside the Controls panel it folds, and stays folded for the page's life. */
+export function section(host, title, cls = '') {
+  const folds = !!title && !!host.closest('.insp-host');
+  const root = el(`<section class="sec ${esc(cls)}"></section>`);
+  const body = el('<div class="sec-body"></div>');
+  if (folds) {
+    const head = el(
+      `<button class="sec-head" type="button">${ic('chevron-right', 14)}<span>${esc(title)}</span></button>`,
+    );
+    const paint = () => {
+      head.setAttribute('aria-expanded', String(!folded.has(title)));
+      body.hidden = folded.has(title);
+    };
+    head.addEventListener('click', () => {
+      if (!folded.delete(title)) folded.add(title);
+      paint();
+    });
+    paint();
+    root.append(head);
+  } else if (title) root.append(el(`<h3 class="sec-head">${esc(title)}</h3>`));
+  root.append(body);
+  host.append(root);
+  return { root, body };
+}

@@ -1,0 +1,113 @@
+// When and how the open project is written to its file.
+
+const SAVE_DELAY = 800;
+const GUARD_DELAY = 1500;
+export const CHANGED_ELSEWHERE = 'This project was changed somewhere else.';
+
+/**
+ * `session` gives root, rev and guard; `save(project, base)` writes and answers {modified}.
+ * `changed()` is called whenever `state` changes: "saved", "dirty", "saving" or "error".
+ */
+export class Saver {
+  state = 'saved';
+  error = '';
+  #session;
+  #services;
+  #changed;
+  #timer = null;
+  #running = null;
+  #epoch = 0; // grows when the project is replaced, which a save under way then says nothing about
+
+  constructor(session, services, changed) {
+    this.#session = session;
+    this.#services = services;
+    this.#changed = changed;
+  }
+
+  #set(state, error = '') {
+    this.state = state;
+    this.error = error;
+    this.#changed();
+  }
+
+  #stopTimer() {
+    if (this.#timer !== null) this.#services.clearTimeout(this.#timer);
+    this.#timer = null;
+  }
+
+  #later(ms) {
+    this.#stopTimer();
+    this.#timer = this.#services.setTimeout(() => {
+      this.#timer = null;
+      this.flush();
+    }, ms);
+  }
+
+  dirty() {
+    this.#set('dirty');
+    this.#later(SAVE_DELAY);
+  }
+
+  /** The project was read anew: what is in memory is what the file holds. */
+  replaced() {
+    this.#epoch++;
+    this.#stopTimer();
+    this.#set('saved');
+  }
+
+  get #pending() {
+    return this.state === 'dirty' || this.state === 'error';
+  }
+
+  /** Saves what is unsaved. `leaving`: the page is going away, so nothing is asked before. */
+  async flush({ leaving = false } = {}) {
+    this.#stopTimer();
+    while (this.#running) await this.#running;
+    if (!this.#pending) return;
+    this.#running = this.#write(leaving);
+    try {
+      await this.#running;
+    } finally {
+      this.#running = null;
+    }
+  }
+
+  async #allowed() {
+    const { guard } = this.#session;
+    if (!guard || (await guard())) return true;
+    if (this.state === 'dirty') this.#later(GUARD_DELAY);
+    return false;
+  }
+
+  async #write(leaving) {
+    // Without a wait before it, the request still leaves while the page is being closed.
+    if (!leaving && !(await this.#allowed())) return;
+    if (!this.#pending) return;
+    if ((await this.#send()) || leaving || !this.#session.guard) return;
+    // Somebody wrote the file between the question and the save: ask again, then save once more.
+    this.#set('dirty');
+    if ((await this.#allowed()) && this.#pending) await this.#send();
+  }
+
+  /** One request; false when it was refused because somebody else had changed the file. */
+  async #send() {
+    const session = this.#session;
+    const rev = session.rev;
+    const epoch = this.#epoch;
+    this.#stopTimer();
+    this.#set('saving');
+    try {
+      const answer = await this.#services.save(session.root, session.root.modified);
+      if (epoch !== this.#epoch) return true;
+      if (answer?.modified) session.root.modified = answer.modified;
+      if (session.rev === rev) this.#set('saved');
+      else this.dirty();
+      return true;
+    } catch (error) {
+      if (epoch !== this.#epoch) return true;
+      this.#stopTimer();
+      this.#set('error', error.message);
+      return error.message !== CHANGED_ELSEWHERE;
+    }
+  }
+}

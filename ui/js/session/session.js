@@ -1,0 +1,388 @@
+import { noteCaptions } from '../../stage/captions-used.js';
+import { dropGoneSounds } from '../../stage/transition-sound.js';
+import { syncLinks } from '../adv/links.js';
+import { M } from '../stage-api.js';
+import { ensureTracks } from '../tracks.js';
+import { Saver } from './saver.js';
+import { Selection } from './selection.js';
+import { Steps, jsonOf, sameTexts, textsOf } from './steps.js';
+
+const HISTORY_MAX = 100;
+const MERGE_TIME = 1500;
+
+// What an undo leaves as it is: files, folders, look files, view data, the file's own time stamp.
+const KEPT = ['media', 'luts', 'view', 'safeArea', 'modified'];
+
+const defaults = {
+  save: async () => ({}),
+  toast: () => {},
+  now: () => Date.now(),
+  setTimeout: (fn, ms) => setTimeout(fn, ms),
+  clearTimeout: (timer) => clearTimeout(timer),
+};
+
+/**
+ * The open project: every change of it goes through `edit`, which makes an undo step and saves.
+ * `services` are what it needs of the page: save(project, base), toast(text, opts), now and timers.
+ * After an edit, undo or refusal the project's items may be other objects: hold ids, never items.
+ */
+export class Session extends Selection {
+  root;
+  view = null;
+  nestPath = [];
+  activeTrack = null;
+  time = 0;
+  rev = 0;
+  sfx = [];
+  guard = null;
+  captionsJob = null;
+  undoStack = new Steps();
+  redoStack = new Steps();
+
+  #services;
+  #saver;
+  #drag = null; // {label, texts} of the project when the drag began
+  #lastKey = '';
+  #lastTime = 0;
+  #layout = { rev: -1, value: null };
+
+  constructor(project, services = {}) {
+    super();
+    this.#services = { ...defaults, ...services };
+    this.#saver = new Saver(this, this.#services, () => this.emit('save', this.saveState));
+    this.root = this.#ready(project);
+  }
+
+  #ready(raw) {
+    return ensureTracks(M.normalizeProject(raw), { fixOverlaps: true });
+  }
+
+  /** Shows a sentence to the person. */
+  tell(text, opts) {
+    this.#services.toast(text, opts);
+  }
+
+  get project() {
+    return this.view ?? this.root;
+  }
+
+  set project(project) {
+    this.root = project;
+    this.view = null;
+    this.nestPath = [];
+  }
+
+  get id() {
+    return this.root.id;
+  }
+
+  get layout() {
+    if (this.#layout.rev !== this.rev) {
+      this.#layout = { rev: this.rev, value: M.layout(this.project) };
+    }
+    return this.#layout.value;
+  }
+
+  get duration() {
+    return this.layout.duration;
+  }
+
+  get fps() {
+    return this.project.canvas?.fps || 30;
+  }
+
+  media(id) {
+    return this.root.media.find((media) => media.id === id) ?? null;
+  }
+
+  // --- Sequences -------------------------------------------------------------------------------
+
+  #goTo(path) {
+    this.emit('leaving', this.nestPath);
+    this.nestPath = path;
+    this.view = path.length ? M.openNest(this.root, path) : null;
+    this.time = 0;
+    this.rev++;
+    this.#lastKey = '';
+    this.sel = null;
+    this.multi = [];
+    this.emit('select', null);
+    this.emit('change', { label: 'Open sequence', live: false, same: true, view: true });
+    this.emit('nest', this.nestPath);
+  }
+
+  /** Opens the sequence that an item shows. */
+  openNest(itemId) {
+    const shows = (item) => item.id === itemId && item.nest;
+    const id = (this.project.clips.find(shows) ?? this.project.overlays.find(shows))?.nest;
+    if (!id || !this.#sequence(id)) return false;
+    this.#goTo([...this.nestPath, id]);
+    return true;
+  }
+
+  closeNest(depth = 0) {
+    if (depth < this.nestPath.length) this.#goTo(this.nestPath.slice(0, depth));
+  }
+
+  #sequence(id) {
+    const { nests } = this.root;
+    return nests && Object.hasOwn(nests, id) ? nests[id] : null;
+  }
+
+  /** Opens a sequence by its id, by the shortest way that shows it; "main" is the main one. */
+  openSequence(id) {
+    if (!id || id === 'main') {
+      this.closeNest(0);
+      return true;
+    }
+    if (!this.#sequence(id)) return false;
+    if (this.nestPath.at(-1) !== id) this.#goTo(this.#wayTo(id));
+    return true;
+  }
+
+  #wayTo(id) {
+    const seen = new Set();
+    const ways = [[]];
+    for (const way of ways) {
+      const host = way.length ? this.#sequence(way.at(-1)) : this.root;
+      for (const { nest } of [...(host.clips ?? []), ...(host.overlays ?? [])]) {
+        if (!nest || seen.has(nest) || !this.#sequence(nest)) continue;
+        if (nest === id) return [...way, id];
+        seen.add(nest);
+        ways.push([...way, nest]);
+      }
+    }
+    return [id];
+  }
+
+  /** After the root was replaced: opens the same sequence in it, as far as it is still there. */
+  #reopen() {
+    const gone = this.nestPath.findIndex((id) => !this.#sequence(id));
+    const moved = gone >= 0;
+    if (moved) {
+      this.emit('leaving', this.nestPath);
+      this.nestPath = this.nestPath.slice(0, gone);
+      this.time = 0;
+    }
+    this.view = this.nestPath.length ? M.openNest(this.root, this.nestPath) : null;
+    this.rev++;
+    return moved;
+  }
+
+  // --- Changes ---------------------------------------------------------------------------------
+
+  /**
+   * Changes the open project with `fn(project)` as one undo step. When `fn` throws, nothing is
+   * changed and the exception goes on to the caller. Edits with the same `key` shortly after one
+   * another share a step; `live` edits belong to a drag; `history: false` makes no step.
+   */
+  edit(label, fn, { key = '', live = false, history = true, src = '' } = {}) {
+    const drag = this.#drag;
+    if (!drag) noteCaptions(this.project);
+    const before = drag ? drag.texts : textsOf(this.root);
+    const name = this.root.name;
+    try {
+      fn(this.project);
+      ensureTracks(this.project);
+      syncLinks(this.project);
+      if (!live && !drag) this.#settle();
+      if (this.nestPath.length) M.refreshNest(this.root, this.nestPath.at(-1));
+    } catch (error) {
+      this.#restore(before);
+      throw error;
+    }
+    if (history && !drag) {
+      const now = this.#services.now();
+      const merges = key && key === this.#lastKey && now - this.#lastTime < MERGE_TIME;
+      if (!merges) this.#push(label, before);
+      this.#lastKey = key;
+      this.#lastTime = now;
+    } else if (!history && this.root.name !== name) {
+      // A new name is no step, so no other step may bring the old one back.
+      this.undoStack.overwrite('name', this.root.name);
+      this.redoStack.overwrite('name', this.root.name);
+    }
+    this.#changed({ label, live, src }, !live);
+  }
+
+  #push(label, texts) {
+    this.undoStack.push(label, texts, HISTORY_MAX);
+    this.redoStack.clear();
+  }
+
+  #changed(detail, save) {
+    this.rev++;
+    this.fixSelection();
+    this.emit('change', detail);
+    if (save) this.#saver.dirty();
+  }
+
+  /** The rules that hold after every finished change. */
+  #settle() {
+    const project = this.project;
+    dropGoneSounds(project);
+    let notes = [];
+    try {
+      notes = M.settleSounds(project)?.notes ?? [];
+    } catch {
+      // A sound on a locked layer keeps its place.
+    }
+    noteCaptions(project);
+    for (const note of new Set(notes)) this.tell(note);
+  }
+
+  /** Starts a drag: everything until `end()` is one undo step. */
+  begin(label) {
+    if (this.#drag) return;
+    noteCaptions(this.project);
+    this.#drag = { label, texts: textsOf(this.root) };
+    this.#lastKey = '';
+  }
+
+  end() {
+    const drag = this.#drag;
+    if (!drag) return;
+    this.#drag = null;
+    const differs = () => !sameTexts(drag.texts, textsOf(this.root));
+    if (differs()) this.#settle();
+    if (differs()) {
+      this.#push(drag.label, drag.texts);
+      this.#changed({ label: drag.label, live: false }, true);
+    } else {
+      this.rev++;
+      this.emit('change', { label: drag.label, live: false, same: true });
+    }
+  }
+
+  get dragging() {
+    return !!this.#drag;
+  }
+
+  /** One undo step on one item; false when it is gone or the change was refused. */
+  updateItem(type, id, patchFn, { label = 'Change', key = '', live = false } = {}) {
+    if (!this.itemOf(type, id)) return false;
+    try {
+      this.edit(label, (project) => patchFn(this.itemOf(type, id), project), { key, live });
+      return true;
+    } catch (error) {
+      this.tell(error.message || 'This did not work.');
+      return false;
+    }
+  }
+
+  /** The project changed in a way that is saved but is no edit. */
+  touch() {
+    this.rev++;
+    this.#saver.dirty();
+  }
+
+  // --- Undo ------------------------------------------------------------------------------------
+
+  get canUndo() {
+    return this.undoStack.length > 0;
+  }
+
+  get canRedo() {
+    return this.redoStack.length > 0;
+  }
+
+  get lastUndoLabel() {
+    return this.undoStack.label;
+  }
+
+  undo() {
+    return this.#travel(this.undoStack, this.redoStack, 'Undo');
+  }
+
+  redo() {
+    return this.#travel(this.redoStack, this.undoStack, 'Redo');
+  }
+
+  #travel(from, to, word) {
+    if (this.#drag) this.end();
+    const step = from.pop();
+    if (!step) return null;
+    to.push(step.label, textsOf(this.root));
+    const moved = this.#restore(step.texts);
+    this.#lastKey = '';
+    this.#changed({ label: `${word} ${step.label}`, live: false, history: true }, true);
+    if (moved) this.emit('nest', this.nestPath);
+    return step.label;
+  }
+
+  /** Puts the project of a step back, without what an undo leaves alone. */
+  #restore(texts) {
+    const now = this.root;
+    const root = JSON.parse(jsonOf(texts));
+    const had = root.media ?? [];
+    for (const key of KEPT) if (now[key] !== undefined) root[key] = now[key];
+    if (now.mediaFolders === undefined) delete root.mediaFolders;
+    else root.mediaFolders = now.mediaFolders;
+    const known = new Set(root.media.map((media) => media.id));
+    const lost = had.filter((media) => !known.has(media.id));
+    if (lost.length) {
+      const ids = lost.map((media) => media.id);
+      const usage = M.mediaUsage(root, ids);
+      const uses = (id) => (usage instanceof Map ? usage.get(id) : usage[id])?.length > 0;
+      root.media = [...root.media, ...lost.filter((media) => uses(media.id))];
+    }
+    this.root = root;
+    return this.#reopen();
+  }
+
+  clearHistory() {
+    this.undoStack.clear();
+    this.redoStack.clear();
+    this.emit('change', { label: 'History cleared', live: false, same: true });
+  }
+
+  /** Takes a project that somebody else changed on the disk. */
+  replaceFromDisk(raw) {
+    const away = this.nestPath.length > 0;
+    if (away) this.emit('leaving', this.nestPath);
+    this.project = this.#ready(raw);
+    this.undoStack.clear();
+    this.redoStack.clear();
+    this.#drag = null;
+    this.#lastKey = '';
+    this.#changed(
+      { label: 'Updated from outside', live: false, history: true, external: true },
+      false,
+    );
+    this.#saver.replaced();
+    if (away) this.emit('nest', this.nestPath);
+  }
+
+  // --- Time ------------------------------------------------------------------------------------
+
+  seek(t) {
+    this.time = Math.min(Math.max(0, Number(t) || 0), this.duration);
+    this.emit('seek', this.time);
+    this.emit('time', this.time);
+  }
+
+  /** The player tells where it is. */
+  stageTime(t) {
+    this.time = t;
+    this.emit('time', t);
+  }
+
+  // --- Saving ----------------------------------------------------------------------------------
+
+  get saveState() {
+    return this.#saver.state;
+  }
+
+  get saveError() {
+    return this.#saver.error;
+  }
+
+  get unsaved() {
+    return this.saveState !== 'saved';
+  }
+
+  /** Saves now. `leaving`: the page is going away, so the guard is not asked. */
+  flush(opts) {
+    return this.#saver.flush(opts);
+  }
+}

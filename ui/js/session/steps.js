@@ -1,0 +1,111 @@
+// Undo steps: each is a whole project, but the steps hold little more than what changed between them.
+//
+// The newest step holds the JSON text of every top-level member. An older one holds, for each member,
+// what differs from the next newer step: nothing, or the stretch of text that changed.
+
+/** The top-level members of a project as JSON texts. */
+export function textsOf(project) {
+  const texts = new Map();
+  for (const key of Object.keys(project)) {
+    const text = JSON.stringify(project[key]);
+    if (text !== undefined) texts.set(key, text);
+  }
+  return texts;
+}
+
+export const sameTexts = (a, b) =>
+  a.size === b.size && [...a].every(([key, text]) => b.get(key) === text);
+
+export const jsonOf = (texts) =>
+  `{${[...texts].map(([key, text]) => `${JSON.stringify(key)}:${text}`).join(',')}}`;
+
+const SAME = Symbol('same');
+const BLOCK = 2048;
+const WORTH_IT = 512;
+
+function commonStart(a, b) {
+  const end = Math.min(a.length, b.length);
+  let i = 0;
+  while (i + BLOCK <= end && a.slice(i, i + BLOCK) === b.slice(i, i + BLOCK)) i += BLOCK;
+  while (i < end && a.charCodeAt(i) === b.charCodeAt(i)) i++;
+  return i;
+}
+
+function commonEnd(a, b, most) {
+  let i = 0;
+  const block = (s) => s.slice(s.length - i - BLOCK, s.length - i);
+  while (i + BLOCK <= most && block(a) === block(b)) i += BLOCK;
+  while (i < most && a.charCodeAt(a.length - 1 - i) === b.charCodeAt(b.length - 1 - i)) i++;
+  return i;
+}
+
+// A slice of a long text keeps the whole text in memory; a text that was built anew does not.
+const detached = (text) => JSON.parse(JSON.stringify(text));
+
+/** What `older` needs besides `newer` to be made again. */
+function shorten(older, newer) {
+  if (older === newer) return SAME;
+  if (newer === undefined || older.length < WORTH_IT) return older;
+  const start = commonStart(older, newer);
+  const end = commonEnd(older, newer, Math.min(older.length, newer.length) - start);
+  return { start, end, middle: detached(older.slice(start, older.length - end)) };
+}
+
+function restore(part, newer) {
+  if (part === SAME) return newer;
+  if (typeof part === 'string') return part;
+  return newer.slice(0, part.start) + part.middle + newer.slice(newer.length - part.end);
+}
+
+const mapTexts = (texts, fn) => new Map([...texts].map(([key, text]) => [key, fn(text, key)]));
+
+export class Steps {
+  #steps = [];
+
+  get length() {
+    return this.#steps.length;
+  }
+
+  /** The label of the newest step, or "". */
+  get label() {
+    return this.#steps.at(-1)?.label ?? '';
+  }
+
+  /** Adds a step with its texts (from `textsOf`); the oldest go when there are more than `most`. */
+  push(label, texts, most = Infinity) {
+    const top = this.#steps.at(-1);
+    if (top) top.texts = mapTexts(top.texts, (text, key) => shorten(text, texts.get(key)));
+    this.#steps.push({ label, texts });
+    if (this.#steps.length > most) this.#steps.splice(0, this.#steps.length - most);
+  }
+
+  /** Takes the newest step off: {label, texts}, or null. */
+  pop() {
+    const step = this.#steps.pop() ?? null;
+    const top = this.#steps.at(-1);
+    if (top) top.texts = mapTexts(top.texts, (part, key) => restore(part, step.texts.get(key)));
+    return step;
+  }
+
+  clear() {
+    this.#steps = [];
+  }
+
+  /** Gives a member the same value in every step: a change that undo leaves alone. */
+  overwrite(key, value) {
+    const text = JSON.stringify(value);
+    this.#steps.forEach((step, i) => {
+      step.texts.set(key, i === this.#steps.length - 1 ? text : SAME);
+    });
+  }
+
+  /** How many characters the steps hold together. */
+  get size() {
+    const length = (part) =>
+      part === SAME ? 0 : typeof part === 'string' ? part.length : part.middle.length;
+    return this.#steps.reduce(
+      (sum, step) => sum + [...step.texts.values()].reduce((n, part) => n + length(part), 0),
+      0,
+    );
+  }
+}

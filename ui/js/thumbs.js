@@ -1,0 +1,27 @@
+import { mediaJson, mediaUrl } from './api.js';
+import { $$ } from './dom.js';
+
+async function paint(box, projectId, mediaId) {
+  const meta = await mediaJson(projectId, mediaId, 'thumbsMeta');
+  if (!meta?.count || !box.isConnected) {
+    box.classList.add('nothumb');
+    return;
+  }
+  const room = box.parentElement;
+  const w = room?.clientWidth || 100;
+  const h = room?.clientHeight || 62;
+  const aspect = (meta.width || 16) / (meta.height || 9);
+  const width = Math.min(w, h * aspect);
+  box.style.width = `${width}px`;
+  box.style.height = `${width / aspect}px`;
+  box.style.background = `url("${mediaUrl(projectId, mediaId, 'thumbs')}") 0 0 / ${meta.count * 100}% 100% no-repeat`;
+  box.classList.add('loaded');
+}
+
+/** Fills every element with `data-thumb` (a media id) below `root` with the first frame of that file. */
+export function paintThumbs(root, projectId) {
+  const boxes = $$('[data-thumb]', root);
+  return Promise.all(
+    boxes.map((box) => paint(box, box.dataset.pid || projectId, box.dataset.thumb)),
+  );
+}

@@ -1,0 +1,199 @@
+// The layers of the timeline as the editor asks about them. Their rules are the model's.
+import { cleanTracks, layItems } from '../stage/model/tracks.js';
+import { M } from './stage-api.js';
+import { LISTS, listFor } from './adv/items.js';
+
+const NAMES = [
+  'defaultTracks',
+  'trackById',
+  'tracksOfKind',
+  'addTrack',
+  'removeTrack',
+  'moveTrack',
+  'setTrack',
+  'itemsOnTrack',
+  'freeSpot',
+  'audible',
+  'visible',
+  'moveCaptions',
+  'captionsAt',
+];
+
+/** The model's layer functions under their own names. */
+export const T = {};
+for (const name of NAMES) {
+  Object.defineProperty(T, name, { enumerable: true, get: () => M[name] });
+}
+
+export const MIN_H = 22;
+export const MAX_H = 200;
+
+/** What is being dragged from a panel. */
+export const dragging = { media: null, seq: null, comp: null, range: null, take: null };
+
+export const KIND_LABEL = Object.freeze({
+  __proto__: null,
+  text: 'Text',
+  captions: 'Captions',
+  video: 'Video',
+  audio: 'Audio',
+});
+
+const KIND_OF = Object.freeze({
+  __proto__: null,
+  title: 'text',
+  overlay: 'video',
+  shape: 'video',
+  adjust: 'video',
+  comp: 'video',
+  audio: 'audio',
+  clip: 'video',
+  transition: 'video',
+  caption: 'captions',
+});
+
+export const itemType = (kind) => ({ text: 'title', video: 'overlay', audio: 'audio' })[kind] ?? '';
+export const listOf = (project, type) => listFor(project, type);
+export const trackKindOf = (type) => KIND_OF[type] ?? '';
+export const mainTrackOf = (project, kind) =>
+  (project.tracks ?? []).find((track) => track.kind === kind && track.main) ?? null;
+
+const isSfx = (item) => item?.kind === 'sfx' || item?.pack;
+
+/** The layer an item is on; for items of older projects without one, where they belong. */
+export function trackIdOf(project, type, item) {
+  const tracks = project.tracks ?? [];
+  const has = (id) => !!id && tracks.some((track) => track.id === id);
+  if (type === 'clip' || type === 'transition') return mainTrackOf(project, 'video')?.id ?? 'V1';
+  if (type === 'caption') {
+    const own = item?.track ?? item?.line?.track;
+    return has(own) ? own : 'C';
+  }
+  if (has(item?.track)) return item.track;
+  const kind = trackKindOf(type);
+  const free = tracks.find((track) => track.kind === kind && !track.main);
+  if (kind === 'text') return free?.id ?? 'T1';
+  const usual = kind === 'video' ? 'V2' : isSfx(item) ? 'A3' : 'A2';
+  const there = tracks.some((track) => track.id === usual && track.kind === kind && !track.main);
+  return there ? usual : (free?.id ?? usual);
+}
+
+const endOf = (item) => (item.start || 0) + (item.duration || 0);
+
+/** Whether [start, start + duration) of a layer is free of every kind of item. */
+export function spotFreeAll(project, track, start, duration, ignoreId) {
+  const id = typeof track === 'string' ? track : track?.id;
+  if (!M.freeSpot(project, id, start, duration, ignoreId)) return false;
+  return ['shape', 'adjust', 'comp'].every((type) =>
+    listFor(project, type).every(
+      (item) =>
+        item.track !== id ||
+        item.id === ignoreId ||
+        endOf(item) <= start + 1e-6 ||
+        item.start >= start + duration - 1e-6,
+    ),
+  );
+}
+
+/** Puts an item on `wanted` when its spot is free, else on another free layer, else on a new one. */
+export function placeItem(project, type, item, wanted, { keep } = {}) {
+  const kind = trackKindOf(type);
+  const free = (track) =>
+    !track.main &&
+    track.kind === kind &&
+    spotFreeAll(project, track, item.start || 0, item.duration || 0, item.id);
+  const first = (project.tracks ?? []).find((track) => track.id === wanted);
+  let track = first && (keep || free(first)) ? first : null;
+  track ??= (project.tracks ?? []).find((other) => other !== first && !other.locked && free(other));
+  if (!track) {
+    const beside = first?.kind === kind ? first.id : undefined;
+    track = M.addTrack(
+      project,
+      kind,
+      beside ? (kind === 'audio' ? { after: beside } : { before: beside }) : {},
+    );
+  }
+  item.track = track.id;
+  return track;
+}
+
+/** The layer for a new item: the active one, then fitting ones; "" when none has room. */
+export function pickTrack(S, type, start, duration, { id, fx } = {}) {
+  const project = S.project;
+  const kind = trackKindOf(type);
+  const open = (project.tracks ?? []).filter((t) => t.kind === kind && !t.main && !t.locked);
+  const order = [
+    ...open.filter((track) => track.id === S.activeTrack),
+    ...(fx ? open.filter((track) => /\beffects\b|sound\s*fx/i.test(track.name ?? '')) : []),
+    ...open,
+  ];
+  return order.find((track) => spotFreeAll(project, track, start, duration, id))?.id ?? '';
+}
+
+const complete = (tracks) =>
+  tracks?.some((t) => t.kind === 'video' && t.main) &&
+  tracks.some((t) => t.kind === 'audio' && t.main) &&
+  tracks.some((t) => t.id === 'C' && t.kind === 'captions');
+
+/** Gives a project every layer it needs and every item a layer of its kind; in place. */
+export function ensureTracks(project, { fixOverlaps = false } = {}) {
+  if (!complete(project.tracks)) project.tracks = cleanTracks(project.tracks);
+  const layers = new Map(project.tracks.filter((t) => !t.main).map((t) => [t.id, t.kind]));
+  const placed = (type) =>
+    type === 'clip' ||
+    listFor(project, type).every((item) => layers.get(item.track) === trackKindOf(type));
+  if (fixOverlaps || !Object.keys(LISTS).every(placed)) layItems(project, project.tracks);
+  return project;
+}
+
+/** Layers whose sound is left out: {count, solo, names}. */
+export function silencedLayers(project) {
+  const tracks = project.tracks ?? [];
+  const solo = tracks.some((track) => track.kind === 'audio' && track.solo);
+  const silent = tracks.filter(
+    (track) => track.hidden || track.muted || (solo && track.kind === 'audio' && !track.solo),
+  );
+  return { count: silent.length, solo, names: silent.map((track) => M.trackLabel(track)) };
+}
+
+const HEIGHTS = {
+  'main video': [54, 46],
+  video: [30, 26],
+  'main audio': [34, 30],
+  audio: [32, 28],
+};
+
+export function defaultRowHeight(layer, compact) {
+  const row = HEIGHTS[`${layer.main ? 'main ' : ''}${layer.kind}`] ?? [30, 26];
+  return row[compact ? 1 : 0];
+}
+
+/** Sets the height of one layer or several; none gives them their usual height back. */
+export function setRowHeight(project, ids, h) {
+  for (const id of [ids].flat()) M.setTrack(project, id, { height: h ?? null });
+}
+
+export const badgeOf = (layer) => layer.id;
+
+export const lockMessage = (project, id) =>
+  M.trackLockReason(project, id) || 'This layer is locked.';
+export const mainLock = (project) => M.mainLockReason(project);
+
+const isMistake = (error) =>
+  !(error instanceof Error) ||
+  error instanceof TypeError ||
+  error instanceof ReferenceError ||
+  error instanceof RangeError ||
+  error instanceof SyntaxError;
+
+/** One edit. A refusal goes to `toast` as its sentence and answers false; mistakes are thrown on. */
+export function editTracks(S, label, fn, opts, toast) {
+  try {
+    S.edit(label, fn, opts);
+    return true;
+  } catch (error) {
+    if (isMistake(error)) throw error;
+    toast?.(error.message);
+    return false;
+  }
+}

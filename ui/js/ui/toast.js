@@ -1,0 +1,43 @@
+import { ic } from '../../icons/icons.js';
+import { el } from '../dom.js';
+
+const ICON = new Map([
+  ['err', 'alert-triangle'],
+  ['ok', 'circle-check'],
+]);
+const ERROR_TIME = 9000;
+
+/**
+ * Shows a sentence at the edge of the window; answers the function that closes it.
+ * `action` is {label, run}; a `timeout` of 0 keeps the toast until it is dismissed.
+ */
+export function toast(message, { kind = 'info', action, timeout = 6000 } = {}) {
+  const card = el(`
+    <div class="card-pop toast ${kind === 'err' || kind === 'ok' ? kind : 'info'}"
+      role="${kind === 'err' ? 'alert' : 'status'}">
+      ${ic(ICON.get(kind) ?? 'info-circle', 17)}
+      <span class="toast-text"></span>
+      <button class="ib sm toast-x" type="button" aria-label="Dismiss">${ic('x', 15)}</button>
+    </div>`);
+  card.querySelector('.toast-text').textContent = message;
+  let timer = 0;
+  const close = () => {
+    clearTimeout(timer);
+    card.remove();
+  };
+  const dismiss = card.querySelector('.toast-x');
+  dismiss.addEventListener('click', close);
+  if (action) {
+    const button = el('<button class="btn sm tint" type="button"></button>');
+    button.textContent = action.label;
+    button.addEventListener('click', () => {
+      close();
+      action.run();
+    });
+    dismiss.before(button);
+  }
+  document.getElementById('stack').append(card);
+  if (timeout > 0)
+    timer = setTimeout(close, kind === 'err' ? Math.max(timeout, ERROR_TIME) : timeout);
+  return close;
+}
