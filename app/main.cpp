@@ -1,6 +1,7 @@
 #include <unistd.h>
 
 #include <charconv>
+#include <csignal>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -90,6 +91,7 @@ int main(int argc, char** argv) {
   using namespace ovr;
   if (is_supervisor(argc, argv)) return supervise(argc, argv);
   platform::own_path();
+  std::signal(SIGPIPE, SIG_IGN);  // a client that goes away is an error, not the end
   init_log();
   std::vector<std::string> args;
   for (int i = 1; i < argc; ++i) {
