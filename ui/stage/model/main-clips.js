@@ -1,0 +1,225 @@
+// The main clips: putting them at a time, taking them away, and what goes with them.
+import { LAYER_TYPES, eachItem, itemsOf } from './items.js';
+import { checkOpen, itemLockReason, openMain } from './open-item.js';
+import { put } from './clean-items.js';
+import { roundMs } from './numbers.js';
+import { refuse } from './refuse.js';
+import { overlaps } from './sounds.js';
+import { spotFinder } from './spots.js';
+import { clipDuration, clipGap, layout } from './time.js';
+import { attempt } from './trial.js';
+
+const MOVED = 0.0005;
+
+/** Sets the empty time before a clip, in seconds. */
+export const setGap = (clip, gap) => put(clip, 'gap', gap >= MOVED ? roundMs(gap) : null);
+
+/** The start of every main clip by its id. */
+export const clipStarts = (laid) => new Map(laid.clips.map(({ clip, start }) => [clip.id, start]));
+
+/** Stores the main clips in the given order, each `{clip, start}` with the empty time it needs. */
+export function arrange(project, placed) {
+  let end = 0;
+  for (const { clip, start } of placed) {
+    setGap(clip, start - end);
+    end += clipGap(clip) + clipDuration(clip);
+  }
+  project.clips = placed.map(({ clip }) => clip);
+}
+
+/**
+ * Moves what is linked to main clips by as much as they moved since `before`, their old starts by id.
+ * `skip` holds the ids of items that were moved already. Where the place is taken, an item goes to a
+ * free layer of its kind. With `gentle`, items on locked layers stay; otherwise they refuse.
+ */
+export function followClips(project, before, { skip = new Set(), gentle = false } = {}) {
+  const moves = new Map();
+  for (const { clip, start } of layout(project).clips) {
+    const dt = start - (before.get(clip.id) ?? start);
+    if (clip.link && Math.abs(dt) >= MOVED) moves.set(clip.link, dt);
+  }
+  if (!moves.size) return;
+  const followers = [...eachItem(project, LAYER_TYPES)].filter(
+    ({ item }) => item.link && moves.has(item.link) && !skip.has(item.id),
+  );
+  const moving = gentle
+    ? followers.filter((found) => !itemLockReason(project, found))
+    : followers.map((found) => checkOpen(project, found));
+  for (const { item } of moving)
+    item.start = roundMs(Math.max(0, item.start + moves.get(item.link)));
+  settle(project, moving);
+}
+
+/** Gives every item whose place is taken a free layer of its kind. */
+export function settle(project, found) {
+  if (!found.length) return;
+  const spots = spotFinder(project);
+  for (const { type, item } of found)
+    if (spots.taken(item.track, item.start, item.duration, new Set([item.id])))
+      spots.place(type, item);
+}
+
+const length = (clips) => clips.reduce((sum, clip) => sum + clipDuration(clip), 0);
+
+/**
+ * Puts main clips one after the other at `start`. In empty time nothing else moves; onto another clip
+ * they take its place or the one after it, and later clips move only as much as needed. Answers where
+ * the block starts; linked items do not follow yet.
+ */
+export function placeBlock(project, block, start) {
+  const wanted = roundMs(Math.max(0, start));
+  const moving = new Set(block);
+  const others = layout(project).clips.filter(({ clip }) => !moving.has(clip));
+  const size = length(block);
+  const shared = (o) => Math.min(o.end, wanted + size) - Math.max(o.start, wanted);
+  const hits = others.filter((o) => overlaps(o.start, o.end, wanted, wanted + size));
+  let at = wanted;
+  let index = others.filter((o) => o.start < wanted).length;
+  if (hits.length) {
+    const hit = hits.reduce((most, o) => (shared(o) > shared(most) ? o : most));
+    index = others.indexOf(hit);
+    if (wanted + size / 2 < (hit.start + hit.end) / 2)
+      at = Math.max(others[index - 1]?.end ?? 0, Math.min(wanted, hit.start));
+    else {
+      index++;
+      at = Math.max(wanted, hit.end);
+    }
+  }
+  let end = at;
+  const placed = others.slice(0, index);
+  for (const clip of block) {
+    placed.push({ clip, start: end });
+    end += clipDuration(clip);
+  }
+  for (const { clip, start: old } of others.slice(index)) {
+    const from = Math.max(old, end);
+    placed.push({ clip, start: from });
+    end = from + clipDuration(clip);
+  }
+  arrange(project, placed);
+  return at;
+}
+
+/**
+ * The main clips without some of them, as a new list. What followed a removed clip directly closes
+ * up; what stood after empty time keeps its place.
+ */
+export function clipsWithout(project, ids) {
+  const gone = new Set(ids);
+  const kept = [];
+  let run = null;
+  for (const { clip, gap } of layout(project).clips) {
+    if (gone.has(clip.id)) {
+      run ??= { gap, length: -gap };
+      run.length += gap + clipDuration(clip);
+    } else if (run) {
+      const copy = { ...clip };
+      setGap(copy, gap > 0 ? run.gap + run.length + gap : run.gap);
+      kept.push((copy.gap ?? 0) === (clip.gap ?? 0) ? clip : copy);
+      run = null;
+    } else kept.push(clip);
+  }
+  return kept;
+}
+
+/**
+ * Stores a new list of main clips, as the functions that answer one give it. What is linked to clips
+ * that moved goes with them.
+ */
+export function storeClips(project, clips) {
+  const before = clipStarts(layout(project));
+  // The clips that are kept stay the same objects, so that a selection keeps pointing at them.
+  const known = new Map(itemsOf(project, 'clip').map((clip) => [clip.id, clip]));
+  project.clips = clips.map((clip) => {
+    const old = known.get(clip.id);
+    if (!old || old === clip) return clip;
+    for (const name of Object.keys(old)) if (!Object.hasOwn(clip, name)) delete old[name];
+    return Object.assign(old, clip);
+  });
+  followClips(project, before, { gentle: true });
+}
+
+/** Takes a clip off the main layer; the next one keeps its place. */
+export function leaveMain(project, clip) {
+  const index = project.clips.indexOf(clip);
+  const next = project.clips[index + 1];
+  if (next) setGap(next, clipGap(next) + clipGap(clip) + clipDuration(clip));
+  project.clips.splice(index, 1);
+}
+
+/** The next clip's empty time takes the change when a clip's end moves from e0 to e1. */
+export function keepNext(next, e0, e1) {
+  if (next && clipGap(next)) setGap(next, Math.max(0, clipGap(next) - (e1 - e0)));
+}
+
+/** Moves a main clip to another time; answers the start that it got. */
+export function moveClip(project, clipId, start) {
+  if (!itemsOf(project, 'clip').some((clip) => clip.id === clipId))
+    refuse('Only a main clip can be moved this way.');
+  openMain(project);
+  if (!Number.isFinite(start)) refuse('Give the new start in seconds.');
+  return attempt(project, (p) => {
+    const before = clipStarts(layout(p));
+    const at = placeBlock(p, [p.clips.find((clip) => clip.id === clipId)], start);
+    followClips(p, before);
+    return roundMs(at);
+  });
+}
+
+// ------------------------------------------------------------ moving without changing the order
+
+/** How far some main clips can go together when they want to move by `dt`. */
+export function mainFreeDt(project, ids, dt) {
+  const laid = layout(project).clips;
+  const picked = laid.filter(({ clip }) => ids.has(clip.id));
+  const others = laid.filter(({ clip }) => !ids.has(clip.id));
+  const fits = picked.every(
+    ({ start, end }) =>
+      start + dt >= -0.001 && !others.some((o) => overlaps(o.start, o.end, start + dt, end + dt)),
+  );
+  if (fits) return dt;
+  let low = -Infinity;
+  let high = Infinity;
+  for (const { start, end } of picked) {
+    const before = others.filter((o) => o.end <= start + 0.001).map((o) => o.end);
+    const after = others.filter((o) => o.start >= end - 0.001).map((o) => o.start);
+    low = Math.max(low, Math.max(0, ...before) - start);
+    high = Math.min(high, Math.min(Infinity, ...after) - end);
+  }
+  return roundMs(Math.min(Math.max(dt, Math.min(0, low)), Math.max(0, high)));
+}
+
+/** Moves main clips by `dt`; the others keep their starts. */
+export function placeMainFree(project, ids, dt) {
+  const placed = layout(project).clips.map(({ clip, start }) => ({
+    clip,
+    start: ids.has(clip.id) ? roundMs(start + dt) : start,
+  }));
+  arrange(
+    project,
+    placed.sort((a, b) => a.start - b.start),
+  );
+}
+
+// ------------------------------------------------------------ the steps of a live drag
+
+/** What a step of a live drag changes: the main clips' order and gaps, and where linked items are. */
+export const mainSnapshot = (project) => ({
+  clips: itemsOf(project, 'clip').map((clip) => [clip.id, clip.gap]),
+  linked: [...eachItem(project, ['sound', 'overlay'])]
+    .filter(({ item }) => item.link)
+    .map(({ item }) => [item.id, item.start, item.track]),
+});
+
+export function restoreMain(project, snapshot) {
+  const clips = new Map(project.clips.map((clip) => [clip.id, clip]));
+  const known = snapshot.clips.filter(([id]) => clips.has(id));
+  for (const [id, gap] of known) put(clips.get(id), 'gap', gap);
+  const order = known.map(([id]) => clips.get(id));
+  project.clips = [...order, ...project.clips.filter((clip) => !order.includes(clip))];
+  const linked = new Map(snapshot.linked.map((entry) => [entry[0], entry]));
+  for (const { item } of eachItem(project, ['sound', 'overlay'])) {
+    const entry = linked.get(item.id);
+    if (entry) [, item.start, item.track] = entry;
+  }
+}

@@ -1,0 +1,95 @@
+// Where something lies on the layers, and where there is room.
+import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
+import { needTrack, trackById, tracksOfKind, TYPES_ON } from './layers.js';
+import { linkedSounds, overlaps } from './sounds.js';
+import { layout } from './time.js';
+import { addTrackTo } from './tracks.js';
+
+/** What lies on a layer, as `{item, start, end}`; main clips on both main layers. */
+export function spansOn(project, trackId, laid) {
+  const track = needTrack(project, trackId);
+  if (track.main)
+    return (laid ?? layout(project)).clips.map(({ clip, start, end }) => ({
+      item: clip,
+      start,
+      end,
+    }));
+  return TYPES_ON[track.kind].flatMap((type) =>
+    itemsOf(project, type)
+      .filter((item) => item.track === trackId)
+      .map((item) => ({ item, start: item.start, end: item.start + item.duration })),
+  );
+}
+
+/**
+ * Answers where there is room, for many questions in a row. It reads the starts and lengths of items
+ * as they are at that moment; who changes an item's layer does it with `place` or `put`.
+ */
+export function spotFinder(project) {
+  const lying = new Map();
+  const on = (map, track) => map.get(track) ?? map.set(track, []).get(track);
+  for (const { item } of eachItem(project, LAYER_TYPES)) on(lying, item.track).push(item);
+
+  let rooms = null;
+  const roomsOn = (track) => {
+    if (!rooms) {
+      rooms = new Map();
+      for (const room of linkedSounds(project)) on(rooms, room.track).push(room);
+    }
+    return rooms.get(track) ?? [];
+  };
+
+  /** Whether other items lie there; `ignore` holds the ids that do not count. */
+  const taken = (track, start, duration, ignore) =>
+    (lying.get(track) ?? []).some(
+      (item) =>
+        !ignore?.has(item.id) &&
+        overlaps(start, start + duration, item.start, item.start + item.duration),
+    );
+
+  const free = (id, start, duration, ignore) => {
+    const track = trackById(project, id);
+    if (!track || track.main || track.locked || track.kind === 'captions') return false;
+    if (!(duration > 0) || !(start >= 0) || taken(id, start, duration, ignore)) return false;
+    return (
+      track.kind !== 'audio' ||
+      !roomsOn(id).some(
+        (room) =>
+          !ignore?.has(room.id) &&
+          overlaps(start, start + duration, room.start, room.start + room.duration),
+      )
+    );
+  };
+
+  /** A free layer of a kind: one of the preferred, else the first from the top, else a new one. */
+  const find = (kind, start, duration, { prefer = [], ignore } = {}) => {
+    const ofKind = tracksOfKind(project, kind).map((t) => t.id);
+    const order = [...prefer.filter((id) => ofKind.includes(id)), ...ofKind];
+    const spot = order.find((id) => free(id, start, duration, ignore));
+    return spot ?? addTrackTo(project.tracks, kind).id;
+  };
+
+  const put = (item, track) => {
+    const old = lying.get(item.track)?.indexOf(item) ?? -1;
+    if (old >= 0) lying.get(item.track).splice(old, 1);
+    item.track = track;
+    on(lying, track).push(item);
+    return track;
+  };
+
+  /** Puts an item on its own layer when it is free there, else on another of its kind. */
+  const place = (type, item, { prefer = [], ignore } = {}) =>
+    put(
+      item,
+      find(ITEM[type].kind, item.start, item.duration, {
+        prefer: [...prefer, item.track],
+        ignore: new Set([item.id, ...(ignore ?? [])]),
+      }),
+    );
+
+  return { taken, free, find, put, place };
+}
+
+/** Whether a stretch of time is free on a layer that can take items. */
+export const freeSpot = (project, trackId, start, duration, ignoreId) =>
+  spotFinder(project).free(trackId, start, duration, new Set([ignoreId]));

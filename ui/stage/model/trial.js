@@ -1,0 +1,38 @@
+// All or nothing: a change runs on a copy first, and on the project only when nothing refused it.
+import { withTracks } from './clean.js';
+import { ITEM_TYPES, ITEM } from './items.js';
+import { TrackError } from './refuse.js';
+
+const CHANGED = [...ITEM_TYPES.map((type) => ITEM[type].list), 'tracks', 'renderRange'];
+
+// A copy of what edits of a timeline change; files, captions and sequences are only read by them.
+function trialCopy(project) {
+  const copy = { ...project };
+  for (const name of CHANGED) if (project[name]) copy[name] = structuredClone(project[name]);
+  // What an opened sequence is lent from its project does not come with a spread.
+  for (const name of Object.getOwnPropertyNames(project))
+    if (!Object.hasOwn(copy, name))
+      Object.defineProperty(copy, name, {
+        value: project[name],
+        writable: true,
+        configurable: true,
+      });
+  return copy;
+}
+
+/** Runs a change that may refuse half way; the project is only touched when it does not. */
+export function attempt(project, change) {
+  change(withTracks(trialCopy(project)));
+  return change(withTracks(project));
+}
+
+/** The sentence with which a change would be refused, or null; the project stays as it is. */
+export function refusalOf(project, change) {
+  try {
+    change(withTracks(trialCopy(project)));
+    return null;
+  } catch (error) {
+    if (error instanceof TrackError) return error.message;
+    throw error;
+  }
+}
