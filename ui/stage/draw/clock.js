@@ -1,0 +1,80 @@
+// The scene's clock: what is on screen at a time is drawn for that time alone, never from the
+// frame before, so that a jump to any moment gives the same picture as playing to it.
+
+const SLACK = 1e-6; // GSAP keeps times to 1e-7 s
+
+const clocks = new WeakMap();
+
+/** Gives a timeline its clock; everything that the stage moves by itself hangs on it. */
+export function startClock(tl, gsap) {
+  const entries = [];
+  const clock = {
+    /**
+     * From `start` to `end`: `show(true)` once it comes, `draw(local)` at every moment within, and
+     * `show(false)` once it goes. What is not within its time costs one comparison.
+     */
+    during(start, end, { show, draw }) {
+      if (end - start > SLACK) entries.push({ start, end, show, draw, on: false });
+    },
+
+    /** Draws the moment `t`: first what goes, so that what comes has the last word. */
+    tick(t) {
+      const within = ({ start, end }) => t >= start - SLACK && t < end - SLACK;
+      for (const entry of entries)
+        if (entry.on && !within(entry)) {
+          entry.on = false;
+          entry.show?.(false);
+        }
+      for (const entry of entries)
+        if (within(entry)) {
+          if (!entry.on) {
+            entry.on = true;
+            entry.show?.(true);
+          }
+          entry.draw?.(Math.max(0, t - entry.start));
+        }
+    },
+
+    /** A GSAP ease by its name, as a function of 0..1. */
+    ease: (name) => gsap.parseEase(name),
+
+    /** Lets the timeline drive the clock for `duration` seconds and draws its first moment. */
+    run(duration) {
+      if (duration > 0) {
+        // A seek runs setters, but not the callbacks of a tween.
+        const hand = {
+          get time() {
+            return tl.time();
+          },
+          set time(_) {
+            clock.tick(tl.time());
+          },
+        };
+        const from = { time: 0 };
+        const to = { time: duration, duration, ease: 'none', lazy: false, immediateRender: false };
+        tl.fromTo(hand, from, to, 0);
+      }
+      clock.tick(tl.time());
+    },
+  };
+  clocks.set(tl, clock);
+  return clock;
+}
+
+/** The clock that `startClock` gave the timeline. */
+export const clockOf = (tl) => clocks.get(tl);
+
+const written = new WeakMap();
+
+/** Writes CSS values ({name: text}, "" removes) on an element, each only when it changed. */
+export function putStyle(el, values) {
+  let last = written.get(el);
+  if (!last) written.set(el, (last = {}));
+  for (const name in values) {
+    const value = values[name];
+    if (last[name] === value) continue;
+    last[name] = value;
+    if (value === '') el.style.removeProperty(name);
+    else el.style.setProperty(name, value);
+  }
+}

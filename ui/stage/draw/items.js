@@ -1,0 +1,180 @@
+// The boxes of footage and shapes, with the media tags inside them.
+import { hasKeys } from '../keyframes.js';
+import { findMedia } from '../model/items.js';
+import { itemSoundOn } from '../model/layers.js';
+import { clipEffect } from '../model/clips.js';
+import { fitLayout } from '../model/fit.js';
+import { safeColor } from '../model/clean-members.js';
+import { speedOf } from '../model/time.js';
+import { hasMotion } from '../motion.js';
+import { itemColour } from './colour.js';
+import {
+  CARD_RADIUS,
+  isCropped,
+  itemCss,
+  itemStyle,
+  modeBox,
+  spillInner,
+  spillText,
+  spillValues,
+  styleText,
+  unitOf,
+} from './css.js';
+import { attr, num } from './markup.js';
+import { itemSource, soundAttrs, sourceAsset } from './sources.js';
+import { pictureTimes } from './times.js';
+import { transitionBox } from './transition.js';
+
+const MODES = ['full', 'top', 'card'];
+const EFFECT_ZOOM = 1.6; // how far an effect may enlarge a main clip
+
+/** The shape of a video-layer item's box. */
+export const modeOf = (item) => (MODES.includes(item.mode) ? item.mode : 'full');
+
+/** What `itemCss` needs to know of a video-layer item's box. */
+export function overlayOpts(P, item) {
+  const mode = modeOf(item);
+  return { box: modeBox(P, mode), radius: mode === 'card' && isCropped(item) ? CARD_RADIUS : 0 };
+}
+
+/** Markup in the wrapper that an item's Motion moves, when it has Motion. */
+export const inMotion = (item, markup) =>
+  hasMotion(item) ? `<div class="ovr-mo">${markup}</div>` : markup;
+
+/** Film pixels per source pixel of a video, at its largest; null when its size is not known. */
+function drawnScale(P, item, media, outer) {
+  if (!(media?.width > 0 && media.height > 0)) return null;
+  const fit = fitLayout(P, item, 0);
+  const box = fit || modeBox(P, modeOf(item));
+  const crop = fit?.crop;
+  const kw = crop ? Math.max(0.05, 1 - crop.l - crop.r) : 1;
+  const kh = crop ? Math.max(0.05, 1 - crop.t - crop.b) : 1;
+  const cover = Math.max(box.w / (media.width * kw), box.h / (media.height * kh));
+  const scales = hasKeys(item, 'scale') ? item.keys.scale.map((key) => Math.abs(key.v)) : [];
+  return cover * Math.max(Math.abs(item.scale ?? 1), ...scales) * outer;
+}
+
+/**
+ * One timed tag of the film. `id` is the element's id, `lane` its track, `level` how loud it is (0
+ * for silence) and `outer` how far the boxes around it enlarge it.
+ */
+function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
+  const media = findMedia(P, item.media);
+  const src = itemSource(item, P);
+  const times = pictureTimes(start, end, ctx.P.canvas.fps);
+  const timed = `id="${attr(id)}" class="clip" data-start="${times.start}" data-duration="${times.duration}" data-track-index="${lane}"`;
+  if (media?.kind === 'image')
+    return `<img ${timed} src="${attr(sourceAsset(ctx.asset, item, src))}" alt="">`;
+  const use = { media: item.media, scale: drawnScale(P, item, media, outer) };
+  const url = attr(sourceAsset(ctx.asset, item, src, use));
+  const speed = piece?.rate ?? src.speed;
+  const rate = speed === 1 && !id.startsWith('v-') ? '' : ` data-playback-rate="${num(speed, 4)}"`;
+  const heard = level > 0 && media?.hasAudio !== false;
+  const sound = heard
+    ? ` data-has-audio="true"${soundAttrs(item, level)}`
+    : ' muted data-volume="0"';
+  return `<video ${timed} src="${url}" playsinline data-media-start="${num(piece?.at ?? src.start, 3)}"${rate}${sound}></video>`;
+}
+
+/** The picture of a video-layer item in the preview, which the player keeps in step. */
+function previewTag(ctx, P, item) {
+  const media = findMedia(P, item.media);
+  const src = itemSource(item, P);
+  const url = attr(sourceAsset(ctx.asset, item, src));
+  if (media?.kind === 'image') return `<img src="${url}" alt="">`;
+  const alpha = src.cut ? ' data-alpha="1"' : '';
+  return `<video src="${url}" playsinline preload="auto"${item.volume > 0 ? '' : ' muted'}${alpha} hidden></video>`;
+}
+
+/** Media with the elements that a soft edge needs when it fades outwards. */
+const inSpill = (css, inner) =>
+  css.spill
+    ? `<div class="ovr-se" style="${attr(styleText(spillValues(css)))}"><div class="ovr-sei" style="${attr(styleText(spillInner(css)))}">${inner}</div></div>`
+    : inner;
+
+const spillAttr = (css) => (css.spill ? ` data-ovrse="${spillText(css)}"` : '');
+
+/** A main clip's box; a disabled clip keeps its time and shows nothing. `nest` draws sequences. */
+export function clipBox(ctx, seg, nest) {
+  const { P, film } = ctx;
+  const { clip, index, start, end } = seg;
+  const name = `class="ovr-clip" data-i="${index}"`;
+  if (clip.disabled) return `<div ${name}></div>`;
+  const css = itemCss(P, clip, 0);
+  const kit = transitionBox(P, ctx.L, index, film);
+  const outer = Math.max(kit.zoom, kit.zoom > 1 || clipEffect(clip) ? EFFECT_ZOOM : 1);
+  const colour = itemColour(P, clip, { film, kind: 'm' });
+  let media = '';
+  if (clip.nest) media = nest(clip, { start, outer });
+  else if (film) {
+    const level = itemSoundOn(P, clip) ? (clip.volume ?? 1) : 0;
+    const lane = ctx.laneOf(null);
+    media = timedTag(ctx, P, clip, { id: `v-${clip.id}`, start, end, lane, level, outer });
+    ctx.pieces
+      .filter((piece) => piece.i === index)
+      .forEach((piece, k) => {
+        const time = { start: piece.start, end: piece.start + piece.duration };
+        media += timedTag(ctx, P, clip, {
+          id: `v-${clip.id}-g${k}`,
+          ...time,
+          lane: ctx.newLane(),
+          level: 0,
+          outer,
+          piece,
+        });
+      });
+  } else if (findMedia(P, clip.media)?.kind === 'image') media = previewTag(ctx, P, clip);
+  const inner = `${colour.open}${media}${colour.close}${colour.after}${kit.pass}`;
+  const xf = `<div class="ovr-xf" style="${colour.style}${attr(itemStyle(css))}"${colour.attrs}${spillAttr(css)}>${inSpill(css, inner)}</div>`;
+  return `<div ${name}>${kit.open}<div class="ovr-fx">${xf}</div>${kit.close}</div>`;
+}
+
+/**
+ * The box of a video or picture on a video layer. `name` is the attribute that finds it again
+ * (finished markup), `lane` its track in the film, `heard` whether its sound counts.
+ */
+export function overlayBox(ctx, P, item, { name, lane, heard, outer = 1 }) {
+  const mode = modeOf(item);
+  const css = itemCss(P, item, 0, overlayOpts(P, item));
+  const colour = itemColour(P, item, { film: ctx.film, kind: 'o' });
+  const classes = ['ovr-ov', `ovr-ov--${mode}`];
+  if (mode === 'card' && isCropped(item)) classes.push('ovr-ov--cropped');
+  if (mode === 'card' && css.soft) classes.push('ovr-ov--soft');
+  if (css.spill) classes.push('ovr-ov--spill');
+  const id = `o-${item.id}${item.nkey ? `-${item.nkey}` : ''}`;
+  const time = { start: item.start, end: item.start + item.duration };
+  const media = ctx.film
+    ? timedTag(ctx, P, item, { id, ...time, lane, level: heard ? (item.volume ?? 0) : 0, outer })
+    : previewTag(ctx, P, item);
+  const inner = inSpill(css, `${colour.open}${media}${colour.close}${colour.after}`);
+  const oxf = `<div class="ovr-oxf" style="${colour.style}${attr(itemStyle(css))}"${colour.attrs}${spillAttr(css)}>${inner}</div>`;
+  return inMotion(item, `<div class="${classes.join(' ')}" ${name}>${oxf}</div>`);
+}
+
+/** The box in px of a shape. */
+export const shapeSize = (P, item) => ({ w: item.w * P.canvas.width, h: item.h * P.canvas.height });
+
+/** A shape, centred on the frame before its own move. */
+export function shapeBox(P, item, name) {
+  const { width: W, height: H } = P.canvas;
+  const { w, h } = shapeSize(P, item);
+  const fill = item.fill ? safeColor(item.fill, '#FFFFFF') : 'none';
+  const width = item.stroke ? item.stroke.width * unitOf(P) : 0;
+  const stroke =
+    width > 0
+      ? ` stroke="${safeColor(item.stroke.color, '#FFFFFF')}" stroke-width="${num(width)}"`
+      : '';
+  let form;
+  if (item.kind === 'ellipse')
+    form = `<ellipse cx="${num(w / 2)}" cy="${num(h / 2)}" rx="${num(w / 2)}" ry="${num(h / 2)}"`;
+  else if (item.kind === 'triangle')
+    form = `<polygon points="${num(w / 2)},0 ${num(w)},${num(h)} 0,${num(h)}" stroke-linejoin="round"`;
+  else {
+    const round = item.kind === 'rounded' ? ` rx="${num(item.radius * Math.min(w, h))}"` : '';
+    form = `<rect width="${num(w)}" height="${num(h)}"${round}`;
+  }
+  const place = `left:${num((W - w) / 2)}px;top:${num((H - h) / 2)}px;width:${num(w)}px;height:${num(h)}px;`;
+  const style = place + itemStyle(itemCss(P, item, 0, { box: { w, h } }));
+  const svg = `<svg width="${num(w)}" height="${num(h)}" viewBox="0 0 ${num(w)} ${num(h)}">${form} fill="${fill}"${stroke}/></svg>`;
+  return inMotion(item, `<div class="ovr-shp" ${name} style="${attr(style)}">${svg}</div>`);
+}

@@ -1,0 +1,198 @@
+// What a sequence shows and plays inside the item that shows it, as copies at timeline times.
+import { hasKeys, valueAt } from '../keyframes.js';
+import { itemSoundOn, layersOf, mainTrack } from '../model/layers.js';
+import { NEST_DEPTH_MAX } from '../model/limits.js';
+import { nestFrame, sequenceProject } from '../model/nests.js';
+import { roundTo } from '../model/numbers.js';
+import { layout, speedOf } from '../model/time.js';
+import { curveTimes, keyCorners } from './sources.js';
+
+const MOST_POINTS = 500;
+
+/** A copy whose volume is multiplied by `gain`, keys included. */
+function louder(copy, volume, gain) {
+  copy.volume = volume * gain;
+  if (gain !== 1 && hasKeys(copy, 'volume'))
+    copy.keys = {
+      ...copy.keys,
+      volume: copy.keys.volume.map((key) => ({ ...key, v: key.v * gain })),
+    };
+  return copy;
+}
+
+/** Multiplies the volume curve of the showing item, which starts at `start`, into a copy's own. */
+function followVolume(copy, item, start) {
+  const offset = copy.start - start;
+  const length = copy.duration;
+  const valueOf = (t) =>
+    Math.max(0, valueAt(copy, 'volume', t) * valueAt(item, 'volume', t + offset));
+  const corners = [
+    ...(copy.keys?.volume ? keyCorners(copy.keys.volume) : []),
+    ...keyCorners(item.keys.volume).map((t) => t - offset),
+  ].filter((t) => t > 0 && t < length);
+  const volume = curveTimes(valueOf, [0, ...corners, length], 1 / 15, MOST_POINTS).map((t) => ({
+    t: roundTo(t, 3),
+    v: roundTo(valueOf(t), 4),
+    ease: 'linear',
+  }));
+  copy.keys = { ...copy.keys, volume };
+  copy.volume = volume[0].v;
+}
+
+/**
+ * What the sequence of `item` gives from timeline second `start` on, for `length` seconds:
+ * {list, sounds, key, layers, adjust, P, frame}, or null. `list` goes from the bottom to the top:
+ * {type "ov" | "shape" | "comp" | "nest" | "title", item, key, layer, entries}; a "title" entry
+ * holds `items`. `key` names the copies, `muted` silences them.
+ */
+export function nestEntries(P, item, { start, length, key, depth = 1, muted = false }) {
+  const Q = depth > NEST_DEPTH_MAX ? null : sequenceProject(P, item.nest);
+  if (!Q) return null;
+  const from = item.in || 0;
+  const to = from + length;
+  const keyed = hasKeys(item, 'volume');
+  const gain = muted ? 0 : keyed ? 1 : (item.volume ?? 1);
+  let count = 0;
+
+  /** A copy of what plays from `a` for `span` seconds of the sequence; null outside the window. */
+  const copyOf = (one, a, span) => {
+    const begin = Math.max(a, from);
+    const end = Math.min(a + span, to);
+    if (end <= begin + 1e-4) return null;
+    const copy = structuredClone(one);
+    const cut = begin - a;
+    if (cut > 1e-4) {
+      if (copy.in !== undefined) copy.in += cut * speedOf(copy);
+      for (const prop in copy.keys) for (const one of copy.keys[prop]) one.t -= cut;
+    }
+    delete copy.out;
+    copy.start = start + begin - from;
+    copy.duration = end - begin;
+    copy.nkey = `${key}.${count++}`;
+    return copy;
+  };
+
+  const list = [];
+  const sounds = [];
+  const inner = [];
+  const addFootage = (one, a, span, layer, volume) => {
+    const copy = copyOf(one, a, span);
+    if (!copy) return;
+    louder(copy, volume, gain);
+    if (!copy.nest) {
+      list.push({ type: 'ov', item: copy, key: copy.nkey, layer });
+      return;
+    }
+    const window = { start: copy.start, length: copy.duration, key: copy.nkey, depth: depth + 1 };
+    const entries = depth < NEST_DEPTH_MAX ? nestEntries(Q, copy, window) : null;
+    if (!entries) return;
+    list.push({ type: 'nest', item: copy, key: copy.nkey, layer, entries });
+    inner.push(...entries.sounds);
+  };
+  const addMain = (layer) => {
+    for (const { clip, start: a, end } of layout(Q).clips) {
+      if (clip.disabled) continue;
+      const full = { ...clip, in: clip.in || 0, mode: 'full', cut: true };
+      addFootage(full, a, end - a, layer, clip.detached ? 0 : (clip.volume ?? 1));
+    }
+  };
+  const itemsOn = (kind, track) =>
+    (Q[kind] ?? []).filter((one) => one.track === track.id && !one.disabled);
+
+  const rows = [...layersOf(Q)].reverse();
+  const shown = rows.filter((track) => track.kind === 'video' && (track.main || !track.hidden));
+  if (!shown.some((track) => track.main)) addMain('~main');
+  for (const track of shown) {
+    if (track.main) {
+      addMain(track.id);
+      continue;
+    }
+    for (const one of itemsOn('overlays', track))
+      addFootage(one, one.start, one.duration, track.id, one.detached ? 0 : (one.volume ?? 0));
+    for (const [kind, type] of [
+      ['shapes', 'shape'],
+      ['comps', 'comp'],
+    ])
+      for (const one of itemsOn(kind, track)) {
+        const copy = copyOf(one, one.start, one.duration);
+        if (!copy) continue;
+        // A component keeps its own time for its motion; the window only says when it is seen.
+        if (type === 'comp')
+          Object.assign(copy, { cstart: start + one.start - from, cdur: one.duration });
+        list.push({ type, item: copy, key: copy.nkey, layer: track.id });
+      }
+  }
+  for (const track of rows.filter((one) => one.kind === 'text' && !one.hidden)) {
+    const items = itemsOn('titles', track)
+      .map((one) => copyOf(one, one.start, one.duration))
+      .filter(Boolean);
+    if (items.length)
+      list.push({ type: 'title', items, key: `${key}.${count++}`, layer: track.id });
+  }
+
+  const tracks = new Map(rows.map((track) => [track.id, track]));
+  const solo = rows.some((track) => track.solo);
+  for (const one of Q.audio ?? []) {
+    const track = tracks.get(one.track);
+    if (one.disabled || track?.muted || (solo && !track?.solo)) continue;
+    const copy = copyOf(one, one.start, one.duration);
+    if (!copy) continue;
+    louder(copy, one.volume ?? 1, gain);
+    delete copy.track;
+    copy.nested = true;
+    sounds.push(copy);
+  }
+  sounds.push(...inner);
+
+  const layers = shown.map((track) => track.id);
+  const adjust = (Q.adjust ?? [])
+    .filter((one) => !one.disabled && layers.includes(one.track))
+    .map((one) => copyOf(one, one.start, one.duration))
+    .filter(Boolean);
+  const made = { list, sounds, key, layers, adjust, P: Q, frame: nestFrame(P, item) };
+  if (keyed && !muted) {
+    for (const one of footageOf(made)) if (one.volume > 0) followVolume(one, item, start);
+    for (const sound of sounds) followVolume(sound, item, start);
+  }
+  return made;
+}
+
+/** The copies of footage in a sequence's entries, deeper sequences included. */
+export const footageOf = (entries) =>
+  entries.list.flatMap((entry) =>
+    entry.type === 'ov' ? [entry.item] : entry.type === 'nest' ? footageOf(entry.entries) : [],
+  );
+
+/** The entries of a sequence on main clip `seg`. */
+export const clipEntries = (P, { clip, index, start, end }) =>
+  nestEntries(P, clip, {
+    start,
+    length: end - start,
+    key: `m${index}`,
+    muted: !itemSoundOn(P, clip),
+  });
+
+/** The entries of a sequence on the video layers; `index` is its place in the overlays. */
+export const overlayEntries = (P, item, index) =>
+  nestEntries(P, item, {
+    start: item.start,
+    length: item.duration,
+    key: String(index),
+    muted: !itemSoundOn(P, item),
+  });
+
+/** Every sound that the stage plays: the project's own and those inside its sequences. */
+export function stageSounds(P) {
+  const sounds = [...(P.audio ?? [])];
+  const add = (entries, outer) => {
+    for (const sound of entries?.sounds ?? [])
+      sounds.push({ ...sound, id: `${sound.id}-${sound.nkey}`, track: outer, outer });
+  };
+  const main = mainTrack(P, 'video')?.id;
+  for (const seg of layout(P).clips)
+    if (seg.clip.nest && !seg.clip.disabled) add(clipEntries(P, seg), main);
+  P.overlays.forEach((item, i) => {
+    if (item.nest && !item.disabled) add(overlayEntries(P, item, i), item.track);
+  });
+  return sounds;
+}

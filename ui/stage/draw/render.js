@@ -1,0 +1,25 @@
+// Where the film's page begins: the renderer's bundle holds this module and what it imports.
+import { loadStageFonts, stageFontsReady } from './fonts.js';
+import { buildScene } from './scene.js';
+
+/**
+ * Builds the scene of `project` on the markup that stands in `root` and hands its timeline to the
+ * renderer, once the fonts are there. Resolves with the scene.
+ */
+export async function mountRender(
+  project,
+  { gsap = window.gsap, root = document.getElementById('root') } = {},
+) {
+  window.__timelines ??= {};
+  // Still pictures of the page are taken at once, unless it says that its timeline is on the way.
+  window.__hfTimelinesBuilding = true;
+  try {
+    if (!stageFontsReady(document, project)) await loadStageFonts(document, project);
+    const scene = buildScene(root, project, gsap);
+    window.__timelines.main = scene.tl;
+    return scene;
+  } finally {
+    window.__hfTimelinesBuilding = false;
+    window.dispatchEvent(new Event('hf-timelines-built'));
+  }
+}

@@ -1,0 +1,142 @@
+// The timeline of a project: hangs everything in its element tree on one paused clock.
+import { captionGroups } from '../model/captions.js';
+import { captionSettings } from '../model/captions-settings.js';
+import { clipEffect } from '../model/clips.js';
+import { findMedia } from '../model/items.js';
+import { homeCaptionTrack, layersOf, visible } from '../model/layers.js';
+import { layout } from '../model/time.js';
+import { buildCaptions } from './captions.js';
+import { startClock } from './clock.js';
+import { animateAdjust, animateColour } from './colour.js';
+import { keyItem, unitOf } from './css.js';
+import { addEffect } from './effects.js';
+import { animateEntry, animateNest, blendLayer, entriesOf } from './layer-items.js';
+import { clipEntries } from './nests.js';
+import { buildTitles } from './titles.js';
+import { drawn } from './tree.js';
+import { animateTransitions, transitionPieces } from './transition.js';
+
+const SELECTORS = {
+  'data-s': '[data-s]',
+  'data-c': '[data-c]',
+  'data-n': '[data-n]',
+  'data-ovr-nl': '[data-ovr-nl]',
+  'data-ovr-adj': '[data-ovr-adj]',
+  'data-ovr-nadj': '[data-ovr-nadj]',
+  'data-j': '[data-j]',
+};
+
+/** The elements of a scene by attribute and value, read once. */
+function finder(canvas) {
+  const found = new Map([['data-i', new Map()]]);
+  for (const el of canvas.querySelectorAll('.ovr-ov[data-i]'))
+    found.get('data-i').set(el.getAttribute('data-i'), el);
+  return (name, value) => {
+    if (!found.has(name)) {
+      const all = canvas.querySelectorAll(SELECTORS[name]);
+      found.set(name, new Map([...all].map((el) => [el.getAttribute(name), el])));
+    }
+    return found.get(name).get(String(value)) ?? null;
+  };
+}
+
+/** The elements of a main clip's box. */
+function clipParts(box, seg) {
+  const first = box.firstElementChild;
+  if (!first) return { seg, box, fx: null, xf: null, host: null };
+  const fx = first.classList.contains('ovr-trx') ? first.firstElementChild : first;
+  const xf = fx.firstElementChild;
+  return { seg, box, fx, xf, host: xf.querySelector('.ovr-sei') ?? xf };
+}
+
+/**
+ * Builds the scene on `canvas`, an element that holds `stageMarkup` of the same project. Answers
+ * {tl, duration, clips: [{seg, box, fx, xf, host}], overlays: [{item, box, media}], project,
+ * ghosts}; `tl` is paused and may be set to any time in any order. The preview puts its mask
+ * swapper on the canvas first, as `ovrMasks`; a canvas without one is the film's.
+ */
+export function buildScene(canvas, project, gsap) {
+  const P = drawn(project);
+  const L = layout(P);
+  const { width: W } = P.canvas;
+  const doc = canvas.ownerDocument;
+  const tl = gsap.timeline({ paused: true });
+  const clock = startClock(tl, gsap);
+  const swapper = canvas.ovrMasks ?? null;
+  const film = !swapper;
+  if (swapper) swapper.fps = P.canvas.fps || 30;
+  const find = finder(canvas);
+  const titles = (Q, layer, items) =>
+    buildTitles({ ...Q, titles: items }, layer, tl, doc, unitOf(Q), gsap);
+  const scene = { P, tl, clock, film, swapper, find, titles, overlays: [] };
+
+  const boxes = [...canvas.querySelectorAll('.ovr-clip[data-i]')];
+  const clips = boxes.flatMap((box) => {
+    const seg = L.clips[Number(box.getAttribute('data-i'))];
+    return seg ? [clipParts(box, seg)] : [];
+  });
+  const ghosts = transitionPieces(P, L);
+  for (const parts of clips) {
+    const { clip, index, start, end } = parts.seg;
+    const { fx, xf, host } = parts;
+    if (!xf) continue;
+    const own = ghosts.filter((piece) => piece.i === index);
+    const shown = {
+      start: Math.min(start, ...own.map((piece) => piece.start)),
+      end: Math.max(end, ...own.map((piece) => piece.start + piece.duration)),
+    };
+    const effect = clipEffect(clip);
+    if (effect) addEffect(tl, effect, fx, start, end - start, W, index + 1);
+    if (!film && findMedia(P, clip.media)?.kind === 'image') {
+      xf.style.visibility = 'hidden';
+      clock.during(shown.start, shown.end, {
+        show: (on) => (xf.style.visibility = on ? '' : 'hidden'),
+      });
+    }
+    if (clip.nest) animateNest(scene, clipEntries(P, parts.seg));
+    else animateColour(clock, P, clip, { film, kind: 'm', box: xf, host, ...shown });
+    keyItem(clock, P, clip, xf, { start, length: end - start, swapper });
+  }
+  animateTransitions(tl, P, L, { canvas, clips, film });
+
+  for (const track of layersOf(P).filter((row) => row.kind === 'video')) {
+    const items = P.adjust.filter((item) => item.track === track.id && !item.disabled);
+    const wrapper = find('data-ovr-adj', track.id);
+    if (wrapper) animateAdjust(clock, P, items, { film, wrapper, find });
+    if (track.hidden || track.main) continue;
+    for (const entry of entriesOf(P, track.id)) animateEntry(scene, P, entry);
+  }
+  for (const layer of canvas.querySelectorAll('.ovr-overlays')) {
+    const id = layer.getAttribute('data-ovr-track');
+    const own = [P.overlays, P.shapes, P.comps ?? []].flat();
+    blendLayer(
+      clock,
+      layer,
+      own.filter((item) => item.track === id && !item.disabled),
+    );
+  }
+
+  const groups = captionSettings(P).enabled ? captionGroups(P) : [];
+  const home = homeCaptionTrack(P)?.id;
+  for (const layer of canvas.querySelectorAll('.ovr-captions')) {
+    const id = layer.getAttribute('data-ovr-track');
+    const own = visible(P, id) ? groups.filter((group) => (group.track ?? home) === id) : [];
+    if (own.length) buildCaptions(P, layer, tl, doc, unitOf(P), { groups: own });
+    else layer.textContent = '';
+  }
+  for (const layer of canvas.querySelectorAll('.ovr-titles')) {
+    const id = layer.getAttribute('data-ovr-track');
+    const own = visible(P, id) ? P.titles.filter((t) => t.track === id) : [];
+    titles(P, layer, own);
+    blendLayer(
+      clock,
+      layer,
+      own.filter((t) => !t.disabled && /\S/.test(t.text ?? '')),
+    );
+  }
+
+  const { duration } = L;
+  clock.run(duration);
+  tl.set({}, {}, duration);
+  return { tl, duration, clips, overlays: scene.overlays, project: P, ghosts };
+}

@@ -1,0 +1,223 @@
+// Text items: their font, effects, bars and the motion of their letters, words and lines.
+import { cleanTextFx, safeColor } from '../model/clean-members.js';
+import { titleFontOf, titleHasFont } from '../model/fonts.js';
+import {
+  graphemes,
+  isNeutral,
+  JOINED_SCRIPT,
+  motionOf,
+  motionStateAt,
+  presetById,
+  scrambleGlyph,
+  stateCss,
+  textDirection,
+  unitStates,
+} from '../motion.js';
+import { clockOf, putStyle } from './clock.js';
+import { itemCss, itemStyle, keyItem } from './css.js';
+import { attr, esc, num } from './markup.js';
+import { ghostFilter } from './motion-box.js';
+import { addBars } from './title-bars.js';
+import { FAKE_BOLD_EM, FAKE_SLANT_DEG, ring, styleShadow, textFxShadow } from './title-fx.js';
+
+const SIZES = new Map([
+  ['plain', 0.085],
+  ['hook', 0.095],
+  ['banner', 0.07],
+  ['lower-third', 0.045],
+  ['quote', 0.075],
+  ['label', 0.055],
+]);
+
+/** The font size of a text item in px. */
+export const titleSize = (t, U) => Math.round(U * (SIZES.get(t.style) ?? 0.08) * (t.size || 1));
+
+/** The unit that a side of Motion moves one by one; "" when it moves the whole text. */
+function unitOfSide(side, joined) {
+  const preset = presetById(side?.id);
+  if (!preset?.text) return '';
+  const unit = side.stagger?.unit ?? preset.stagger.unit;
+  return unit === 'letter' && joined ? 'word' : unit;
+}
+
+/**
+ * Which units a title's Motion moves: {letter, word, line, joined, inline}. `joined` is a script
+ * whose letters must stay together, `inline` that letters only fade or change their glyph.
+ */
+export function titleUnitKinds(mo, text) {
+  const kinds = {
+    letter: false,
+    word: false,
+    line: false,
+    joined: JOINED_SCRIPT.test(text),
+    inline: true,
+  };
+  for (const side of [mo.in, mo.out]) {
+    const unit = unitOfSide(side, kinds.joined);
+    if (!unit) continue;
+    kinds[unit] = true;
+    if (unit === 'letter' && !presetById(side.id).inline) kinds.inline = false;
+  }
+  return kinds;
+}
+
+const SLANT = `display:inline-block;transform:skewX(-${FAKE_SLANT_DEG}deg);transform-origin:0 calc(50% + 0.33em);`;
+
+function textMarkup(t, kinds, font) {
+  const word = (text) => {
+    let inner = esc(text);
+    if (kinds.letter) {
+      const classes = kinds.inline ? 'ovr-mu ovr-mu--i' : 'ovr-mu';
+      inner = graphemes(text)
+        .map((letter) => `<span class="${classes}">${esc(letter)}</span>`)
+        .join('');
+    }
+    if (font?.fakeItalic) inner = `<span style="${SLANT}">${inner}</span>`;
+    return `<span class="ovr-tw">${inner}</span>`;
+  };
+  return t.text
+    .split(/\r\n?|\n/)
+    .map((line) => {
+      const words = line.split(/\s+/).filter(Boolean);
+      const rtl = textDirection(line) === 'rtl' ? ' dir="rtl"' : '';
+      return `<div class="ovr-tl"${rtl}><span class="ovr-tlb">${words.length ? words.map(word).join(' ') : '\u00a0'}</span></div>`;
+    })
+    .join('');
+}
+
+/** The CSS of a chosen font: {block, line} for the text block and its line boxes. */
+function titleFontCss(t, font) {
+  if (!titleHasFont(t)) return { block: {}, line: {} };
+  const spacing = font.letterSpacing + (font.fakeBold ? FAKE_BOLD_EM : 0);
+  const line = {
+    'font-family': font.css,
+    'font-weight': num(font.cssWeight, 0),
+    'font-style': font.cssItalic ? 'italic' : 'normal',
+    'font-synthesis': 'none',
+    'letter-spacing': `${num(spacing, 4)}em`,
+  };
+  const block = { ...line, 'line-height': num(font.lineHeight, 4), 'text-align': font.align };
+  if (t.style === 'lower-third' && font.align !== 'left') {
+    const right = font.align === 'right';
+    const place = right
+      ? { left: 'auto', right: '6%' }
+      : { left: '10%', right: '10%', width: 'fit-content', margin: '0 auto' };
+    Object.assign(block, place);
+  }
+  return { block, line };
+}
+
+/** The shadow list of a title: a made-up bold first, then its effects and its style's shadow. */
+function titleShadow(t, font, color, fs) {
+  let fx = cleanTextFx(t.fx);
+  if (!font.fakeBold) return { fx, shadow: textFxShadow(fx, t.style, fs) };
+  if (fx?.outline)
+    fx = { ...fx, outline: { ...fx.outline, width: fx.outline.width + FAKE_BOLD_EM } };
+  const rest = textFxShadow(fx, t.style, fs) || styleShadow(t.style);
+  const shadow = [...ring(FAKE_BOLD_EM, color, fs), ...(rest ? [rest] : [])].join(', ');
+  return { fx, shadow };
+}
+
+/** Sets the text of a title that comes on screen; answers what draws it at `local` seconds. */
+function titleDrawer(P, t, el, { U, fs, color }) {
+  const block = el.firstChild;
+  const motion = motionOf(t);
+  const kinds = titleUnitKinds(motion, t.text);
+  const font = titleFontOf(t);
+  block.innerHTML = textMarkup(t, kinds, titleHasFont(t) ? font : null);
+  const css = titleFontCss(t, font);
+  const { fx, shadow } = titleShadow(t, titleHasFont(t) ? font : {}, color, fs);
+  putStyle(block, { ...css.block, 'text-shadow': shadow });
+  const boxes = [...block.querySelectorAll('.ovr-tlb')].map((box) => {
+    putStyle(box, css.line);
+    return { el: box, words: [...box.querySelectorAll('.ovr-tw')] };
+  });
+  const bars =
+    font.underline || font.strike ? addBars(boxes, { font, fx, fs, color, style: t.style }) : null;
+
+  const units = {
+    letter: [...block.querySelectorAll('.ovr-mu')],
+    word: boxes.flatMap(({ words }) => words),
+    line: boxes.map((box) => box.el),
+  };
+  const letters = units.letter.map((unit) => unit.textContent);
+  const { width: frameW, height: frameH } = P.canvas;
+  const ctx = { em: fs, frameW, frameH, blurScale: U / 1080 };
+  const setUnit = (unit, state, i, kind) => {
+    const look = state ? stateCss(state, ctx) : { transform: '', opacity: '', filter: '' };
+    putStyle(unit, { transform: look.transform, opacity: look.opacity, filter: look.filter });
+    if (kind !== 'letter') return;
+    unit.classList.toggle('ovr-mu--caret', !!state?.caret);
+    const glyph = Number.isInteger(state?.scramble) ? scrambleGlyph(i, state.scramble) : letters[i];
+    if (unit.textContent !== glyph) unit.textContent = glyph;
+  };
+
+  let moving = '';
+  let ghosts = null;
+  return (local) => {
+    const now = motionStateAt(t, t.start + local, { motion, text: true });
+    const look = isNeutral(now.state)
+      ? { transform: '', opacity: '', clipPath: '', filter: '' }
+      : stateCss(now.state, ctx);
+    let { filter } = look;
+    if (now.state.ghosts) {
+      ghosts ??= ghostFilter(block);
+      const width = Math.max(...boxes.map((box) => box.el.offsetWidth));
+      filter = `${ghosts(now.state.ghosts, width)} ${filter}`.trim();
+    }
+    putStyle(block, {
+      transform: `translate(0px, -50%) ${look.transform}`.trim(),
+      opacity: look.opacity,
+      'clip-path': look.clipPath,
+      filter,
+    });
+
+    const kind = now.units ? unitOfSide(now.units.spec, kinds.joined) : '';
+    if (moving && moving !== kind)
+      units[moving].forEach((unit, i) => setUnit(unit, null, i, moving));
+    moving = kind;
+    let shown = [];
+    if (kind) {
+      const { spec, side, raw, dur } = now.units;
+      const states = unitStates(spec, side, raw, units[kind].length, dur);
+      states.forEach((state, i) => setUnit(units[kind][i], state, i, kind));
+      if (bars && kind !== 'line')
+        shown = states.map((state, i) => {
+          const unit = units[kind][i];
+          const dx = state.x * unit.offsetWidth + state.ex * fs + state.fx * frameW;
+          const dy = state.y * unit.offsetHeight + state.ey * fs + state.fy * frameH;
+          return { el: unit, alpha: Math.min(1, Math.max(0, state.opacity)), dx, dy };
+        });
+    }
+    bars?.(shown);
+  };
+}
+
+const hasText = (t) => !t.disabled && t.duration > 0 && /\S/.test(t.text ?? '');
+
+/**
+ * Draws the text items of P into `layer` and hangs them on the timeline's clock: all, or those for
+ * which `only(title)` holds. `U` is the unit of sizes. A text is set when it first comes on screen.
+ */
+export function buildTitles(P, layer, tl, doc, U, gsap, only = () => true) {
+  const clock = clockOf(tl);
+  const titles = P.titles.filter((t) => hasText(t) && only(t));
+  layer.innerHTML = titles
+    .map((t) => {
+      const css = { ...itemCss(P, t, 0, { title: true }) };
+      const color = safeColor(t.color, '#FFFFFF');
+      const style = `${itemStyle(css)}font-size:${titleSize(t, U)}px;--t-color:${color};`;
+      return `<div class="ovr-title ovr-title--${attr(t.style)}" data-title="${attr(t.id)}" style="${attr(style)}"><div class="ovr-ti"></div></div>`;
+    })
+    .join('');
+  titles.forEach((t, i) => {
+    const el = layer.children[i];
+    const set = { U, fs: titleSize(t, U), color: safeColor(t.color, '#FFFFFF') };
+    let draw = null;
+    clock.during(t.start, t.start + t.duration, {
+      show: (on) => (el.style.display = on ? 'block' : ''),
+      draw: (local) => (draw ??= titleDrawer(P, t, el, set))(local),
+    });
+    keyItem(clock, P, t, el, { title: true, length: t.duration });
+  });
+}

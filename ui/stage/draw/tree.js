@@ -1,0 +1,115 @@
+// The element tree of a project: everything that can come on screen, bottom to top.
+import { captionTicks } from '../model/captions.js';
+import { normalizeProject } from '../model/clean.js';
+import { drawnProject } from '../model/drawn.js';
+import { itemSoundOn, layersOf, ticksAudible } from '../model/layers.js';
+import { layout } from '../model/time.js';
+import { adjustBelow, colourDefs, projectVignette } from './colour.js';
+import { componentSheets } from './components.js';
+import { clipBox } from './items.js';
+import { entriesOf, entryMarkup, nestMarkup } from './layer-items.js';
+import { attr, num } from './markup.js';
+import { clipEntries, stageSounds } from './nests.js';
+import { itemSource, soundAttrs, sourceAsset } from './sources.js';
+import { transitionLayers, transitionPieces } from './transition.js';
+
+/** The lanes of the film: one per layer that plays files, then one for each nested picture. */
+function lanesOf(P, rows) {
+  const lanes = new Map();
+  const main = rows.find((track) => track.kind === 'video' && track.main);
+  for (const track of rows) if (track.kind === 'video') lanes.set(track.id, lanes.size);
+  for (const track of layersOf(P))
+    if (track.kind === 'audio' && !track.main) lanes.set(track.id, lanes.size);
+  let next = lanes.size;
+  return {
+    ticks: next++,
+    laneOf: (id) => lanes.get(id ?? main?.id) ?? 0,
+    newLane: () => next++,
+  };
+}
+
+function soundTag(ctx, item) {
+  const { P } = ctx;
+  const src = item.kind === 'sfx' ? { start: item.in || 0, speed: 1 } : itemSource(item, P);
+  const url = item.kind === 'sfx' ? ctx.asset('sfx', item.sfx) : sourceAsset(ctx.asset, item, src);
+  const lane = item.nested ? ctx.newLane() : item.track ? ctx.laneOf(item.track) : ctx.ticks;
+  const rate = src.speed === 1 ? '' : ` data-playback-rate="${num(src.speed, 4)}"`;
+  const fades = ['In', 'Out']
+    .map((side) =>
+      item[`fade${side}`] > 0
+        ? ` data-fade-${side.toLowerCase()}="${num(item[`fade${side}`], 3)}"`
+        : '',
+    )
+    .join('');
+  return `<audio id="a-${attr(item.id)}" class="clip" src="${attr(url)}" data-start="${num(item.start, 3)}" data-duration="${num(item.duration, 3)}" data-media-start="${num(src.start, 3)}"${soundAttrs(item, item.volume ?? 1)}${rate}${fades} data-track-index="${lane}"></audio>`;
+}
+
+/** The project as the stage draws it. */
+export const drawn = (project) => drawnProject(normalizeProject(project));
+
+/**
+ * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
+ * or "preview"; `asset(type, id, use)` gives the address of a file.
+ */
+export function stageMarkup(project, { mode = 'preview', asset }) {
+  const P = drawn(project);
+  const film = mode === 'render';
+  const L = layout(P);
+  const rows = [...layersOf(P)].reverse();
+  const heard = (item) => itemSoundOn(P, item);
+  const adjust = (Q, items, below, names) =>
+    adjustBelow(Q, items, below, { film, z: () => '', ...names });
+  const pieces = transitionPieces(P, L);
+  const ctx = { P, L, film, asset, heard, adjust, pieces, ...lanesOf(P, rows) };
+  let level = 0;
+  const z = () => `z-index:${(level += 1)};`;
+
+  const defs = colourDefs(P, film);
+  let picture = '';
+  for (const track of rows.filter((row) => row.kind === 'video')) {
+    const id = attr(track.id);
+    const items = track.hidden
+      ? []
+      : P.adjust.filter((item) => item.track === track.id && !item.disabled);
+    if (items.length) {
+      const names = { name: ['data-ovr-adj', track.id], vignette: 'data-ovr-adjv' };
+      picture = adjustBelow(P, items, picture, { film, z, ...names });
+    }
+    if (track.main) {
+      const hidden = track.hidden ? 'opacity:0;' : '';
+      const nest = (clip, { start, outer }) =>
+        nestMarkup(
+          ctx,
+          clipEntries(
+            P,
+            L.clips.find((seg) => seg.clip === clip),
+          ),
+          outer,
+        );
+      const clips = L.clips.map((seg) => clipBox(ctx, seg, nest)).join('');
+      picture += `<div class="ovr-layer ovr-main" data-ovr-track="${id}" style="${z()}${hidden}">${clips}${transitionLayers(P, L, film)}</div>`;
+    } else {
+      const own = track.hidden
+        ? ''
+        : entriesOf(P, track.id)
+            .map((entry) => entryMarkup(ctx, P, entry))
+            .join('');
+      picture += `<div class="ovr-layer ovr-overlays" data-ovr-track="${id}" style="${z()}">${own}</div>`;
+    }
+  }
+
+  let text = defs.first + componentSheets(P) + picture + projectVignette(P, z) + defs.last;
+  const shade = P.look?.shade;
+  if (shade > 0)
+    text += `<div class="ovr-layer ovr-shade" style="${z()}opacity:${num(shade, 3)};"></div>`;
+  text += `<div class="ovr-layer ovr-flash" style="${z()}"></div>`;
+  for (const track of rows) {
+    const name = { captions: 'ovr-captions', text: 'ovr-titles' }[track.kind];
+    if (name)
+      text += `<div class="ovr-layer ${name}" data-ovr-track="${attr(track.id)}" style="${z()}"></div>`;
+  }
+  if (!film) return text;
+  const sounds = stageSounds(P).filter(heard);
+  if (ticksAudible(P)) sounds.push(...captionTicks(P));
+  return text + sounds.map((item) => soundTag(ctx, item)).join('');
+}

@@ -1,0 +1,28 @@
+// The stage: a project becomes a picture at any time, the same in the preview and in the film.
+export { addEffect } from './draw/effects.js';
+export { buildCaptions } from './draw/captions.js';
+export { buildTitles, titleUnitKinds } from './draw/titles.js';
+export { applyItemCss, itemCss, itemStyle } from './draw/css.js';
+export {
+  compFonts,
+  ensureFontFaces,
+  loadStageFonts,
+  STAGE_FONTS,
+  stageFontsReady,
+} from './draw/fonts.js';
+export { maskImage } from './draw/masks.js';
+export { nestEntries, stageSounds } from './draw/nests.js';
+export { compProblem } from './draw/components.js';
+export {
+  itemSource,
+  pastEnd,
+  previewAssetUrl,
+  soundAttrs,
+  sourceAsset,
+  volumeAutomation,
+} from './draw/sources.js';
+export { buildScene } from './draw/scene.js';
+export { cutTime } from './draw/times.js';
+export { FAKE_BOLD_EM, FAKE_SLANT_DEG, textFxShadow } from './draw/title-fx.js';
+export { mountRender } from './draw/render.js';
+export { stageMarkup } from './draw/tree.js';
