@@ -24,6 +24,17 @@ Json envelope(Result<Json> answer) {
   return json;
 }
 
+// Exceptions end here, at the request's frame.
+template <class F>
+auto guarded(std::string_view method, F&& work) -> decltype(work()) {
+  try {
+    return work();
+  } catch (const std::exception& error) {
+    return fail(plain("Something went wrong inside the app. Please try again.",
+                      std::string(method) + ": " + error.what()));
+  }
+}
+
 }  // namespace
 
 App::App(std::uint16_t port, std::string token, std::optional<fs::path> ui_dir, Tools tools)
@@ -38,6 +49,15 @@ Json App::call(std::string_view method, std::string_view body) {
   if (body.find_first_not_of(" \t\r\n") != std::string_view::npos) args = parse_json(body);
   if (!args) return envelope(fail("The request was not valid."));
   return envelope(dispatch(method, *args));
+}
+
+std::string App::call_text(std::string_view method, std::string_view body) {
+  const RouteRow* row = find_route(method);
+  const auto args = row && row->text ? parse_json(body) : std::nullopt;
+  if (!args) return to_text(call(method, body));
+  const auto text = guarded(method, [&] { return row->text(*this, *args); });
+  if (!text) return to_text(envelope(fail(text.error())));
+  return "{\"data\":" + *text + ",\"ok\":true}";
 }
 
 Result<Json> App::dispatch_value(std::string_view method, const Json& args) {
@@ -56,12 +76,7 @@ Result<Json> App::dispatch(std::string_view method, const Json& args) {
   const RouteRow* row = find_route(method);
   if (!row) return fail("Unknown request: " + std::string(method));
   if (!row->answer) return fail(not_yet(row->missing));
-  try {
-    return row->answer(*this, args);
-  } catch (const std::exception& error) {
-    return fail(plain("Something went wrong inside the app. Please try again.",
-                      std::string(method) + ": " + error.what()));
-  }
+  return guarded(method, [&] { return row->answer(*this, args); });
 }
 
 Tools App::tools() const {

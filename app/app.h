@@ -69,6 +69,8 @@ class App {
 
   // The door of the page and the command line: a request's body in, the answer's envelope out.
   Json call(std::string_view method, std::string_view body);
+  // The same as text, without taking big answers apart.
+  std::string call_text(std::string_view method, std::string_view body);
   // The door of the assistants' gate.
   Result<Json> dispatch_value(std::string_view method, const Json& args);
   // Runs the function that `routes.cpp` names for the method.

@@ -5,6 +5,7 @@
 
 #include "app/assistants/requests.h"
 #include "app/files.h"
+#include "app/projects/requests.h"
 #include "app/requests.h"
 
 namespace ovr {
@@ -57,12 +58,12 @@ constexpr RouteRow kRoutes[] = {
     {"sfx.list", nullptr, "Built-in sounds are"},
     {"fonts.list", nullptr, kFonts},
 
-    {"project.list", nullptr, kProjects},
-    {"project.open", nullptr, kProjects},
-    {"project.save", nullptr, kProjects},
-    {"project.create", nullptr, kProjects},
-    {"project.rename", nullptr, kProjects},
-    {"project.delete", nullptr, kProjects},
+    {"project.list", project_list},
+    {"project.open", project_open, {}, project_open_text},
+    {"project.save", project_save},
+    {"project.create", project_create},
+    {"project.rename", project_rename},
+    {"project.delete", project_delete},
     {"project.snapshot", nullptr, "Project pictures are"},
     {"project.toComposition", nullptr, kCompositions},
 

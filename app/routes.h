@@ -10,12 +10,16 @@ namespace ovr {
 // Answers one request of the API. `args` may be any JSON value.
 using Route = Result<Json> (*)(App& app, const Json& args);
 
+// Answers with finished JSON text, for what is too big to be parsed and written again.
+using TextRoute = Result<std::string> (*)(App& app, const Json& args);
+
 // A name of the API and who answers it. While nobody does, `missing` names what is not there yet
 // ("Exports are"), and the request fails with a sentence that says so.
 struct RouteRow {
   std::string_view name;
   Route answer = nullptr;
   std::string_view missing = {};
+  TextRoute text = nullptr;  // beside `answer`, for the page
 };
 
 // Answers a GET for a file; `rest` is the decoded path behind the row's prefix. Nothing is 404.

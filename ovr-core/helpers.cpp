@@ -139,6 +139,21 @@ std::string cut_chars(std::string_view utf8, std::size_t count) {
   return std::string(utf8.substr(0, end));
 }
 
+std::string percent_encoded(std::string_view path) {
+  static constexpr char digits[] = "0123456789ABCDEF";
+  std::string text;
+  for (const char c : path) {
+    const auto byte = static_cast<unsigned char>(c);
+    if ((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
+        std::string_view("/-._~").find(c) != std::string_view::npos) {
+      text += c;
+    } else {
+      text += {'%', digits[byte >> 4], digits[byte & 15]};
+    }
+  }
+  return text;
+}
+
 std::string extension_of(const std::filesystem::path& path) {
   const std::string extension = path.extension().string();
   return extension.empty() ? "" : lower_ascii(std::string_view(extension).substr(1));

@@ -23,6 +23,8 @@ std::string_view trim(std::string_view text);
 std::string lower_ascii(std::string_view text);
 std::string to_utf8(std::string_view bytes);                      // invalid bytes become U+FFFD
 std::string cut_chars(std::string_view utf8, std::size_t count);  // the first characters
+// A path as part of an address: all but letters, digits and / - . _ ~ as %XX.
+std::string percent_encoded(std::string_view path);
 // The extension without its dot, in lower case: "MP4" of "a.b.MP4" gives "mp4".
 std::string extension_of(const std::filesystem::path& path);
 // A number as JavaScript, ffmpeg and the renderer read it, whatever the locale.

@@ -2,26 +2,12 @@
 
 #include <cstdlib>
 
+#include "ovr-core/helpers.h"
 #include "ovr-core/proc.h"
 #include "platform/process.h"
 
 namespace ovr::platform {
 namespace {
-
-std::string file_url(const std::filesystem::path& path) {
-  std::string url = "file://";
-  for (const unsigned char c : path.string()) {
-    const bool plain = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
-                       c == '/' || c == '-' || c == '.' || c == '_' || c == '~';
-    if (plain) {
-      url += static_cast<char>(c);
-    } else {
-      constexpr char digits[] = "0123456789ABCDEF";
-      url += {'%', digits[c >> 4], digits[c & 15]};
-    }
-  }
-  return url;
-}
 
 // A session bus that is already there. Asking without one would start a bus of its own.
 bool has_session_bus() {
@@ -43,7 +29,8 @@ bool show_in_folder(const std::filesystem::path& path) {
       quick(Command{"dbus-send"}.add(
           {"--session", "--print-reply", "--reply-timeout=5000",
            "--dest=org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
-           "org.freedesktop.FileManager1.ShowItems", "array:string:" + file_url(path), "string:"})))
+           "org.freedesktop.FileManager1.ShowItems",
+           "array:string:file://" + percent_encoded(path.string()), "string:"})))
     return true;
   // Never the file itself, which that would open or start.
   return open_detached("xdg-open", {path.parent_path().string()});

@@ -42,7 +42,7 @@ Door app_door(std::shared_ptr<App> app) {
   Door door;
   door.token = app->token;
   door.api = [app](std::string_view method, std::string_view body) {
-    return to_text(app->call(method, body));
+    return app->call_text(method, body);
   };
   door.file = [app, ui = UiSource{app->ui_dir}](std::string_view path) -> std::optional<Served> {
     // What a route does not find is missing, whatever the page's files hold.

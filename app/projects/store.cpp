@@ -1,0 +1,369 @@
+#include "app/projects/store.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <set>
+#include <thread>
+#include <vector>
+
+#include "ovr-core/fd.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/make_file.h"
+#include "platform/trash.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr const char* kNotFound = "This project was not found. It may have been moved or deleted.";
+constexpr const char* kDamaged = "The project file is damaged and could not be read.";
+
+// Which state of a file something was learnt from.
+struct FileState {
+  dev_t device = 0;
+  ino_t inode = 0;
+  off_t size = -1;
+  std::int64_t seconds = 0, nanoseconds = 0;
+  bool operator==(const FileState&) const = default;
+};
+
+FileState state_of(const fs::path& file) {
+  struct stat info {};
+  if (::stat(file.c_str(), &info) != 0) return {};
+  return {info.st_dev, info.st_ino, info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec};
+}
+
+// The last projects read or written by this process: an open editor asks every two seconds.
+class Recent {
+ public:
+  std::optional<Store::Text> find(const fs::path& file, const FileState& state) {
+    std::lock_guard lock(mutex_);
+    for (const auto& entry : entries_) {
+      if (entry.file == file && entry.state == state) return entry.text;
+    }
+    return std::nullopt;
+  }
+  void keep(const fs::path& file, const FileState& state, Store::Text text) {
+    std::lock_guard lock(mutex_);
+    std::erase_if(entries_, [&](const Entry& entry) { return entry.file == file; });
+    entries_.push_front({file, state, std::move(text)});
+    if (entries_.size() > kMost) entries_.pop_back();
+  }
+
+ private:
+  static constexpr std::size_t kMost = 4;
+  struct Entry {
+    fs::path file;
+    FileState state;
+    Store::Text text;
+  };
+  std::mutex mutex_;
+  std::deque<Entry> entries_;
+};
+
+Recent& recent() {
+  static Recent instance;
+  return instance;
+}
+
+// Keeps other writers of one project out: threads of this process and other processes.
+class ProjectLock {
+ public:
+  explicit ProjectLock(const ProjectDir& dir)
+      : own_(mutex_of(dir.path())), threads_(*own_), folder_(open_locked(dir.path())) {}
+
+ private:
+  static std::shared_ptr<std::mutex> mutex_of(const fs::path& folder) {
+    static std::mutex guard;
+    static std::map<fs::path, std::weak_ptr<std::mutex>> all;
+    std::lock_guard lock(guard);
+    std::erase_if(all, [](const auto& entry) { return entry.second.expired(); });
+    auto mutex = all[folder].lock();
+    if (!mutex) all[folder] = mutex = std::make_shared<std::mutex>();
+    return mutex;
+  }
+  static Fd open_locked(const fs::path& folder) {
+    Fd fd(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    while (fd && ::flock(fd.get(), LOCK_EX) != 0 && errno == EINTR) {
+    }
+    return fd;
+  }
+
+  std::shared_ptr<std::mutex> own_;
+  std::lock_guard<std::mutex> threads_;
+  Fd folder_;
+};
+
+std::string text_or_empty(const Json& value, std::string_view key) { return s(value, key); }
+
+double number_or(const Json& value, std::string_view key, double otherwise) {
+  const Json* found = member(value, key);
+  return found && found->is_number() ? found->get<double>() : otherwise;
+}
+
+const Json& list_of(const Json& value, std::string_view key) {
+  static const Json none = Json::array();
+  const Json* found = member(value, key);
+  return found && found->is_array() ? *found : none;
+}
+
+Result<Store::Text> read_project(const ProjectDir& dir) {
+  const fs::path file = dir.project_file();
+  const FileState state = state_of(file);
+  if (auto known = recent().find(file, state)) return *known;
+  auto read = read_file(file);
+  if (!read.text) return fail(plain("Could not read the project.", read.error));
+  auto project = parse_json(*read.text);
+  if (!project) return fail(kDamaged);
+  // A folder that was copied as a backup still names the original inside.
+  if (project->is_object() && text_or_empty(*project, "id") != dir.id()) {
+    (*project)["id"] = dir.id();
+    read.text = to_text(*project);
+  }
+  Store::Text text{std::make_shared<const std::string>(std::move(*read.text)),
+                   text_or_empty(*project, "modified")};
+  if (state == state_of(file)) recent().keep(file, state, text);
+  return text;
+}
+
+// Called with the project's lock held.
+Result<void> write_project(const ProjectDir& dir, const Json& project) {
+  auto text = std::make_shared<const std::string>(to_text(project, 2));
+  if (auto written = write_atomic(dir.project_file(), *text); !written) return written;
+  recent().keep(dir.project_file(), state_of(dir.project_file()),
+                {std::move(text), text_or_empty(project, "modified")});
+  return {};
+}
+
+void clean_up_once(const ProjectDir& dir) {
+  static std::mutex mutex;
+  static std::set<fs::path> done;
+  {
+    std::lock_guard lock(mutex);
+    if (!done.insert(dir.path()).second) return;
+  }
+  remove_leftovers(dir.path());
+}
+
+}  // namespace
+
+Result<ProjectDir> Store::dir(std::string_view id) const {
+  if (!safe_name(id)) return fail("This project id is not valid.");
+  ProjectDir dir(projects_ / id);
+  std::error_code ignored;
+  if (!fs::is_regular_file(dir.project_file(), ignored)) return fail(kNotFound);
+  return dir;
+}
+
+Json Store::list() const {
+  std::vector<Json> summaries;
+  std::error_code error;
+  for (fs::directory_iterator it(projects_, error), end; !error && it != end; it.increment(error)) {
+    const std::string id = it->path().filename().string();
+    if (!safe_name(id)) continue;
+    const ProjectDir dir(it->path());
+    const auto text = read_file(dir.project_file()).text;
+    const auto project = text ? parse_json(*text) : std::nullopt;
+    if (!project) continue;
+    const Json* name = member(*project, "name");
+    const Json* modified = member(*project, "modified");
+    summaries.push_back({{"id", id},
+                         {"name", name ? *name : Json("Untitled")},
+                         {"modified", modified ? *modified : Json("")},
+                         {"duration", duration_of(*project)},
+                         {"thumb", thumb_of(dir, *project)}});
+  }
+  std::ranges::stable_sort(summaries, std::greater{},
+                           [](const Json& summary) { return s(summary, "modified"); });
+  return summaries;
+}
+
+Result<Store::Text> Store::open_text(std::string_view id) const {
+  const auto found = dir(id);
+  if (!found) return fail(found.error());
+  clean_up_once(*found);
+  return read_project(*found);
+}
+
+Result<Json> Store::open(std::string_view id) const {
+  const auto text = open_text(id);
+  if (!text) return fail(text.error());
+  auto project = parse_json(*text->json);
+  if (!project) return fail(kDamaged);
+  return std::move(*project);
+}
+
+Result<Stamps> Store::update(std::string_view id, const Change& change) const {
+  for (;;) {
+    const auto found = dir(id);
+    if (!found) return fail(found.error());
+    {
+      const ProjectLock lock(*found);
+      // It may have been deleted while this waited for the lock.
+      if (const auto still = dir(id); !still) return fail(still.error());
+      const auto text = read_project(*found);
+      if (!text) return fail(text.error());
+      const std::string now = now_iso();
+      if (now != text->modified) {
+        auto project = parse_json(*text->json);
+        if (!project) return fail(kDamaged);
+        if (auto changed = change(*project); !changed) return fail(changed.error());
+        if (!project->is_object()) return fail("The project is not valid.");
+        (*project)["id"] = found->id();
+        (*project)["modified"] = now;
+        if (auto written = write_project(*found, *project); !written) return fail(written.error());
+        return Stamps{now, text->modified};
+      }
+    }
+    // The page tells an outside change by the stamp, which counts whole seconds.
+    using namespace std::chrono;
+    const auto clock = system_clock::now();
+    std::this_thread::sleep_until(ceil<seconds>(clock + milliseconds(1)));
+  }
+}
+
+Result<std::string> Store::save(Json project, const std::optional<std::string>& base) const {
+  const Json* id = member(project, "id");
+  if (!id || !id->is_string()) return fail("The project has no id.");
+  const auto found = dir(id->get<std::string>());
+  if (!found) return fail(found.error());
+  const ProjectLock lock(*found);
+  if (const auto still = dir(found->id()); !still) return fail(still.error());
+  if (base) {
+    // An unreadable file is no reason to lose what the page holds.
+    const auto text = read_project(*found);
+    if (text && text->modified != *base) return fail("This project was changed somewhere else.");
+  }
+  const std::string now = now_iso();
+  project["modified"] = now;
+  if (auto written = write_project(*found, project); !written) return fail(written.error());
+  return now;
+}
+
+Result<Json> Store::create(std::string_view name) const {
+  const std::string_view trimmed = trim(name);
+  std::error_code error;
+  fs::create_directories(projects_, error);
+  if (error) return fail(plain("Could not make the projects folder.", error));
+  std::string id;
+  do {
+    id = "p-" + random_hex(4);
+  } while (fs::exists(fs::symlink_status(projects_ / id, error)));
+  const ProjectDir dir(projects_ / id);
+  fs::create_directory(dir.path(), error);
+  if (error) return fail(plain("Could not make the project folder.", error));
+  const std::string now = now_iso();
+  Json project = {{"version", 1},
+                  {"id", id},
+                  {"name", trimmed.empty() ? "Untitled project" : trimmed},
+                  {"created", now},
+                  {"modified", now},
+                  {"canvas", {{"width", 1080}, {"height", 1920}, {"fps", 30}}},
+                  {"media", Json::array()},
+                  {"clips", Json::array()},
+                  {"captions",
+                   {{"enabled", true},
+                    {"style", "bold-pop"},
+                    {"y", 0.66},
+                    {"maxWords", 3},
+                    {"uppercase", false},
+                    {"color", "#FFFFFF"},
+                    {"highlight", "#FFD84A"},
+                    {"size", 1},
+                    {"language", "auto"},
+                    {"words", Json::array()}}},
+                  {"titles", Json::array()},
+                  {"overlays", Json::array()},
+                  {"audio", Json::array()},
+                  {"look", {{"fit", "fit"}}}};
+  if (auto written = write_project(dir, project); !written) return fail(written.error());
+  return project;
+}
+
+Result<void> Store::rename(std::string_view id, std::string_view name) const {
+  const std::string trimmed(trim(name));
+  if (trimmed.empty()) return fail("Please type a name.");
+  const auto renamed = update(id, [&](Json& project) -> Result<void> {
+    if (!project.is_object()) return fail("The project is not valid.");
+    project["name"] = trimmed;
+    return {};
+  });
+  if (!renamed) return fail(renamed.error());
+  return {};
+}
+
+Result<void> Store::remove(std::string_view id) const {
+  const auto found = dir(id);
+  if (!found) return fail(found.error());
+  const ProjectLock lock(*found);
+  return move_to_trash(found->path());
+}
+
+double duration_of(const Json& project) {
+  std::set<std::string> hidden;
+  for (const auto& track : list_of(project, "tracks")) {
+    if (flag(track, "hidden")) hidden.insert(s(track, "id"));
+  }
+  double length = 0;
+  for (const auto& clip : list_of(project, "clips")) {
+    const double gap = number_or(clip, "gap", 0);
+    if (gap > 0 && std::isfinite(gap)) length += gap;
+    const double speed = number_or(clip, "speed", 1);
+    const double part =
+        (number_or(clip, "out", 0) - number_or(clip, "in", 0)) / (speed > 0 ? speed : 1);
+    length += std::max(0.0, part);
+  }
+  const auto reach = [&](double end) {
+    if (std::isfinite(end)) length = std::max(length, end);
+  };
+  for (const char* items : {"overlays", "shapes", "adjust", "comps", "titles", "audio"}) {
+    for (const auto& item : list_of(project, items)) {
+      const Json* track = member(item, "track");
+      if (flag(item, "disabled") ||
+          (track && track->is_string() && hidden.contains(track->get<std::string>()))) {
+        continue;
+      }
+      reach(number_or(item, "start", 0) + number_or(item, "duration", 0));
+    }
+  }
+  const Json* captions = member(project, "captions");
+  for (const auto& word : captions ? list_of(*captions, "words") : Json::array()) {
+    if (flag(word, "free") && !flag(word, "off") && !trim(s(word, "text")).empty()) {
+      reach(number_or(word, "end", 0));
+    }
+  }
+  return length;
+}
+
+Json thumb_of(const ProjectDir& dir, const Json& project) {
+  const auto first = [&](const char* list, const char* key) -> const Json* {
+    const Json& items = list_of(project, list);
+    return items.empty() ? nullptr : member(items.front(), key);
+  };
+  const Json* id = first("clips", "media");
+  if (!id) id = first("media", "id");
+  if (!id || !id->is_string()) return nullptr;
+  const auto cache = dir.cache_dir(id->get<std::string>());
+  std::error_code ignored;
+  if (!cache || !fs::is_regular_file(*cache / "thumbs.jpg", ignored)) return nullptr;
+  return "media/" + dir.id() + "/" + id->get<std::string>() + "/thumbs";
+}
+
+Result<void> move_to_trash(const fs::path& path) {
+  std::string detail;
+  if (platform::to_trash(path, detail)) return {};
+  log("trash failed for " + to_utf8(path.string()) + ": " + detail);
+  return fail("Could not move the project to the Trash.");
+}
+
+}  // namespace ovr

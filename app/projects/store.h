@@ -1,0 +1,63 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "ovr-core/json.h"
+#include "ovr-core/project_dir.h"
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+// The time stamps of a write: the new one, and the one that the file had before.
+struct Stamps {
+  std::string modified, before;
+};
+
+// The projects on the person's disk: one folder each, with a project.json.
+class Store {
+ public:
+  explicit Store(std::filesystem::path projects) : projects_(std::move(projects)) {}
+
+  Result<ProjectDir> dir(std::string_view id) const;
+  Json list() const;  // summaries, newest first
+  Result<Json> create(std::string_view name) const;
+
+  // A project as it stands on disk; `id` is always the name of its folder.
+  Result<Json> open(std::string_view id) const;
+  // The same as JSON text, kept while the file does not change.
+  struct Text {
+    std::shared_ptr<const std::string> json;
+    std::string modified;
+  };
+  Result<Text> open_text(std::string_view id) const;
+
+  // The only way to change a project.json. Under the project's lock it reads the file, lets
+  // `change` alter what it read or refuse, and writes it whole. Slow work belongs before this call.
+  // The new stamp always differs from the one before, waiting for the next second when it must.
+  using Change = std::function<Result<void>(Json& project)>;
+  Result<Stamps> update(std::string_view id, const Change& change) const;
+
+  // Puts the page's project in place of the file. With `base`, the stamp that the page holds, a
+  // file that was changed since is left alone: "This project was changed somewhere else."
+  Result<std::string> save(Json project, const std::optional<std::string>& base) const;
+
+  Result<void> rename(std::string_view id, std::string_view name) const;
+  Result<void> remove(std::string_view id) const;  // to the Trash
+
+ private:
+  std::filesystem::path projects_;
+};
+
+// Length in seconds, by the same rule as the project model's.
+double duration_of(const Json& project);
+// The page's path of the picture that stands for a project, or null.
+Json thumb_of(const ProjectDir& dir, const Json& project);
+
+// Every deletion that the person asked for. The sentence speaks of the project, for every caller.
+Result<void> move_to_trash(const std::filesystem::path& path);
+
+}  // namespace ovr

@@ -1,0 +1,48 @@
+#include "ovr-core/project_dir.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+
+bool look_id_ok(std::string_view id) {
+  return !id.empty() && id.size() <= 32 && std::ranges::all_of(id, [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
+  });
+}
+
+Result<fs::path> ProjectDir::cache_dir(std::string_view media_id) const {
+  if (!safe_name(media_id)) return fail("This media id is not valid.");
+  return folder_ / "cache" / media_id;
+}
+
+Result<fs::path> ProjectDir::lut_path(std::string_view look_id) const {
+  if (!look_id_ok(look_id)) return fail("This look file id is not valid.");
+  return folder_ / "luts" / (std::string(look_id) + ".cube");
+}
+
+Result<void> ProjectDir::make(const fs::path& below) const {
+  const fs::path inner = below.is_absolute() ? below.lexically_relative(folder_) : below;
+  fs::path at = folder_;
+  for (const auto& part : inner) {
+    if (part.empty() || part == ".") continue;
+    if (part == ".." || part.is_absolute()) return fail("A file path is not valid.");
+    at /= part;
+    if (::mkdir(at.c_str(), 0777) == 0 || errno == EEXIST) continue;
+    const int error = errno;
+    if (error == ENOENT) {
+      return fail("This project was not found. It may have been moved or deleted.");
+    }
+    return fail(plain("Could not save the preview files.", std::strerror(error)));
+  }
+  return {};
+}
+
+}  // namespace ovr

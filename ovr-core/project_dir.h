@@ -1,0 +1,37 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+// The folder of one project, and the only place that joins paths below it. Ids come from project
+// files, which somebody else may have written: one that leads outside is refused.
+class ProjectDir {
+ public:
+  // `folder` must be a project's folder; see Store::dir.
+  explicit ProjectDir(std::filesystem::path folder) : folder_(std::move(folder)) {}
+
+  const std::filesystem::path& path() const { return folder_; }
+  std::string id() const { return folder_.filename().string(); }
+  std::filesystem::path project_file() const { return folder_ / "project.json"; }
+
+  Result<std::filesystem::path> cache_dir(std::string_view media_id) const;  // cache/<id>
+  Result<std::filesystem::path> lut_path(std::string_view look_id) const;    // luts/<id>.cube
+  std::filesystem::path clean_dir() const { return folder_ / "media/.clean"; }
+  std::filesystem::path media_dir() const { return folder_ / "media"; }
+
+  // Makes a folder below the project with all folders between, but never the project's own: a
+  // deleted project must not come back as an empty shell. Refuses paths that lead outside.
+  Result<void> make(const std::filesystem::path& below) const;
+
+ private:
+  std::filesystem::path folder_;
+};
+
+// A look file's id: 1 to 32 characters of a to z and 0 to 9.
+bool look_id_ok(std::string_view id);
+
+}  // namespace ovr

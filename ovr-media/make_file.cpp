@@ -1,0 +1,115 @@
+#include "ovr-media/make_file.h"
+
+#include <signal.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <charconv>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+#include <set>
+
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr std::string_view kMark = ".part-";  // between a name and the id of its process
+
+std::mutex mutex;
+std::condition_variable released;
+std::set<fs::path> being_made;
+
+// Holds a target against other jobs of this process.
+class Turn {
+ public:
+  static std::optional<Turn> take(const fs::path& target, const Cancel& cancel) {
+    std::unique_lock lock(mutex);
+    while (being_made.contains(target)) {
+      if (cancel.is_cancelled()) return std::nullopt;
+      released.wait_for(lock, std::chrono::milliseconds(100));
+    }
+    being_made.insert(target);
+    return Turn(target);
+  }
+  Turn(Turn&& other) noexcept : target_(std::move(other.target_)) { other.target_.clear(); }
+  ~Turn() {
+    if (target_.empty()) return;
+    std::lock_guard lock(mutex);
+    being_made.erase(target_);
+    released.notify_all();
+  }
+
+ private:
+  explicit Turn(fs::path target) : target_(std::move(target)) {}
+  fs::path target_;
+};
+
+// Removes an unfinished file however its making ends.
+struct Unfinished {
+  fs::path path;
+  ~Unfinished() {
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+  }
+};
+
+bool process_lives(std::string_view digits) {
+  pid_t pid = 0;
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), pid);
+  if (error != std::errc() || end == digits.data() || pid <= 0) return true;  // not one of ours
+  return ::kill(pid, 0) == 0 || errno != ESRCH;
+}
+
+}  // namespace
+
+fs::path temporary_for(const fs::path& target) {
+  return target.parent_path() /
+         ("." + target.stem().string() + std::string(kMark) + std::to_string(::getpid()) + "-" +
+          random_hex(4) + target.extension().string());
+}
+
+bool exists_nonempty(const fs::path& path) {
+  std::error_code error;
+  if (!fs::is_regular_file(path, error)) return false;
+  const auto size = fs::file_size(path, error);
+  return !error && size > 0;
+}
+
+Result<void> make_file(const MakeFile& make, const Cancel& cancel) {
+  const auto turn = Turn::take(make.target, cancel);
+  if (!turn) return fail(kCancelled);
+  if (exists_nonempty(make.target) && (!make.is_fresh || make.is_fresh(make.target))) return {};
+  for (const auto& attempt : make.attempts) {
+    const Unfinished temporary{temporary_for(make.target)};
+    const auto worked = attempt(temporary.path);
+    if (!worked) return fail(worked.error());
+    if (!*worked || !exists_nonempty(temporary.path)) continue;
+    if (make.is_whole && !make.is_whole(temporary.path)) continue;
+    std::error_code error;
+    fs::rename(temporary.path, make.target, error);
+    if (error) return fail(plain(make.not_saved, error));
+    return {};
+  }
+  return fail(plain(make.failed, make.detail ? make.detail() : "no attempt worked"));
+}
+
+void remove_leftovers(const fs::path& folder) {
+  std::error_code error;
+  for (fs::recursive_directory_iterator it(folder, error), end; !error && it != end;
+       it.increment(error)) {
+    const std::string name = it->path().filename().string();
+    const auto mark = name.rfind(kMark);
+    if (!name.starts_with('.') || mark == std::string::npos) continue;
+    if (process_lives(std::string_view(name).substr(mark + kMark.size()))) continue;
+    it.disable_recursion_pending();
+    std::error_code ignored;
+    fs::remove_all(it->path(), ignored);
+  }
+}
+
+}  // namespace ovr

@@ -1,0 +1,44 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "ovr-core/proc.h"
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+// The one way a file is made from other files: previews, copies, stills, reversed parts. It waits
+// while another job makes the same target, writes to a name of its own, checks what was written
+// and renames it: a target that exists is whole.
+struct MakeFile {
+  std::filesystem::path target;
+
+  // Tried in order. Each writes the given temporary file (same folder, same extension) and answers
+  // whether it worked; an error, such as a stop, ends the whole making.
+  std::vector<std::function<Result<bool>(const std::filesystem::path& temporary)>> attempts;
+
+  std::string failed;     // the sentence when no attempt worked
+  std::string not_saved;  // the sentence when the result could not be put in place
+
+  // Whether an existing target counts as done; without it, a file that is not empty does.
+  std::function<bool(const std::filesystem::path& target)> is_fresh = {};
+  // A test of the written file beyond "not empty".
+  std::function<bool(const std::filesystem::path& temporary)> is_whole = {};
+  // What went wrong in the last attempt, for the log.
+  std::function<std::string()> detail = {};
+};
+
+Result<void> make_file(const MakeFile& make, const Cancel& cancel);
+
+// A name for unfinished work beside `target`; it begins with a dot, names this process, and keeps
+// the extension, by which ffmpeg chooses the format.
+std::filesystem::path temporary_for(const std::filesystem::path& target);
+
+// Removes unfinished files and work folders below a folder whose process is gone.
+void remove_leftovers(const std::filesystem::path& folder);
+
+bool exists_nonempty(const std::filesystem::path& path);
+
+}  // namespace ovr
