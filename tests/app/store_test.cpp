@@ -1,0 +1,77 @@
+#include "app/projects/store.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+#include <vector>
+
+#include "ovr-core/helpers.h"
+#include "tests/support/temp_dir.h"
+
+using namespace ovr;
+
+TEST(Store, NoWriterOverwritesAnother) {
+  const TempDir dir;
+  const Store store(dir.path);
+  const std::string id = s(*store.create("Film"), "id");
+  std::vector<std::thread> writers;
+  for (int i = 0; i < 3; ++i) {  // each waits for a second of its own
+    writers.emplace_back([&, i] {
+      const auto done = store.update(id, [i](Json& project) -> Result<void> {
+        project["media"].push_back(i);
+        return {};
+      });
+      EXPECT_TRUE(done && done->modified != done->before);
+    });
+  }
+  for (auto& writer : writers) writer.join();
+  EXPECT_EQ(store.open(id)->at("media").size(), 3u);
+}
+
+TEST(Store, SavingWhatWasChangedElsewhereIsRefused) {
+  const TempDir dir;
+  const Store store(dir.path);
+  Json project = *store.create("Film");
+  const std::string base = s(project, "modified");
+  ASSERT_TRUE(store.rename(s(project, "id"), "Other"));
+  project["name"] = "Mine";
+  EXPECT_EQ(store.save(project, base).error(), "This project was changed somewhere else.");
+  EXPECT_EQ(store.open(s(project, "id"))->at("name"), "Other");
+  EXPECT_TRUE(store.save(project, std::nullopt));
+}
+
+TEST(Store, ACopiedFolderIsAProjectOfItsOwn) {
+  const TempDir dir;
+  const Store store(dir.path);
+  const std::string id = s(*store.create("Film"), "id");
+  std::filesystem::copy(dir.path / id, dir.path / "backup");
+  ASSERT_TRUE(store.rename("backup", "Backup"));
+  EXPECT_EQ(store.open(id)->at("name"), "Film");
+  EXPECT_EQ(store.open("backup")->at("id"), "backup");
+}
+
+TEST(Store, RefusesWhatIsNoProject) {
+  const TempDir dir;
+  const Store store(dir.path);
+  dir.write("p-bad/project.json", "{");
+  std::filesystem::create_directory(dir.path / "empty");
+  EXPECT_EQ(store.open("../x").error(), "This project id is not valid.");
+  EXPECT_EQ(store.open("empty").error(),
+            "This project was not found. It may have been moved or deleted.");
+  EXPECT_EQ(store.open("p-bad").error(), "The project file is damaged and could not be read.");
+  EXPECT_EQ(store.save(Json::array(), std::nullopt).error(), "The project has no id.");
+  EXPECT_EQ(store.list(), Json::array());
+}
+
+TEST(ProjectDir, NeverLeavesOrRevivesAProject) {
+  const TempDir dir;
+  const ProjectDir project(dir.path / "p-1");
+  EXPECT_FALSE(project.cache_dir("../x"));
+  EXPECT_FALSE(project.lut_path("../x"));
+  EXPECT_FALSE(project.make("cache/m1"));
+  EXPECT_FALSE(std::filesystem::exists(project.path()));
+  std::filesystem::create_directory(project.path());
+  EXPECT_TRUE(project.make("cache/m1"));
+  EXPECT_FALSE(project.make("../other"));
+}
