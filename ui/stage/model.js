@@ -97,3 +97,16 @@ export {
   setTranslation,
   splitCaptionAt,
 } from './model/captions-edit.js';
+
+export * from './model/effects.js';
+export * from './model/effects-off.js';
+export * from './model/cutout-edit.js';
+export { cutoutCopy, cutoutLook, cutoutRange } from './model/cutout.js';
+export {
+  cutoutNeeds,
+  drawnItem,
+  drawnProject,
+  openMaskUp,
+  POP_FOLLOW,
+  popFollow,
+} from './model/drawn.js';

@@ -7,7 +7,7 @@ import { DENOISE_LEVELS, FX_KEYS } from './catalog.js';
 import { dropLostVfxKeys, put } from './clean-items.js';
 import { cleanTextFx, normalizeCrop, normalizeCutout } from './clean-members.js';
 import { FX_KEY_PROPS, keysWithout, offKeys } from './drawn.js';
-import { clipEffect } from './fit.js';
+import { clipEffect } from './clips.js';
 import { eachItem, findItem, findMedia, itemsOf } from './items.js';
 import { openItem } from './open-item.js';
 import { refuse } from './refuse.js';

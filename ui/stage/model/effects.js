@@ -6,6 +6,7 @@ import { BLEND_MODES, BLUR_EDGE_DIRS, FIT_MODES, MOTION_TYPES, TEXT_FX } from '.
 import { withTracks } from './clean.js';
 import { dropLostVfxKeys, put } from './clean-items.js';
 import { cleanBlur, cleanBlurEdge, cleanTextFx } from './clean-members.js';
+import { keysWithout } from './drawn.js';
 import { uid } from './ids.js';
 import { findItem, findMedia } from './items.js';
 import { tracksOfKind } from './layers.js';
@@ -88,7 +89,10 @@ export function setGrade(project, target, patch) {
     if (error instanceof GradeError) refuse(error.message);
     throw error;
   }
-  return holder.grade;
+  const { grade } = holder;
+  // On an item an empty grade hides the project's; on the project it says nothing.
+  if (isWhole(target) && gradeIsEmpty(grade)) delete holder.grade;
+  return grade;
 }
 
 /** Takes an item's own grade away: it follows the whole project again. */
@@ -244,7 +248,7 @@ export function setVfx(project, itemId, which, value) {
   put(item, kind.field, spec);
   if (own?.id !== spec?.id) {
     const keys = Object.keys(item.keys ?? {}).filter((prop) => prop.startsWith(`${kind.field}.`));
-    for (const prop of keys) delete item.keys[prop];
+    put(item, 'keys', keysWithout(item.keys, keys));
   }
   dropLostVfxKeys(item);
   return spec;
@@ -315,7 +319,8 @@ function movingItems(project, refs) {
 
 const OLD_ANIMATION = { in: ['anim', 'animDir'], out: ['animOut', 'animOutDir'] };
 
-function putMotion({ type, item }, side, motion) {
+/** Stores one side of an item's Motion, or takes it away. */
+export function putMotion({ type, item }, side, motion) {
   put(item, 'motion', cleanMotion({ ...item.motion, [side]: structuredClone(motion) }));
   if (motion || type !== 'title' || side === 'loop') return;
   // Without Motion a text item would come and go by its old animation again.
