@@ -1,0 +1,162 @@
+// A look as an SVG filter, for the film's page. Its pictures (dots, stripes) are still data URLs: a
+// picture that points at an element of the page is drawn again for every frame.
+import { LUMA, matrixPrimitive, mixPrimitive, opaquePrimitive } from './colour-grade.js';
+import { lookParts } from './looks.js';
+import { attr, num } from './markup.js';
+
+const svgUrl = (w, h, content) =>
+  attr(
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${num(w)}" height="${num(h)}">${content}</svg>`)}`,
+  );
+
+const still = (result, { x = 0, y = 0, w, h }, content) =>
+  `<feImage result="${result}" href="${svgUrl(w, h, content)}" x="${num(x)}" y="${num(y)}" width="${num(w)}" height="${num(h)}" preserveAspectRatio="none"/>`;
+
+const offset = (input, result, dx, dy, more = '') =>
+  `<feOffset in="${input}" result="${result}" dx="${num(dx, 4)}" dy="${num(dy, 4)}"${more}/>`;
+
+const merge = (result, ...inputs) =>
+  `<feMerge result="${result}">${inputs.map((input) => `<feMergeNode in="${input}"/>`).join('')}</feMerge>`;
+
+const transfer = (input, result, funcs, more = '') =>
+  `<feComponentTransfer in="${input}" result="${result}"${more}>${['R', 'G', 'B'].map((c, i) => `<feFunc${c} ${funcs(i)}/>`).join('')}</feComponentTransfer>`;
+
+const linear = (slope, intercept) =>
+  `type="linear" slope="${num(slope, 5)}" intercept="${num(intercept, 5)}"`;
+
+const OPAQUE = '0 0 0 0 1';
+const grey = (k) => [0, 1, 2].map(() => LUMA.map((l) => k * l));
+const only = (c) => [0, 1, 2].map((i) => [0, 1, 2].map((j) => (i === c && j === c ? 1 : 0)));
+
+// Each draws `lc`, the opaque picture, as `ll`; `src` is the picture with its transparency.
+const DRAW = {
+  halftone({ P, angle, G, k, ox, oy, ink, paper }, { W, H }) {
+    const room = Math.ceil(2 * P);
+    const box = { x: -room, y: -room, w: W + 2 * room, h: H + 2 * room };
+    const turn = `translate(${room} ${room}) rotate(${num((angle * 180) / Math.PI, 4)})`;
+    const size = num(P, 4);
+    const dots =
+      `<radialGradient id="g" gradientUnits="userSpaceOnUse" cx="${num(P / 2, 4)}" cy="${num(P / 2, 4)}" r="${num(P / Math.SQRT2, 4)}"><stop stop-color="#fff"/><stop offset="1"/></radialGradient>` +
+      `<pattern id="p" width="${size}" height="${size}" patternUnits="userSpaceOnUse" patternTransform="${turn}"><rect width="${size}" height="${size}" fill="url(#g)"/></pattern>` +
+      '<rect width="100%" height="100%" fill="url(#p)"/>';
+    const half = 0.5 + 0.5 * k;
+    return (
+      matrixPrimitive(grey(-k), {
+        input: 'lc',
+        result: 'ld',
+        offset: [half, half, half],
+        alpha: OPAQUE,
+      }) +
+      still('lt', box, dots) +
+      offset('lt', 'lp', ox, oy, ' data-ovrlp=""') +
+      mixPrimitive('ld', 'lp', 'li', { k2: G, k3: G, k4: 0.5 - G }) +
+      matrixPrimitive(
+        ink.map((v, i) => [v - paper[i], 0, 0]),
+        { input: 'li', result: 'll', offset: paper, alpha: OPAQUE },
+      )
+    );
+  },
+
+  crt({ vertical, S, F, phi, slopes, cuts, bloom, sigma, dim, gain }, { W, H }) {
+    const box = { w: W, h: H };
+    let svg = '';
+    let last = 'lc';
+    if (F > 0) {
+      const side = (name, c, dx) =>
+        offset('src', `${name}o`, dx, 0) +
+        merge(`${name}m`, 'src', `${name}o`) +
+        matrixPrimitive(only(c), { input: `${name}m`, result: name, alpha: OPAQUE });
+      const ramp =
+        '<linearGradient id="g"><stop/><stop offset=".3" stop-opacity="0"/><stop offset=".7" stop-opacity="0"/><stop offset="1"/></linearGradient><rect width="100%" height="100%" fill="url(#g)"/>';
+      svg +=
+        side('lr', 0, F) +
+        side('lb', 2, -F) +
+        matrixPrimitive(only(1), { input: 'lc', result: 'lg', alpha: OPAQUE }) +
+        '<feBlend mode="lighten" in="lr" in2="lg" result="lrg"/><feBlend mode="lighten" in="lrg" in2="lb" result="lrgb"/>' +
+        still('le', box, ramp) +
+        '<feComposite operator="in" in="lrgb" in2="le" result="lf"/>' +
+        merge('lm', 'lc', 'lf');
+      last = 'lm';
+    }
+    const funcs = (i) =>
+      `${linear(phi * slopes[i], phi * cuts[i])} data-s="${num(slopes[i], 5)}" data-i="${num(cuts[i], 5)}"`;
+    svg += transfer(last, 'lv', funcs, ' data-ovrlg=""');
+    last = 'lv';
+    if (bloom > 0) {
+      svg +=
+        transfer('lv', 'lh', () => linear(2.5 * bloom, -1.5 * bloom)) +
+        `<feGaussianBlur in="lh" result="lk" stdDeviation="${num(sigma, 3)}"/>` +
+        mixPrimitive('lv', 'lk', 'lw', { k2: 1, k3: 1 });
+      last = 'lw';
+    }
+    const colour = (c) =>
+      `rgb(${[0, 1, 2].map((i) => (i === c ? '100%' : `${num(dim * 100, 3)}%`)).join(',')})`;
+    const stripe = (c) => {
+      const [from, wide] = [num((c * S) / 3, 4), num(S / 3, 4)];
+      return vertical
+        ? `<rect x="${from}" width="${wide}" height="9" fill="${colour(c)}"/>`
+        : `<rect y="${from}" height="${wide}" width="9" fill="${colour(c)}"/>`;
+    };
+    const [pw, ph] = vertical ? [S, 9] : [9, S];
+    const stripes = `<pattern id="p" width="${num(pw, 4)}" height="${num(ph, 4)}" patternUnits="userSpaceOnUse" shape-rendering="crispEdges">${[0, 1, 2].map(stripe).join('')}</pattern><rect width="100%" height="100%" fill="url(#p)"/>`;
+    return (
+      svg +
+      still('ls', box, stripes) +
+      `<feBlend mode="multiply" in="${last}" in2="ls" result="lx"/>` +
+      transfer('lx', 'll', () => linear(gain, 0))
+    );
+  },
+
+  duotone({ colours }) {
+    const table = (i) => `type="table" tableValues="${colours.map((c) => num(c[i], 4)).join(' ')}"`;
+    return (
+      matrixPrimitive(grey(1), { input: 'lc', result: 'ly', alpha: OPAQUE }) +
+      transfer('ly', 'll', table)
+    );
+  },
+};
+
+/**
+ * The SVG filter of a look and of the gate weave. `look` is clean or null, the box is W × H px;
+ * `weaveOn` keeps room for a weave that comes later. The rest is as for `lookParts`.
+ */
+export function vfxFilterSvg(id, look, options) {
+  const { W = 1080, H = 1920, weaveOn = false } = options;
+  const parts = lookParts(look, options);
+  const [dx, dy] = parts.weave;
+  const moves = weaveOn
+    ? offset('SourceGraphic', 'lmo', dx, dy, ' data-ovrlw=""') +
+      merge('src', 'SourceGraphic', 'lmo')
+    : '<feOffset in="SourceGraphic" dx="0" dy="0" result="src"/>';
+  // A screen of dots that is moved by up to one dot must still cover the box.
+  const region = look
+    ? 'x="-0.06" y="-0.06" width="1.12" height="1.12"'
+    : 'x="0" y="0" width="1" height="1"';
+  let svg = moves;
+  if (look) {
+    svg += opaquePrimitive('src', 'lc') + DRAW[look.id](parts, { W, H });
+    const mixed = parts.mix < 1;
+    if (mixed) svg += mixPrimitive('ll', 'lc', 'lz', { k2: parts.mix, k3: 1 - parts.mix });
+    svg += `<feComposite operator="in" in="${mixed ? 'lz' : 'll'}" in2="src"/>`;
+  }
+  return `<filter id="${attr(id)}" data-ovrlf="${attr(id)}" ${region} color-interpolation-filters="sRGB">${svg}</filter>`;
+}
+
+/** Writes the parts that move by themselves into a filter that stands in the page. */
+export function updateLook(filter, { weave, dyn }) {
+  const put = (part, values) => {
+    for (const [name, value] of Object.entries(values)) {
+      const text = num(value, 5);
+      if (part.getAttribute(name) !== text) part.setAttribute(name, text);
+    }
+  };
+  for (const part of filter.children) {
+    if (part.hasAttribute('data-ovrlw')) put(part, { dx: weave[0], dy: weave[1] });
+    if (part.hasAttribute('data-ovrlp')) put(part, { dx: dyn.ox, dy: dyn.oy });
+    if (part.hasAttribute('data-ovrlg'))
+      for (const func of part.children) {
+        const at = (name) => Number(func.getAttribute(name)) * dyn.phi;
+        put(func, { slope: at('data-s'), intercept: at('data-i') });
+      }
+  }
+}
