@@ -11,18 +11,20 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
 } from 'node:fs';
-import { writeFileSync } from 'node:fs';
-import { dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
-/** Generated parts of the tree: the tool that makes them, and where it writes. */
+/** Generated parts of the tree: which tool makes them, where they belong, and from what. */
 const MAKERS = [
-  ['build-icons.mjs', '.'],
-  ['build-fonts.mjs', 'stage/fonts'],
-  ['build-logo.mjs', 'img'],
+  { tool: 'tools/build-icons.mjs', place: '.', from: ['ui/icons/names.json', 'ui/js'] },
+  { tool: 'tools/build-fonts.mjs', place: 'stage/fonts', from: [] },
+  { tool: 'tools/build-logo.mjs', place: 'img', from: ['ui/img/logo.svg'] },
 ];
 
 const filesBelow = (dir) =>
@@ -32,22 +34,37 @@ const filesBelow = (dir) =>
     return entry.isDirectory() ? filesBelow(path) : [path];
   });
 
+const changed = (path) => {
+  const stat = statSync(path);
+  return stat.isDirectory() ? Math.max(...filesBelow(path).map(changed)) : stat.mtimeMs;
+};
+
+/** Runs a maker unless all that it reads is older than its last result; answers its folder. */
+function make({ tool, place, from }, build) {
+  const made = join(build, 'ui-made', basename(tool, '.mjs'));
+  const stamp = `${made}.stamp`;
+  const sources = [tool, 'package-lock.json', ...from].map((path) => join(ROOT, path));
+  if (existsSync(stamp) && sources.every((path) => changed(path) < statSync(stamp).mtimeMs))
+    return made;
+  rmSync(made, { recursive: true, force: true });
+  mkdirSync(made, { recursive: true });
+  const start = new Date();
+  const run = spawnSync(process.execPath, [sources[0], made], { stdio: 'inherit' });
+  if (run.status !== 0) process.exit(1);
+  writeFileSync(stamp, '');
+  utimesSync(stamp, start, start);
+  return made;
+}
+
 /** Made beside the tree that a running program may be serving, then put in its place. */
-function assemble(tree) {
+function assemble(tree, build) {
   const fresh = `${tree}.new`;
   const old = `${tree}.old`;
   rmSync(fresh, { recursive: true, force: true });
   rmSync(old, { recursive: true, force: true });
-  mkdirSync(fresh, { recursive: true });
   cpSync(join(ROOT, 'ui'), fresh, { recursive: true });
-  for (const [tool, place] of MAKERS) {
-    const script = join(ROOT, 'tools', tool);
-    if (!existsSync(script)) continue;
-    const { status } = spawnSync(process.execPath, [script, join(fresh, place)], {
-      stdio: 'inherit',
-    });
-    if (status !== 0) process.exit(1);
-  }
+  for (const maker of MAKERS)
+    cpSync(make(maker, build), join(fresh, maker.place), { recursive: true });
   if (existsSync(tree)) renameSync(tree, old);
   renameSync(fresh, tree);
   rmSync(old, { recursive: true, force: true });
@@ -88,8 +105,8 @@ ${rows.join('\n')}
   );
 }
 
-const build = process.argv[2];
-if (!build) throw new Error('Say where to build: node tools/build-ui.mjs <build folder>');
-const tree = join(resolve(build), 'ui');
-assemble(tree);
-embed(tree, resolve(build));
+if (!process.argv[2]) throw new Error('Say where to build: node tools/build-ui.mjs <build folder>');
+const build = resolve(process.argv[2]);
+const tree = join(build, 'ui');
+assemble(tree, build);
+embed(tree, build);
