@@ -75,9 +75,10 @@ std::vector<char*> pointers(std::vector<std::string>& texts) {
 class Process {
  public:
   Fd out, err, control;  // without `with_err`, standard error leads nowhere
-  int error;             // why it could not be started, or 0
+  int error = 0;         // why it could not be started, or 0
 
-  Process(const Command& command, bool with_err) : error(start(command, with_err)) {
+  Process(const Command& command, bool with_err) {
+    error = start(command, with_err);
     if (error != 0) return;
     std::lock_guard lock(running().mutex);
     running().controls.insert(control.get());

@@ -135,8 +135,15 @@ bool is_supervisor(int argc, char** argv) {
   return argc >= 3 && strcmp(argv[0], kSupervisorName) == 0;
 }
 
-int supervise(int, char** argv) {
+int supervise(int argc, char** argv) {
   prctl(PR_SET_NAME, kSupervisorName);
+  std::vector<char*> tool_args;
+  for (int i = 2; i < argc; ++i) tool_args.push_back(strdup(argv[i]));
+  tool_args.push_back(nullptr);
+  const int nice_value = atoi(argv[1]);
+  // Who looks for the tool in the list of processes finds it once.
+  memset(argv[1], 0, argv[argc - 1] + strlen(argv[argc - 1]) - argv[1]);
+
   prctl(PR_SET_CHILD_SUBREAPER, 1);
   fcntl(kControl, F_SETFD, FD_CLOEXEC);
 
@@ -146,7 +153,7 @@ int supervise(int, char** argv) {
   sigprocmask(SIG_BLOCK, &watched, nullptr);
   const int signals = signalfd(-1, &watched, SFD_CLOEXEC | SFD_NONBLOCK);
 
-  const auto [error, tool] = start_tool(atoi(argv[1]), argv + 2);
+  const auto [error, tool] = start_tool(nice_value, tool_args.data());
   if (error != 0) {
     report(Report::NotStarted, error);
     return 0;

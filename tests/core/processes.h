@@ -1,0 +1,39 @@
+#pragma once
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <thread>
+
+// Whether a process has this text in its command line.
+inline bool runs(const std::string& text) {
+  std::error_code error;
+  for (const auto& item : std::filesystem::directory_iterator("/proc", error)) {
+    std::ifstream file(item.path() / "cmdline", std::ios::binary);
+    std::string line{std::istreambuf_iterator<char>(file), {}};
+    for (char& c : line)
+      if (c == 0) c = ' ';
+    if (line.find(text) != std::string::npos) return true;
+  }
+  return false;
+}
+
+// Waits until `done` holds; false when that takes longer than the limit.
+template <class Done>
+bool soon(const Done& done, std::chrono::milliseconds limit = std::chrono::seconds(5)) {
+  const auto until = std::chrono::steady_clock::now() + limit;
+  while (!done()) {
+    if (std::chrono::steady_clock::now() > until) return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
+  return true;
+}
+
+// A `sleep` that only this call names, for scripts that start one.
+inline std::string unique_sleep() {
+  static int count = 0;
+  return "sleep 98" + std::to_string(++count) + "." + std::to_string(getpid());
+}
