@@ -9,7 +9,7 @@ import { checkOpen, openMain, openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
 import { canPlaceSequence } from './sequences.js';
 import { settleSounds } from './sounds.js';
-import { spansOn } from './spots.js';
+import { spansOn } from './places.js';
 import { expanded } from './ties.js';
 import { clipDuration, layout } from './time.js';
 import { EDGE_TOL } from './limits.js';

@@ -5,7 +5,7 @@ import { put } from './clean-items.js';
 import { roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
 import { overlaps } from './sounds.js';
-import { spotFinder } from './spots.js';
+import { spotFinder } from './places.js';
 import { clipDuration, clipGap, layout } from './time.js';
 import { attempt } from './trial.js';
 

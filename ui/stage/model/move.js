@@ -17,7 +17,7 @@ import { roundMs } from './numbers.js';
 import { checkOpen, needItem, openItem, openMain, openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
 import { overlaps, settleSounds } from './sounds.js';
-import { spotFinder } from './spots.js';
+import { spotFinder } from './places.js';
 import { expanded, withMembers } from './ties.js';
 import { clipDuration, layout } from './time.js';
 import { addTrackTo } from './tracks.js';

@@ -12,7 +12,7 @@ import { clampNum, roundMs } from './numbers.js';
 import { openMain, openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
 import { settleSounds } from './sounds.js';
-import { spotFinder } from './spots.js';
+import { spotFinder } from './places.js';
 import { layout } from './time.js';
 import { attempt } from './trial.js';
 

@@ -1,6 +1,8 @@
 // Where something lies on the layers, and where there is room.
 import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
-import { needTrack, trackById, tracksOfKind, TYPES_ON } from './layers.js';
+import { needTrack, trackById, trackLabel, tracksOfKind, TYPES_ON } from './layers.js';
+import { openTrack } from './open-item.js';
+import { refuse } from './refuse.js';
 import { linkedSounds, overlaps } from './sounds.js';
 import { layout } from './time.js';
 import { addTrackTo } from './tracks.js';
@@ -93,3 +95,21 @@ export function spotFinder(project) {
 /** Whether a stretch of time is free on a layer that can take items. */
 export const freeSpot = (project, trackId, start, duration, ignoreId) =>
   spotFinder(project).free(trackId, start, duration, new Set([ignoreId]));
+
+/** Refuses a layer that is not of the kind or that carries the main clips. */
+export function checkLayerKind(project, trackId, kind) {
+  const track = trackById(project, trackId);
+  if (!track || track.kind !== kind || track.main)
+    refuse(`"${trackId}" is not a ${kind} layer for this item.`);
+  return openTrack(project, trackId);
+}
+
+/** The video layer for a new item: the wanted one, which must be free, else the first free one. */
+export function videoTrackFor(project, wanted, start, duration) {
+  const spots = spotFinder(project);
+  if (!wanted) return spots.find('video', start, duration);
+  const track = checkLayerKind(project, wanted, 'video');
+  if (!spots.free(wanted, start, duration))
+    refuse(`"${trackLabel(track)}" already has something at that time.`);
+  return wanted;
+}

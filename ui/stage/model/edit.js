@@ -1,0 +1,252 @@
+// Copying, deleting, keeping stretches and freezing moments.
+import { clampNum, roundMs } from './numbers.js';
+import { withTracks } from './clean.js';
+import { uid } from './ids.js';
+import {
+  CLIP_DEFAULTS,
+  ITEM,
+  LAYER_TYPES,
+  eachItem,
+  findItem,
+  itemIndex,
+  itemsOf,
+} from './items.js';
+import { clipStarts, clipsWithout, followClips, setGap, storeClips } from './main-clips.js';
+import { checkOpen, needItem, openItem, openMain } from './open-item.js';
+import { spotFinder } from './places.js';
+import { refuse } from './refuse.js';
+import { settleSounds } from './sounds.js';
+import { pieceId, splitItem } from './split.js';
+import { dropLoneTies, withMembers } from './ties.js';
+import { clipDuration, clipGap, layout, speedOf } from './time.js';
+import { SPLIT_MIN, EDGE_TOL } from './limits.js';
+
+/** Deletes items with all that goes with them; answers the ids. */
+export function deleteItems(project, ids) {
+  withTracks(project);
+  const all = withMembers(
+    project,
+    [ids].flat().filter((id) => needItem(project, id)),
+  );
+  const index = itemIndex(project);
+  for (const id of all) checkOpen(project, index.get(id));
+  const gone = new Set(all);
+  for (const type of LAYER_TYPES) {
+    const { list } = ITEM[type];
+    if (itemsOf(project, type).some((item) => gone.has(item.id)))
+      project[list] = project[list].filter((item) => !gone.has(item.id));
+  }
+  if (itemsOf(project, 'clip').some((clip) => gone.has(clip.id)))
+    storeClips(project, clipsWithout(project, gone));
+  dropLoneTies(project);
+  return all;
+}
+
+/** Copies items other than main clips, with their groups and links, so that the first is at `at`. */
+export function copyItems(project, ids, at) {
+  withTracks(project);
+  const index = itemIndex(project);
+  const picked = withMembers(
+    project,
+    [ids].flat().filter((id) => needItem(project, id)),
+  )
+    .map((id) => index.get(id))
+    .filter(({ type }) => type !== 'clip');
+  if (!picked.length) return [];
+  const first = Math.min(...picked.map(({ item }) => item.start));
+  const ties = new Map();
+  const copyTie = (old, prefix) => {
+    if (!ties.has(old)) ties.set(old, uid(prefix));
+    return ties.get(old);
+  };
+  const spots = spotFinder(project);
+  const made = picked.map(({ type, item }) => {
+    const copy = { ...structuredClone(item), id: pieceId(item) };
+    copy.start = roundMs(Math.max(0, at + item.start - first));
+    if (copy.group) copy.group = copyTie(copy.group, 'g');
+    if (copy.link) copy.link = copyTie(copy.link, 'l');
+    spots.place(type, copy);
+    project[ITEM[type].list].push(copy);
+    return copy.id;
+  });
+  dropLoneTies(project);
+  return made;
+}
+
+// ------------------------------------------------------------ keeping stretches of a file
+
+const SHORTEST_KEEP = 0.02;
+
+function joinSpans(keep) {
+  const joined = [];
+  const spans = (Array.isArray(keep) ? keep : [])
+    .map((span) => ({ start: span?.start, end: span?.end }))
+    .filter(({ start, end }) => Number.isFinite(start) && end - start > SHORTEST_KEEP)
+    .sort((a, b) => a.start - b.start);
+  for (const span of spans) {
+    const last = joined.at(-1);
+    if (last && span.start <= last.end + 1e-6) last.end = Math.max(last.end, span.end);
+    else joined.push(span);
+  }
+  return joined;
+}
+
+/** The main clips with every clip of a file replaced by its kept stretches, as a new list. */
+export function clipsFromKeep(project, mediaId, keep) {
+  openMain(project);
+  const clips = itemsOf(project, 'clip');
+  const model = clips.find((clip) => clip.media === mediaId);
+  const made = joinSpans(keep).map(({ start, end }) => ({
+    id: uid('c'),
+    media: mediaId,
+    in: roundMs(Math.max(0, start)),
+    out: roundMs(end),
+    speed: model?.speed ?? 1,
+    volume: model?.volume ?? 1,
+    scale: model?.scale ?? 1,
+    x: model?.x ?? 0,
+    y: model?.y ?? 0,
+    transition: null,
+    effect: null,
+  }));
+  if (made.length && model && clipGap(model)) setGap(made[0], clipGap(model));
+  if (!model) return [...clips, ...made];
+  return clips.flatMap((clip) => {
+    if (clip === model) return made;
+    return clip.media === mediaId ? [] : [clip];
+  });
+}
+
+const sharedSource = (a, b) => Math.min(a.out, b.out) - Math.max(a.in, b.in);
+
+// The parts of separated sounds that belong to a kept clip, each in step with its picture.
+function cutSounds(clip, start, sounds) {
+  const speed = speedOf(clip);
+  return sounds.flatMap((sound) => {
+    const end = sound.in + sound.duration * speedOf(sound);
+    const from = Math.max(sound.in, clip.in);
+    const to = Math.min(end, clip.out);
+    if (to - from <= SHORTEST_KEEP) return [];
+    const part = { ...structuredClone(sound), id: pieceId(sound), link: clip.link };
+    delete part.keys;
+    delete part.group;
+    part.speed = speed;
+    part.in = roundMs(from);
+    part.start = roundMs(start + (from - clip.in) / speed);
+    part.duration = roundMs((to - from) / speed);
+    if (from > sound.in + EDGE_TOL) part.fadeIn = 0;
+    if (to < end - EDGE_TOL) part.fadeOut = 0;
+    return [part];
+  });
+}
+
+/**
+ * Puts the kept stretches of a file in place of its clips. A sound that was separated from them is cut
+ * by the same stretches, each linked to its own clip. Answers the main clips.
+ */
+export function applyKeep(project, mediaId, keep) {
+  withTracks(project);
+  const clips = clipsFromKeep(project, mediaId, keep);
+  const old = itemsOf(project, 'clip').filter((clip) => clip.media === mediaId);
+  const apart = old.filter((clip) => clip.detached);
+  const links = new Set(apart.map((clip) => clip.link).filter(Boolean));
+  const sounds = itemsOf(project, 'sound').filter((s) => links.has(s.link) && s.media === mediaId);
+  for (const item of sounds) checkOpen(project, { type: 'sound', item });
+
+  const made = clips.filter((clip) => !itemsOf(project, 'clip').includes(clip));
+  const source = new Map();
+  for (const clip of made) {
+    const from = old.reduce(
+      (a, b) => (sharedSource(clip, b) > sharedSource(clip, a) ? b : a),
+      old[0],
+    );
+    if (!from?.detached) continue;
+    clip.detached = true;
+    source.set(clip, from);
+  }
+  storeClips(project, clips);
+  if (sounds.length) project.audio = project.audio.filter((item) => !sounds.includes(item));
+  const starts = clipStarts(layout(project));
+  const spots = spotFinder(project);
+  for (const [clip, from] of source) {
+    clip.link = uid('l');
+    const own = sounds.filter((sound) => sound.link === from.link);
+    for (const part of cutSounds(clip, starts.get(clip.id), own)) {
+      spots.place('sound', part);
+      project.audio.push(part);
+    }
+  }
+  dropLoneTies(project);
+  settleSounds(project);
+  return project.clips;
+}
+
+/** The main clips without one, as a new list. */
+export function removeClip(project, clipId) {
+  openMain(project);
+  return clipsWithout(project, [clipId]);
+}
+
+// ------------------------------------------------------------ a still picture of a moment
+
+function freezeMain(project, clip, t, picture) {
+  const laid = layout(project).clips.find((entry) => entry.clip === clip);
+  if (t < laid.start - EDGE_TOL || t > laid.end + EDGE_TOL)
+    refuse('The playhead is not on this clip.');
+  const still = { ...CLIP_DEFAULTS, id: uid('c'), ...picture, still: true };
+  const atStart = t - laid.start <= SPLIT_MIN;
+  if (!atStart) splitItem(project, clip.id, t);
+  const before = clipStarts(layout(project));
+  if (atStart) {
+    setGap(still, clipGap(clip));
+    setGap(clip, 0);
+  }
+  project.clips.splice(project.clips.indexOf(clip) + (atStart ? 0 : 1), 0, still);
+  followClips(project, before, { gentle: true });
+  return still;
+}
+
+const ON_A_VIDEO_LAYER = ['overlay', 'shape', 'comp', 'adjust'];
+
+function freezeOverlay(project, item, t, { media, out: length }) {
+  const end = item.start + item.duration;
+  if (t < item.start - EDGE_TOL || t > end + EDGE_TOL) refuse('The playhead is not on this clip.');
+  const at = roundMs(t);
+  const later = [...eachItem(project, ON_A_VIDEO_LAYER)]
+    .map((found) => found.item)
+    .filter((other) => other.track === item.track && other !== item && other.start >= t - EDGE_TOL);
+  const inside = t - item.start > SPLIT_MIN && end - t > SPLIT_MIN;
+  const second = inside ? splitItem(project, item.id, t) : null;
+  if (second) later.push(second);
+  else if (t - item.start <= SPLIT_MIN) later.push(item);
+  for (const other of later) other.start = roundMs(other.start + length);
+  const still = {
+    id: uid('o'),
+    media,
+    track: item.track,
+    start: at,
+    duration: length,
+    in: 0,
+    mode: item.mode ?? 'full',
+    volume: 0,
+  };
+  for (const name of ['x', 'y', 'scale', 'rotation', 'opacity', 'crop', 'mask'])
+    if (item[name] !== undefined) still[name] = structuredClone(item[name]);
+  project.overlays.push(still);
+  return still;
+}
+
+/** Puts a still picture of the moment `t` into a clip; what follows moves later. Answers the picture. */
+export function insertFreeze(project, clipId, t, pictureMediaId, seconds = 2) {
+  withTracks(project);
+  const { type, item } = openItem(project, clipId);
+  if (type !== 'clip' && type !== 'overlay') refuse('A freeze frame is made from a video clip.');
+  const length = roundMs(clampNum(seconds, 0.1, 600, 2));
+  const picture = { media: pictureMediaId, in: 0, out: length };
+  const still =
+    type === 'clip'
+      ? freezeMain(project, item, t, picture)
+      : freezeOverlay(project, item, t, picture);
+  settleSounds(project);
+  return still;
+}

@@ -1,0 +1,247 @@
+// Putting items into a sequence of their own, and taking one apart again.
+import { cutKeys, shiftKeys } from '../keyframes.js';
+import { cleanName } from './folders.js';
+import { uid } from './ids.js';
+import { ITEM, LAYER_TYPES, findItem, findNest, itemIndex, itemsOf } from './items.js';
+import { trackById } from './layers.js';
+import { NEST_DEPTH_MAX } from './limits.js';
+import { clipStarts, followClips, setGap } from './main-clips.js';
+import { nestDepth, nestFrame, sequenceCanvas } from './nests.js';
+import { roundMs, roundTo } from './numbers.js';
+import { checkOpen, openItem } from './open-item.js';
+import { spotFinder } from './places.js';
+import { refuse } from './refuse.js';
+import {
+  freeSequenceName,
+  hostId,
+  hostLevel,
+  mainOf,
+  needFrame,
+  nestClip,
+  nestOverlay,
+  plainTracks,
+  SEQUENCE_DEPTH,
+} from './sequences.js';
+import { settleSounds } from './sounds.js';
+import { pieceId } from './split.js';
+import { dropLoneTies, withMembers } from './ties.js';
+import { clipDuration, clipGap, layout, speedOf } from './time.js';
+import { attempt } from './trial.js';
+import { withTracks } from './clean.js';
+
+const SLACK = 1e-6;
+
+/** Moves items into a new sequence; answers the item that shows it. */
+export function nestItems(project, ids, name, frame) {
+  withTracks(project);
+  const canvas = needFrame(frame, sequenceCanvas(project, hostId(project)));
+  const index = itemIndex(project);
+  const laid = layout(project);
+  const starts = clipStarts(laid);
+  const picked = withMembers(project, [ids ?? []].flat())
+    .map((id) => index.get(id))
+    .map(({ type, item }) => {
+      const start = type === 'clip' ? starts.get(item.id) : item.start;
+      return {
+        type,
+        item,
+        start,
+        end: start + (type === 'clip' ? clipDuration(item) : item.duration),
+      };
+    });
+  if (!picked.length) refuse('Select something to nest.');
+  if (picked.some(({ type }) => type === 'adjust'))
+    refuse('An adjustment layer can not go in a nest.');
+  for (const found of picked) checkOpen(project, found);
+
+  const clips = laid.clips.filter(({ clip }) => picked.some(({ item }) => item === clip));
+  if (clips.length && clips.at(-1).index - clips[0].index !== clips.length - 1)
+    refuse('Main clips in a nest must be next to each other.');
+  const span = clips.length ? clips : picked;
+  const from = Math.min(...span.map(({ start }) => start));
+  const to = Math.max(...span.map(({ end }) => end));
+  if (picked.some(({ start, end }) => start < from - SLACK || end > to + SLACK))
+    refuse('With main clips in a nest, the other items must lie within those clips.');
+  const deepest = Math.max(
+    0,
+    ...picked.map(({ item }) => (item.nest ? nestDepth(mainOf(project), item.nest) : 0)),
+  );
+  if (deepest + 1 + hostLevel(project) > NEST_DEPTH_MAX) refuse(SEQUENCE_DEPTH);
+
+  const nest = uid('n');
+  const duration = roundMs(to - from);
+  const sequence = {
+    name: cleanName(name) || freeSequenceName(project),
+    duration,
+    canvas,
+    tracks: plainTracks(project.tracks),
+    clips: [],
+    titles: [],
+    overlays: [],
+    shapes: [],
+    audio: [],
+    captionsOff: true,
+  };
+  for (const { type, item, start } of picked.sort((a, b) => a.start - b.start)) {
+    const { group, ...copy } = structuredClone(item);
+    if (type !== 'clip') copy.start = roundMs(start - from);
+    else if (item === clips[0].clip) delete copy.gap;
+    (sequence[ITEM[type].list] ??= []).push(copy);
+  }
+  const root = mainOf(project);
+  root.nests ??= {};
+  root.nests[nest] = sequence;
+
+  const tracks = project.tracks
+    .map((t) => t.id)
+    .filter((id) =>
+      picked.some(({ type, item }) => ITEM[type].kind === 'video' && item.track === id),
+    );
+  const gone = new Set(picked.map(({ item }) => item));
+  for (const type of LAYER_TYPES)
+    if (itemsOf(project, type).some((item) => gone.has(item)))
+      project[ITEM[type].list] = itemsOf(project, type).filter((item) => !gone.has(item));
+  let shown;
+  if (clips.length) {
+    shown = nestClip(nest, duration);
+    setGap(shown, clips[0].gap);
+    project.clips.splice(clips[0].index, clips.length, shown);
+  } else {
+    const track = spotFinder(project).find('video', from, duration, { prefer: tracks });
+    shown = nestOverlay(nest, roundMs(from), duration, track);
+    project.overlays = [...itemsOf(project, 'overlay'), shown];
+  }
+  dropLoneTies(project);
+  settleSounds(project);
+  return shown;
+}
+
+// ------------------------------------------------------------ taking apart
+
+// A copy of what lies inside the window of a sequence, moved to where the window is shown.
+function cutToWindow(item, type, start, length, window) {
+  const from = Math.max(start, window.from);
+  const to = Math.min(start + length, window.to);
+  if (to - from < SLACK) return null;
+  const copy = { ...structuredClone(item), id: pieceId(item) };
+  const cut = from - start;
+  if (cut > 0) {
+    shiftKeys(copy, cut);
+    if (Number.isFinite(copy.in)) copy.in = roundMs(copy.in + cut * speedOf(item));
+  }
+  cutKeys(copy, to - from);
+  if (type === 'clip') copy.out = roundMs(copy.in + (to - from) * speedOf(item));
+  else {
+    copy.start = roundMs(window.at + from - window.from);
+    copy.duration = roundMs(to - from);
+  }
+  return { copy, from, to };
+}
+
+// Keeps an item's place and size on the screen when its sequence had a frame of its own.
+function intoFrame(type, item, { k, oy, Wc, Hc }, { width: W, height: H }) {
+  const change = {
+    x: (v) => (v * k * Wc) / W,
+    y: type === 'title' ? (v) => (oy + v * Hc * k) / H : (v) => (v * k * Hc) / H,
+    scale: (v) => v * k,
+  };
+  const usual = { x: 0, y: type === 'title' ? 0.22 : 0, scale: 1 };
+  for (const [name, to] of Object.entries(change)) {
+    item[name] = roundTo(to(item[name] ?? usual[name]), 4);
+    for (const key of item.keys?.[name] ?? []) key.v = roundTo(to(key.v), 4);
+  }
+}
+
+function takeApart(project, itemId) {
+  const { type, item } = openItem(project, itemId);
+  const sequence = item.nest && findNest(project, item.nest);
+  if (!sequence) refuse('This item is not a nest.');
+  const laid = layout(project);
+  const before = clipStarts(laid);
+  const isClip = type === 'clip';
+  const at = isClip ? before.get(itemId) : item.start;
+  const length = isClip ? clipDuration(item) : item.duration;
+  const window = { at, from: item.in ?? 0, to: (item.in ?? 0) + length };
+  const frame = nestFrame(project, item);
+  const spots = spotFinder(project);
+  const made = [];
+  const fit = (kind, piece) => {
+    if (ITEM[kind].visual && !frame.same) intoFrame(kind, piece, frame, project.canvas);
+    made.push(piece.id);
+    return piece;
+  };
+  const ties = new Map();
+  const freshTies = (piece) => {
+    // Two copies of one sequence may be taken apart: their groups and links stay apart.
+    for (const [tie, prefix] of [
+      ['group', 'g'],
+      ['link', 'l'],
+    ])
+      if (piece[tie]) {
+        if (!ties.has(piece[tie])) ties.set(piece[tie], uid(prefix));
+        piece[tie] = ties.get(piece[tie]);
+      }
+    return piece;
+  };
+
+  const pieces = layout(sequence)
+    .clips.map(({ clip, start }) => cutToWindow(clip, 'clip', start, clipDuration(clip), window))
+    .filter(Boolean);
+  if (isClip) {
+    let end = window.from;
+    const clips = pieces.map(({ copy, from, to }, i) => {
+      setGap(copy, from - end + (i ? 0 : clipGap(item)));
+      end = to;
+      return freshTies(fit('clip', copy));
+    });
+    const index = project.clips.indexOf(item);
+    const next = project.clips[index + 1];
+    const left = window.to - end + (pieces.length ? 0 : clipGap(item));
+    if (next && left > 0) setGap(next, clipGap(next) + left);
+    project.clips.splice(index, 1, ...clips);
+  } else {
+    const track = item.track;
+    project.overlays.splice(project.overlays.indexOf(item), 1);
+    for (const { copy, from, to } of pieces) {
+      const { out, gap, transition, effect, ...rest } = copy;
+      const overlay = freshTies(
+        fit('overlay', {
+          ...rest,
+          id: uid('o'),
+          mode: 'full',
+          start: roundMs(at + from - window.from),
+          duration: roundMs(to - from),
+          track,
+        }),
+      );
+      if (overlay.nest) delete overlay.media;
+      project.overlays.push(overlay);
+    }
+  }
+
+  const rest = LAYER_TYPES.filter((kind) => kind !== 'adjust');
+  const placing = isClip ? spots : spotFinder(project);
+  if (!isClip)
+    for (const id of made) {
+      const { item: overlay } = findItem(project, id);
+      placing.place('overlay', overlay);
+    }
+  for (const kind of rest)
+    for (const inner of itemsOf(sequence, kind)) {
+      const piece = cutToWindow(inner, kind, inner.start, inner.duration, window);
+      if (!piece) continue;
+      const own = freshTies(fit(kind, piece.copy));
+      const home = trackById(project, own.track);
+      const prefer = home?.kind === ITEM[kind].kind && !home.main ? [home.id] : [];
+      own.track = placing.find(ITEM[kind].kind, own.start, own.duration, { prefer });
+      placing.put(own, own.track);
+      (project[ITEM[kind].list] ??= []).push(own);
+    }
+  followClips(project, before);
+  dropLoneTies(project);
+  settleSounds(project);
+  return made;
+}
+
+/** Puts the items of a sequence in place of the item that shows it; answers their ids. */
+export const unNest = (project, itemId) => attempt(project, (p) => takeApart(p, itemId));

@@ -1,0 +1,276 @@
+// Cutting items in two and trimming their ends. What is linked is cut and trimmed with them.
+import { cutKeys, shiftKeys, splitKeys } from '../keyframes.js';
+import { COMP_TEXT, LIMITS } from '../components/basics.js';
+import { put } from './clean-items.js';
+import { putMotion } from './effects.js';
+import { uid } from './ids.js';
+import { ITEM, LAYER_TYPES, eachItem, itemIndex } from './items.js';
+import { EDGE_TOL, SPLIT_MIN } from './limits.js';
+import { clipStarts, followClips, keepNext, setGap } from './main-clips.js';
+import { roundMs } from './numbers.js';
+import { checkOpen, itemLockReason, openItem, openMain } from './open-item.js';
+import { refuse } from './refuse.js';
+import { dropLoneTies, expanded } from './ties.js';
+import { clipDuration, clipGap, layout, speedOf } from './time.js';
+import { attempt } from './trial.js';
+import { withTracks } from './clean.js';
+
+const inside = (t, start, end) => t - start > SPLIT_MIN && end - t > SPLIT_MIN;
+
+/** The id of a piece or a copy: its first sign tells the kind, as with every id. */
+export const pieceId = (item) => uid(String(item.id ?? 'x')[0] || 'x');
+
+// The backwards copy shows its end first, so the first part keeps the later stretch of it.
+function splitReversed(first, second, share) {
+  if (!first.reversed) return;
+  const { in: from, out: to } = first.reversed;
+  const at = roundMs(from + (to - from) * (1 - share));
+  first.reversed = { ...first.reversed, in: at };
+  second.reversed = { ...second.reversed, out: at };
+}
+
+// Both parts hold all that the whole had; neither comes or goes at the cut.
+function splitRest(type, first, second, keys) {
+  put(first, 'keys', keys[0]);
+  put(second, 'keys', keys[1]);
+  if (type === 'title' || first.motion) {
+    putMotion({ type, item: first }, 'out', null);
+    putMotion({ type, item: second }, 'in', null);
+  }
+}
+
+// Cuts a main clip `at` seconds from its start; answers the second part.
+function cutClip(clip, at) {
+  const second = { ...structuredClone(clip), id: pieceId(clip), transition: null };
+  delete second.gap;
+  const cut = roundMs(clip.in + at * speedOf(clip));
+  splitReversed(clip, second, (cut - clip.in) / (clip.out - clip.in));
+  const keys = splitKeys(clip, at);
+  clip.out = cut;
+  second.in = cut;
+  splitRest('clip', clip, second, keys);
+  return second;
+}
+
+function cutItem(type, item, at) {
+  const second = { ...structuredClone(item), id: pieceId(item) };
+  splitReversed(item, second, at / item.duration);
+  const keys = splitKeys(item, at);
+  second.start = roundMs(item.start + at);
+  second.duration = roundMs(item.duration - at);
+  if (Number.isFinite(item.in)) second.in = roundMs(item.in + at * speedOf(item));
+  item.duration = roundMs(at);
+  if (second.fadeIn) second.fadeIn = 0;
+  if (item.fadeOut) item.fadeOut = 0;
+  splitRest(type, item, second, keys);
+  return second;
+}
+
+// The span of an item on the timeline.
+const spanOf = ({ type, item }, starts) => {
+  const start = type === 'clip' ? starts.get(item.id) : item.start;
+  return { start, end: start + (type === 'clip' ? clipDuration(item) : item.duration) };
+};
+
+/** The main clips with the one under `t` cut in two, as a new list. */
+export function splitAt(project, t) {
+  openMain(project);
+  return layout(project).clips.flatMap(({ clip, start, end }) => {
+    if (!inside(t, start, end)) return [clip];
+    const copy = structuredClone(clip);
+    return [copy, cutClip(copy, t - start)];
+  });
+}
+
+function splitWithLinked(project, id, t) {
+  const found = openItem(project, id);
+  if (found.type === 'comp') refuse(COMP_TEXT.split);
+  const starts = clipStarts(layout(project));
+  const span = spanOf(found, starts);
+  if (!inside(t, span.start, span.end)) return null;
+  const { link } = found.item;
+  const partners = link
+    ? [...eachItem(project)].filter(({ item }) => item.link === link && item.id !== id)
+    : [];
+  for (const partner of partners) checkOpen(project, partner);
+
+  const newLink = link && uid('l');
+  const cut = ({ type, item }, at) => {
+    const second = type === 'clip' ? cutClip(item, at) : cutItem(type, item, at);
+    if (newLink) second.link = newLink;
+    const list = project[ITEM[type].list];
+    if (type === 'clip') list.splice(list.indexOf(item) + 1, 0, second);
+    else list.push(second);
+    return second;
+  };
+  const second = cut(found, t - span.start);
+  for (const partner of partners) {
+    const own = spanOf(partner, starts);
+    if (partner.type !== 'comp' && inside(t, own.start, own.end)) cut(partner, t - own.start);
+    // What begins at the cut or later belongs to the second part from now on.
+    else if (own.start >= t - SPLIT_MIN) partner.item.link = newLink;
+  }
+  dropLoneTies(project);
+  return second;
+}
+
+/** Cuts an item and all that is linked to it; answers the second part, or null close to an edge. */
+export const splitItem = (project, id, t) => splitWithLinked(withTracks(project), id, t);
+
+// ------------------------------------------------------------ every picked item at one time
+
+function splitPicked(project, selection, t) {
+  if (!Number.isFinite(t)) refuse('Give the time in seconds.');
+  const notes = new Set();
+  const ids = expanded(project, selection);
+  const known = new Set(itemIndex(project).keys());
+  const ends = new Map();
+  const starts = clipStarts(layout(project));
+  for (const found of itemIndex(project).values())
+    ends.set(found.item.id, spanOf(found, starts).end);
+  for (const id of ids) {
+    const found = itemIndex(project).get(id);
+    const { start, end } = spanOf(found, clipStarts(layout(project)));
+    if (!inside(t, start, end)) continue;
+    if (found.type === 'comp') notes.add(COMP_TEXT.split);
+    else splitWithLinked(project, id, t);
+  }
+  const index = itemIndex(project);
+  const right = [...index.keys()].filter((id) => !known.has(id));
+  const after = clipStarts(layout(project));
+  const left = [...index.values()]
+    .filter((f) => known.has(f.item.id) && spanOf(f, after).end < ends.get(f.item.id) - EDGE_TOL)
+    .map(({ item }) => item.id);
+  splitGroups(project, new Set(right), t);
+  return { left, right, notes: [...notes] };
+}
+
+// A group that was cut stays a group on each side of the cut.
+function splitGroups(project, right, t) {
+  const starts = clipStarts(layout(project));
+  const all = [...itemIndex(project).values()];
+  const cut = new Set(all.filter((f) => right.has(f.item.id)).map((f) => f.item.group));
+  for (const group of cut) {
+    if (!group) continue;
+    const later = all.filter(
+      (f) => f.item.group === group && spanOf(f, starts).start >= t - EDGE_TOL,
+    );
+    const id = uid('g');
+    for (const found of later) checkOpen(project, found);
+    for (const { item } of later) item.group = id;
+  }
+  dropLoneTies(project);
+}
+
+/** Splits every picked item that `t` crosses, all or nothing: `{left, right, notes}`. */
+export const splitItems = (project, selection, t) =>
+  attempt(project, (p) => splitPicked(p, selection, t));
+
+// ------------------------------------------------------------ trimming
+
+const SAME_EDGE = 0.02;
+
+// `in` and `out` of a backwards copy are what is still played: they change at the other ends.
+function trimReversed(item, was) {
+  if (!item.reversed) return;
+  const out = (i) => i.out ?? i.in + i.duration * speedOf(i);
+  item.reversed = {
+    ...item.reversed,
+    in: roundMs(Math.max(0, item.reversed.in + (out(was) - out(item)))),
+    out: roundMs(item.reversed.out - (item.in - was.in)),
+  };
+}
+
+function trimClip(project, clip, { start, end }) {
+  const laid = layout(project).clips;
+  const index = laid.findIndex((c) => c.clip === clip);
+  const { start: s0, end: e0 } = laid[index];
+  const was = { ...clip };
+  const speed = speedOf(clip);
+  if (Number.isFinite(start)) {
+    const d = Math.min(Math.max(start, s0 - clip.in / speed), e0 - SPLIT_MIN) - s0;
+    shiftKeys(clip, d);
+    clip.in = roundMs(clip.in + d * speed);
+    if (clipGap(clip)) setGap(clip, Math.max(0, clipGap(clip) + d));
+  }
+  if (Number.isFinite(end)) {
+    const from = layout(project).clips[index].start;
+    const length = Math.max(SPLIT_MIN, end - from);
+    cutKeys(clip, length);
+    clip.out = roundMs(clip.in + length * speed);
+  }
+  trimReversed(clip, was);
+  keepNext(laid[index + 1]?.clip, e0, layout(project).clips[index].end);
+}
+
+function trimLayerItem(type, item, { start, end }) {
+  const least = type === 'comp' ? LIMITS.minLength : SPLIT_MIN;
+  const was = { ...item };
+  const speed = speedOf(item);
+  if (Number.isFinite(start)) {
+    let d = Math.min(start - item.start, item.duration - least);
+    const hasIn = Number.isFinite(item.in);
+    if (hasIn) d = Math.max(d, -item.in / speed);
+    d = Math.max(d, -item.start);
+    shiftKeys(item, d);
+    if (hasIn) item.in = roundMs(item.in + d * speed);
+    item.start = roundMs(item.start + d);
+    item.duration = roundMs(item.duration - d);
+  }
+  if (Number.isFinite(end)) {
+    const length = roundMs(Math.max(least, end - item.start));
+    cutKeys(item, length);
+    item.duration = length;
+  }
+  if (Number.isFinite(item.in)) trimReversed(item, was);
+}
+
+// What plays the same file in step with an item, such as its separated sound.
+function partnersInStep(project, { item }, { start, end }) {
+  if (!item.link) return [];
+  return [...eachItem(project, LAYER_TYPES)]
+    .filter((f) => f.item.link === item.link && f.item.id !== item.id)
+    .filter((f) => f.item.media === item.media && !itemLockReason(project, f))
+    .map((f) => ({
+      ...f,
+      left: Math.abs(f.item.start - start) <= SAME_EDGE,
+      right: Math.abs(f.item.start + f.item.duration - end) <= SAME_EDGE,
+    }));
+}
+
+/** Gives an item a new start or end on the timeline; its keyframes keep their place in the footage. */
+export function trimItem(project, id, edges) {
+  withTracks(project);
+  const found = openItem(project, id);
+  const { type, item } = found;
+  const laid = layout(project);
+  const before = clipStarts(laid);
+  const partners = partnersInStep(project, found, spanOf(found, before));
+  if (type !== 'clip') {
+    trimLayerItem(type, item, edges);
+    const { start, end } = spanOf(found, before);
+    for (const partner of partners)
+      trimLayerItem(partner.type, partner.item, {
+        ...(partner.left && Number.isFinite(edges.start) ? { start } : {}),
+        ...(partner.right && Number.isFinite(edges.end) ? { end } : {}),
+      });
+    return item;
+  }
+  const was = { in: item.in, start: before.get(id) };
+  trimClip(project, item, edges);
+  const now = spanOf(found, clipStarts(layout(project)));
+  const cut = (item.in - was.in) / speedOf(item);
+  // A clip that follows another directly keeps its start: its content moves, and the sound with it.
+  const moved = now.start - was.start - cut;
+  for (const { item: sound, type: kind, left, right } of partners) {
+    if (left && cut) trimLayerItem(kind, sound, { start: sound.start + cut });
+    sound.start = roundMs(Math.max(0, sound.start + moved));
+    if (right) trimLayerItem(kind, sound, { end: now.end });
+  }
+  followClips(project, before, { skip: new Set(partners.map((p) => p.item.id)), gentle: true });
+  return item;
+}
+
+/** The main clip whose span holds `t` away from its edges, or null. */
+export const clipUnder = (project, t) =>
+  layout(project).clips.find(({ start, end }) => inside(t, start, end))?.clip ?? null;
