@@ -42,9 +42,11 @@ export async function serveFolder(folder) {
 /** Debian's Chromium, or the one that CHROMIUM names. */
 export const openBrowser = () =>
   chromium.launch({
-    executablePath: [process.env.CHROMIUM, '/usr/bin/chromium', '/usr/bin/chromium-headless-shell'].find(
-      (path) => path && existsSync(path),
-    ),
+    executablePath: [
+      process.env.CHROMIUM,
+      '/usr/bin/chromium',
+      '/usr/bin/chromium-headless-shell',
+    ].find((path) => path && existsSync(path)),
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   });
 

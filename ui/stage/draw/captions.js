@@ -131,7 +131,7 @@ function slidesOf(line, words, times) {
   return words.map((word, i) => {
     left = Math.min(left, line.edges[i][0]);
     right = Math.max(right, line.edges[i][1]);
-    return [times[word.id], (line.width - (right - left)) / 2 - left];
+    return [times.get(word.id), (line.width - (right - left)) / 2 - left];
   });
 }
 
@@ -140,7 +140,7 @@ function spokenTimes(group, words, times) {
   const inOrder = [...words].sort((a, b) => a.word.start - b.word.start);
   return inOrder.map((entry, i) => {
     const next = inOrder[i + 1]?.word.start;
-    const on = Math.max(entry.word.start, times[entry.word.id] ?? group.start);
+    const on = Math.max(entry.word.start, times.get(entry.word.id) ?? group.start);
     return { ...entry, on, off: next < group.end ? next : group.end };
   });
 }
@@ -166,7 +166,11 @@ function groupDrawer(scene, group, gEl) {
 
   const comers =
     come.by === 'word'
-      ? words.map(({ el, word, line }) => ({ el, at: times.words[word.id], fs: lines[line].fs }))
+      ? words.map(({ el, word, line }) => ({
+          el,
+          at: times.words.get(word.id),
+          fs: lines[line].fs,
+        }))
       : come.by === 'line'
         ? lines.map(({ el, fs }, i) => ({ el, at: times.lines[i], fs }))
         : [{ el: cgi, at: group.start, fs: base }];
@@ -245,7 +249,8 @@ function groupDrawer(scene, group, gEl) {
       }
       if (marks !== 'none') for (const entry of spoken) markWord(entry, t);
       for (const { inner, word } of flickers) {
-        const from = (times.words[word.id] ?? group.start) + Math.max(0.05, come.duration / speed);
+        const from =
+          (times.words.get(word.id) ?? group.start) + Math.max(0.05, come.duration / speed);
         putStyle(inner, { opacity: t < from ? '' : num(flickerAt((t - from) / 0.5), 3) });
       }
     },

@@ -58,7 +58,7 @@ export function itemCss(P, item, local, { title = false, box = null, radius = 0 
   const bw = fit ? fit.w : (box?.w ?? W);
   const bh = fit ? fit.h : (box?.h ?? H);
   const shown = { x: 0, y: 0, w: bw, h: bh };
-  if (!fit && isCropped(item)) {
+  if (!fit && (radius || isCropped(item))) {
     const [l, t, r, b] = CROPS.map((prop) => clamp(at(prop), 0, 0.95));
     const round = radius ? ` round ${num(radius)}px` : '';
     css.clipPath = `inset(${[t, r, b, l].map((side) => `${num(side * 100)}%`).join(' ')}${round})`;

@@ -31,10 +31,13 @@ const EFFECT_ZOOM = 1.6; // how far an effect may enlarge a main clip
 /** The shape of a video-layer item's box. */
 export const modeOf = (item) => (MODES.includes(item.mode) ? item.mode : 'full');
 
+/** Whether less than its whole card shows: then the shadow follows what is left. */
+const isCut = (item) => isCropped(item) || !!item.mask;
+
 /** What `itemCss` needs to know of a video-layer item's box. */
 export function overlayOpts(P, item) {
   const mode = modeOf(item);
-  return { box: modeBox(P, mode), radius: mode === 'card' && isCropped(item) ? CARD_RADIUS : 0 };
+  return { box: modeBox(P, mode), radius: mode === 'card' && isCut(item) ? CARD_RADIUS : 0 };
 }
 
 /** Markup in the wrapper that an item's Motion moves, when it has Motion. */
@@ -138,7 +141,7 @@ export function overlayBox(ctx, P, item, { name, lane, heard, outer = 1 }) {
   const css = itemCss(P, item, 0, overlayOpts(P, item));
   const colour = itemColour(P, item, { film: ctx.film, kind: 'o' });
   const classes = ['ovr-ov', `ovr-ov--${mode}`];
-  if (mode === 'card' && isCropped(item)) classes.push('ovr-ov--cropped');
+  if (mode === 'card' && isCut(item)) classes.push('ovr-ov--cropped');
   if (mode === 'card' && css.soft) classes.push('ovr-ov--soft');
   if (css.spill) classes.push('ovr-ov--spill');
   const id = `o-${item.id}${item.nkey ? `-${item.nkey}` : ''}`;
