@@ -57,6 +57,93 @@ export {
   sequenceUses,
 } from './model/nests.js';
 
+export { addTrack, moveTrack, removeTrack, setTrack } from './model/layer-edit.js';
+export { freeSpot, videoTrackFor } from './model/places.js';
+export { openItem } from './model/open-item.js';
+export {
+  dropLoneTies,
+  groupItems,
+  groupMembers,
+  linked,
+  PICK_FIRST,
+  ungroupItems,
+} from './model/ties.js';
+export {
+  clipsWithout,
+  mainSnapshot,
+  moveClip,
+  restoreMain,
+  storeClips,
+} from './model/main-clips.js';
+export {
+  canMoveItems,
+  itemStart,
+  itemTrack,
+  LAYER_ADDED,
+  moveClipToTrack,
+  moveItems,
+  moveItemToMain,
+} from './model/move.js';
+export {
+  canInsertItems,
+  cutNear,
+  insertGap,
+  insertItems,
+  mainInsertStart,
+  NOT_A_CUT,
+} from './model/insert.js';
+export { clipUnder, splitAt, splitItem, splitItems, trimItem } from './model/split.js';
+export {
+  applyKeep,
+  clipsFromKeep,
+  copyItems,
+  deleteItems,
+  insertFreeze,
+  removeClip,
+} from './model/edit.js';
+export { addShape, SEQUENCE_THROUGH, setItemFields } from './model/fields.js';
+export { SEQUENCE_SPEED, setDenoise, setDisabled, setReversed, setSpeed } from './model/speed.js';
+export { reversedPart } from './model/reversed.js';
+export { linkSound, unlinkSound } from './model/sound-links.js';
+export { addMarker, moveMarker, removeMarker } from './model/markers.js';
+export { clearRenderRange, setRenderRange } from './model/render-range.js';
+export {
+  closeAllGaps,
+  closeGap,
+  editPoints,
+  gapTrackOf,
+  nextEdit,
+  prevEdit,
+  setGapTrack,
+} from './model/gaps.js';
+export {
+  COMP_BUILTIN_FONTS,
+  compDefEntry,
+  compMerge,
+  compState,
+  compValueOpts,
+} from './model/comp-values.js';
+
+export {
+  addSequence,
+  canPlaceSequence,
+  nestTrail,
+  openNest,
+  placeSequence,
+  refreshNest,
+  removeSequence,
+  SEQUENCE_CYCLE,
+  SEQUENCE_DEPTH,
+  sequenceUsedBy,
+  setSequence,
+} from './model/sequences.js';
+export { nestItems, unNest } from './model/nest-edit.js';
+
+export * from './model/bins.js';
+export { mediaUsage, removeMediaFiles, removeSequenceAndUses } from './model/usage.js';
+export { replaceItemMedia, replaceMedia } from './model/replace.js';
+export { addImportedSequence } from './model/import-sequence.js';
+
 export * from './model/fonts.js';
 export {
   CAPTION_ACTIVE,

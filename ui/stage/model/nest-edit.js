@@ -163,7 +163,6 @@ function takeApart(project, itemId) {
   const length = isClip ? clipDuration(item) : item.duration;
   const window = { at, from: item.in ?? 0, to: (item.in ?? 0) + length };
   const frame = nestFrame(project, item);
-  const spots = spotFinder(project);
   const made = [];
   const fit = (kind, piece) => {
     if (ITEM[kind].visual && !frame.same) intoFrame(kind, piece, frame, project.canvas);
@@ -220,12 +219,8 @@ function takeApart(project, itemId) {
   }
 
   const rest = LAYER_TYPES.filter((kind) => kind !== 'adjust');
-  const placing = isClip ? spots : spotFinder(project);
-  if (!isClip)
-    for (const id of made) {
-      const { item: overlay } = findItem(project, id);
-      placing.place('overlay', overlay);
-    }
+  const spots = spotFinder(project);
+  if (!isClip) for (const id of made) spots.place('overlay', findItem(project, id).item);
   for (const kind of rest)
     for (const inner of itemsOf(sequence, kind)) {
       const piece = cutToWindow(inner, kind, inner.start, inner.duration, window);
@@ -233,8 +228,8 @@ function takeApart(project, itemId) {
       const own = freshTies(fit(kind, piece.copy));
       const home = trackById(project, own.track);
       const prefer = home?.kind === ITEM[kind].kind && !home.main ? [home.id] : [];
-      own.track = placing.find(ITEM[kind].kind, own.start, own.duration, { prefer });
-      placing.put(own, own.track);
+      own.track = spots.find(ITEM[kind].kind, own.start, own.duration, { prefer });
+      spots.put(own, own.track);
       (project[ITEM[kind].list] ??= []).push(own);
     }
   followClips(project, before);
