@@ -1,0 +1,148 @@
+// The operations command line: changes or describes one project file.
+//
+//   node ops.mjs <project.json> <op> [json | @file]
+//
+// It prints one JSON line, {"ok": true, "op", …answer} or {"ok": false, "error"}, and ends with 0 or 1.
+// `update` runs a list {"ops": [{"op", "args"}], "before"?} in one go: all of it is saved, or nothing.
+import { readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { fail, OpError } from './ops/args.js';
+import {
+  checkComponent,
+  checkLibrary,
+  exportComponent,
+  listComponents,
+  planImport,
+} from './ops/components.js';
+import { describe } from './ops/describe.js';
+import { motionPresets } from './ops/keys.js';
+import { change, CHANGE_NAMES, isChange } from './ops/run.js';
+import { newProblems, validate } from './ops/validate.js';
+
+export { CROP_HELP, MASK_HELP, OpError } from './ops/args.js';
+export { checkComponent, checkLibrary, exportComponent, listComponents } from './ops/components.js';
+export { describe } from './ops/describe.js';
+export { inSequence, OPS } from './ops/run.js';
+export { SEQ_ORIGIN } from './ops/sequences.js';
+export { validate } from './ops/validate.js';
+
+/** Operations that only read: `(project, args) => answer`. */
+export const READ_OPS = {
+  describe: (project, { sequence }) => describe(project, sequence),
+  validate: (project) => validate(project),
+  'check-component': (project, args) => ({ check: checkComponent(args) }),
+  'list-components': listComponents,
+  'plan-import': planImport,
+  'export-component': exportComponent,
+  'check-library': (project, args) => checkLibrary(args),
+  'motion-presets': motionPresets,
+};
+
+// ---- files ----------------------------------------------------------------------------------
+
+function readProject(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch (error) {
+    return fail(
+      error.code === 'ENOENT'
+        ? 'The project file does not exist.'
+        : 'The project file could not be read.',
+    );
+  }
+}
+
+function readArgs(text) {
+  if (text === undefined || text === '') return {};
+  let json = text;
+  if (text.startsWith('@')) {
+    try {
+      json = readFileSync(text.slice(1), 'utf8');
+    } catch {
+      fail('The argument file could not be read.');
+    }
+  }
+  let args;
+  try {
+    // Half an emoji would be refused by every strict reader of the saved project.
+    args = JSON.parse(json, (_, v) => (typeof v === 'string' ? v.toWellFormed() : v));
+  } catch {
+    fail('The argument is not valid JSON.');
+  }
+  if (!args || typeof args !== 'object' || Array.isArray(args))
+    fail('The argument must be a JSON object.');
+  return args;
+}
+
+function saveProject(file, project) {
+  project.modified = `${new Date().toISOString().slice(0, 19)}Z`;
+  const temporary = join(dirname(file), `.${basename(file)}.${process.pid}.tmp`);
+  try {
+    writeFileSync(temporary, `${JSON.stringify(project, null, 2)}\n`);
+    renameSync(temporary, file);
+  } catch {
+    rmSync(temporary, { force: true });
+    fail('The project file could not be saved.');
+  }
+}
+
+// ---- running --------------------------------------------------------------------------------
+
+const unknownOp = (op) =>
+  fail(`Unknown op "${op}". Ops: ${[...Object.keys(READ_OPS), ...CHANGE_NAMES].join(', ')}.`);
+
+/** Runs a list of operations; it is refused when the project has new problems afterwards. */
+function update(file, { ops = [], before }) {
+  if (!Array.isArray(ops)) fail('"ops" must be a list of {op, args}.');
+  const project = readProject(file);
+  const checked = ops.length > 0 || before !== undefined;
+  const old = checked ? validate(before === undefined ? project : readProject(before)) : null;
+  const done = ops.map(({ op, args } = {}) => {
+    if (!isChange(op)) unknownOp(op);
+    // Later operations go on changing what an answer shows.
+    return { op, result: structuredClone({ ok: true, op, ...change(project, op, args ?? {}) }) };
+  });
+  const added = checked ? newProblems(old.problems, validate(project).problems) : [];
+  if (added.length) fail(`The change was not saved: ${added.slice(0, 5).join(' ')}`);
+  saveProject(file, project);
+  return { ok: true, op: 'update', ops: done };
+}
+
+/** Runs one operation on a project file and answers the line to print. */
+export function run(file, op, arg) {
+  if (op === 'update') return update(file, readArgs(arg));
+  const project = readProject(file);
+  const args = readArgs(arg);
+  if (Object.hasOwn(READ_OPS, op)) return { ok: true, op, ...READ_OPS[op](project, args) };
+  if (!isChange(op)) unknownOp(op);
+  const answer = change(project, op, args);
+  saveProject(file, project);
+  return { ok: true, op, ...answer };
+}
+
+function main([file, op, arg]) {
+  try {
+    if (!file || !op) fail('Usage: node ops.mjs <project.json> <op> [json | @file]');
+    return run(file, op, arg);
+  } catch (error) {
+    if (error instanceof OpError) return { ok: false, error: error.message };
+    console.error(error);
+    return { ok: false, error: 'Something went wrong while changing the project.' };
+  }
+}
+
+/** Whether Node.js was started with this file. It resolves links for the module only. */
+function isStarted() {
+  try {
+    return realpathSync(process.argv[1]) === realpathSync(fileURLToPath(import.meta.url));
+  } catch {
+    return false;
+  }
+}
+
+if (isStarted()) {
+  const line = main(process.argv.slice(2));
+  process.stdout.write(`${JSON.stringify(line)}\n`);
+  process.exitCode = line.ok ? 0 : 1;
+}

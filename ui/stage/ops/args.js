@@ -1,0 +1,204 @@
+// The rules for arguments that several operations share, each with its sentence.
+import * as M from '../model.js';
+import { easeProblem, EASINGS, KEY_PROPS } from '../keyframes.js';
+import { isPlain, roundMs } from '../model/numbers.js';
+import { itemLockReason, openMain } from '../model/open-item.js';
+
+/** A refusal whose message is a finished sentence for the person or the assistant. */
+export class OpError extends Error {
+  constructor(sentence) {
+    super(sentence);
+    this.name = 'OpError';
+  }
+}
+
+export function fail(sentence) {
+  throw new OpError(sentence);
+}
+
+/** Seconds as JSON shows them, rounded to milliseconds; 0 for what is no number. */
+export const r3 = (v) => (Number.isFinite(Number(v)) ? roundMs(Number(v)) : 0);
+/** Seconds as sentences show them, with two decimals. */
+export const fmt = (v) => r3(v).toFixed(2);
+export const idsOf = (list) => list.map(({ id }) => id).join(', ');
+export const isMissing = (v) => v === undefined || v === null || v === '';
+
+/** A number argument; a text of digits counts, since people type them on a command line. */
+export function num(v, name, low, high) {
+  const n = typeof v === 'number' || (typeof v === 'string' && v.trim()) ? Number(v) : NaN;
+  if (!Number.isFinite(n)) fail(`"${name}" must be a number.`);
+  if (low !== undefined && n < low) fail(`"${name}" must be at least ${low}.`);
+  if (high !== undefined && n > high) fail(`"${name}" must be at most ${high}.`);
+  return n;
+}
+
+/** The same for an argument with a default. */
+export const numOr = (v, other, name, low, high) =>
+  v === undefined || v === null ? other : num(v, name, low, high);
+
+/** `t` or `time`, in timeline seconds. */
+export const timeOf = (a, name = 't', low = 0) => num(a[name] ?? a.time, name, low);
+
+// ---- what is meant --------------------------------------------------------------------------
+
+/** A main clip by its id or its place in the list. */
+export function clipRef(project, ref) {
+  if (isMissing(ref)) fail('Say which clip (its id or index).');
+  const clips = project.clips ?? [];
+  const byPlace = typeof ref === 'number' || /^\d+$/.test(ref);
+  const clip = byPlace ? clips[Number(ref)] : clips.find(({ id }) => id === ref);
+  return clip ?? fail(`There is no clip "${ref}". Clips: ${idsOf(clips) || 'none'}.`);
+}
+
+/** Any item, as `{type, item, list}`; with `change` its layer must be open. */
+export function itemFor(project, id, change) {
+  if (isMissing(id)) fail('Say which item ("id").');
+  const found = M.findItem(project, id) ?? fail(`There is no item "${id}".`);
+  const locked = change && itemLockReason(project, found);
+  return locked ? fail(locked) : found;
+}
+
+export const mainOpen = (project) => openMain(project);
+
+/** Every caption layer must be open for what changes all captions. */
+export function captionsOpen(project) {
+  for (const { id } of M.tracksOfKind(project, 'captions')) {
+    const locked = M.trackLockReason(project, id);
+    if (locked) fail(locked);
+  }
+}
+
+/** An imported file that an item is to show or play. */
+export function mediaFor(project, id, ask) {
+  if (isMissing(id)) fail(ask);
+  return (
+    M.findMedia(project, id) ??
+    fail(
+      `There is no media "${id}". Import the file first (media_import), then use the id it returns.`,
+    )
+  );
+}
+
+export const isMedia = ({ kind }) => kind === 'video' || kind === 'image';
+
+/** The layer for a new item: the wanted one when it is free, else one with room, else a new one. */
+export function placeOn(project, kind, wanted, start, duration, preferId) {
+  if (!isMissing(wanted)) {
+    const track = M.trackById(project, wanted) ?? fail(`There is no layer "${wanted}".`);
+    const label = M.trackLabel(track);
+    if (track.kind !== kind || track.main)
+      fail(`"${label}" (${wanted}) is not a ${kind} layer for this.`);
+    const locked = M.trackLockReason(project, wanted);
+    if (locked) fail(locked);
+    if (!M.freeSpot(project, wanted, start, duration))
+      fail(
+        `"${label}" already has something at ${fmt(start)}-${fmt(start + duration)} s. Pick another time or layer.`,
+      );
+    return wanted;
+  }
+  const free = M.tracksOfKind(project, kind)
+    .filter((track) => !track.main)
+    .sort((a, b) => (b.id === preferId) - (a.id === preferId))
+    .find(({ id }) => M.freeSpot(project, id, start, duration));
+  if (free) return free.id;
+  const beside = M.trackById(project, preferId) ? preferId : undefined;
+  return M.addTrack(project, kind, kind === 'audio' ? { after: beside } : { before: beside }).id;
+}
+
+// ---- keyframes ------------------------------------------------------------------------------
+
+/** Seconds from the item's start, given as such or as a time on the timeline. */
+export function keyTime(project, { item }, a) {
+  if (!isMissing(a.t)) return num(a.t, 't');
+  if (isMissing(a.time))
+    fail('Give "t" (seconds from the item\'s start) or "time" (timeline seconds).');
+  return num(a.time, 'time') - M.itemStart(project, item.id);
+}
+
+export function keyProp(prop) {
+  if (!KEY_PROPS.includes(prop))
+    fail(`"${prop}" can not have keyframes. Properties: ${KEY_PROPS.join(', ')}.`);
+  return prop;
+}
+
+export function checkEase(ease) {
+  const problem = easeProblem(ease);
+  if (!problem) return;
+  if (isPlain(ease)) fail(problem);
+  fail(
+    `Unknown easing "${ease}". Easings: ${idsOf(EASINGS)}, or your own curve {name?, segs: [[c1x, c1y, c2x, c2y, ex, ey], …]}.`,
+  );
+}
+
+// ---- fonts ----------------------------------------------------------------------------------
+
+export const ownFamilies = () => M.TITLE_BUILTIN_FONTS.map(({ family }) => family);
+
+export const fontMissing = (name) =>
+  `The font "${name}" was not found on this Mac. Use a family name from the catalog's fonts, or one of the app's own: ${ownFamilies().join(', ')}.`;
+
+const folded = (name) => String(name).trim().toLowerCase();
+
+/** The arguments of a text item with its font looked up and "bold" turned into a weight. */
+export function fontArgs({ fontList, bold, ...a }) {
+  if (bold !== undefined) {
+    if (bold !== null && typeof bold !== 'boolean') fail('"bold" is true or false.');
+    if (!isMissing(a.weight)) {
+      if (bold !== null && bold !== a.weight >= 600)
+        fail('"bold" and "weight" say different things. Give one of them.');
+    } else a.weight = bold === null ? null : bold ? 700 : 400;
+  }
+  const problem = M.titleFontProblem(a);
+  if (problem) fail(problem);
+  if (isMissing(a.font)) return a;
+  let { font } = a;
+  if (typeof font === 'string' && !ownFamilies().some((name) => folded(name) === folded(font))) {
+    const families = Array.isArray(fontList) ? fontList : [];
+    font = families.find((entry) => folded(entry?.family) === folded(font)) ?? font;
+  }
+  const clean = M.cleanTitleFont(font);
+  if (!clean.builtin && !clean.faces) fail(fontMissing(clean.family));
+  return { ...a, font: clean };
+}
+
+// ---- crop and mask --------------------------------------------------------------------------
+
+export const CROP_HELP =
+  'A crop is {"l", "t", "r", "b"}: how much to cut from the left, top, right and bottom, each a fraction 0 to 0.95 of the item (for example {"l": 0, "t": 0.1, "r": 0, "b": 0.2}); null removes it.';
+
+export const MASK_HELP = `A mask is {"shape", "x", "y", "w", "h", "radius"?, "rotation"?, "feather"?, "invert"?}: shape ${M.MASK_SHAPES.join(', ')}; x, y = its centre and w, h = its size, as fractions of the item's own box before its move and scale (0.5, 0.5, 1, 1 = the whole item); radius 0..0.5 (rounded), rotation in degrees, feather 0..0.5, invert true or false. null removes it.`;
+
+const MASK_NUMBERS = ['x', 'y', 'w', 'h', 'radius', 'rotation', 'feather'];
+
+export function checkCropMask({ crop, mask }) {
+  if (!isMissing(crop)) {
+    const sides = isPlain(crop) ? Object.entries(crop) : [];
+    const good = ([k, v]) =>
+      ['l', 't', 'r', 'b'].includes(k) && Number.isFinite(v) && v >= 0 && v <= 0.95;
+    if (!sides.length || !sides.every(good)) fail(CROP_HELP);
+    const { l = 0, t = 0, r = 0, b = 0 } = crop;
+    if (l + r > 0.95 || t + b > 0.95)
+      fail(
+        'A crop can cut at most 95 % of the item in one direction (l + r and t + b at most 0.95).',
+      );
+  }
+  if (!isMissing(mask)) {
+    const members = isPlain(mask) ? Object.entries(mask) : [];
+    const good = ([k, v]) =>
+      k === 'shape'
+        ? M.MASK_SHAPES.includes(v)
+        : k === 'invert'
+          ? typeof v === 'boolean'
+          : MASK_NUMBERS.includes(k) && Number.isFinite(v);
+    if (!members.length || !members.every(good)) fail(MASK_HELP);
+    for (const k of ['w', 'h'])
+      if (mask[k] !== undefined && (mask[k] < 0.01 || mask[k] > 3))
+        fail(`A mask's ${k} is a fraction of the item's box from 0.01 to 3.`);
+  }
+}
+
+/** A label colour or null. */
+export function checkLabel(label, sentence) {
+  if (label === undefined || label === null) return;
+  if (!Number.isInteger(label) || label < 0 || label > 11) fail(sentence);
+}

@@ -1,0 +1,256 @@
+// Operations on captions: their look, the words, where they break, and single captions.
+import * as M from '../model.js';
+import { captionRuns } from '../model/captions.js';
+import { isPlain } from '../model/numbers.js';
+import { captionsOpen, fail, isMissing, num, r3 } from './args.js';
+import { wordProblems } from './validate-captions.js';
+
+export const CAPTION_KEYS = [
+  'enabled',
+  'style',
+  'mode',
+  'x',
+  'y',
+  'size',
+  'maxWords',
+  'color',
+  'highlight',
+  'uppercase',
+  'active',
+  'motion',
+  'fonts',
+  'lineHeight',
+  'letterSpacing',
+  'speed',
+  'lead',
+  'fit',
+  'tick',
+  'language',
+];
+
+const wordsOf = (project) => project.captions?.words ?? [];
+
+/** The captions of a project, with the caption that holds a source word. */
+function captionWith(project, wordId) {
+  const groups = captionRuns(project).flatMap((run) => run.groups);
+  return groups.find(({ first }) => first === wordId);
+}
+
+function setCaptions(project, a) {
+  captionsOpen(project);
+  const unknown = Object.keys(a).filter((key) => !CAPTION_KEYS.includes(key));
+  if (unknown.length)
+    fail(`Unknown caption setting: ${unknown.join(', ')}. Known: ${CAPTION_KEYS.join(', ')}.`);
+  if (a.style !== undefined && !M.CAPTION_STYLE_IDS.includes(a.style))
+    fail(`Unknown caption style "${a.style}". Styles: ${M.CAPTION_STYLE_IDS.join(', ')}.`);
+  const listed = (list, v) => isMissing(v) || list.some(({ id }) => id === v);
+  if (!listed(M.CAPTION_MODES, a.mode)) fail(`Unknown caption mode "${a.mode}".`);
+  if (!listed(M.CAPTION_ACTIVE, a.active)) fail(`Unknown active-word marking "${a.active}".`);
+  const places = ['x', 'y'].filter((k) => a[k] !== undefined && a[k] !== null);
+  const given = Object.fromEntries(places.map((k) => [k, num(a[k], k, 0, 1)]));
+  project.captions = { ...project.captions, ...a, ...given };
+  const { style, mode, lead, fit, tick } = M.captionSettings(project);
+  return { style, mode, lead, fit, tick };
+}
+
+const FLAGS = ['off', 'key', 'br', 'nb'];
+
+function editWord(word, { id, ...fields }) {
+  for (const [k, v] of Object.entries(fields)) {
+    if (k === 'text') word.text = String(v ?? '').toWellFormed();
+    else if (k === 'start' || k === 'end') word[k] = num(v, k, 0);
+    else if (FLAGS.includes(k)) word[k] = !!v;
+    else fail(`A word has no field "${k}".`);
+  }
+  if (word.end < word.start) fail(`Word "${id}" would end before it starts.`);
+}
+
+function setWords(project, a) {
+  captionsOpen(project);
+  project.captions ??= {};
+  if (Array.isArray(a.words)) {
+    project.captions.words = a.words;
+    const [problem] = wordProblems(project);
+    if (problem) fail(problem.message);
+    return { words: a.words.length };
+  }
+  if (!Array.isArray(a.edits))
+    fail(
+      'Give "words" (the whole list) or "edits" ([{id, text?, off?, key?, br?, nb?, start?, end?}]).',
+    );
+  const words = new Map(wordsOf(project).map((word) => [word.id, word]));
+  for (const edit of a.edits)
+    editWord(words.get(edit?.id) ?? fail(`There is no word "${edit?.id}".`), edit);
+  return { changed: a.edits.length };
+}
+
+// ---- where captions break -------------------------------------------------------------------
+
+/** The words as they are spoken: file by file, as the files first occur. */
+function spokenOrder(words) {
+  const files = new Map();
+  for (const { media } of words) if (!files.has(media)) files.set(media, files.size);
+  return [...words].sort((a, b) => files.get(a.media) - files.get(b.media) || a.start - b.start);
+}
+
+const needWord = (places, id) => places.get(id) ?? fail(`There is no word "${id}".`);
+
+/** Where captions start and which words the change is about, from whole groups. */
+function fromGroups(groups, places) {
+  const good =
+    Array.isArray(groups) && groups.length && groups.every((g) => Array.isArray(g) && g.length);
+  if (!good) fail('"groups" must be a list of non-empty lists of word ids.');
+  const ids = groups.flat();
+  ids.forEach((id) => needWord(places, id));
+  ids.forEach((id, i) => {
+    if (i && places.get(id) !== places.get(ids[i - 1]) + 1)
+      fail(
+        `Words must be given in spoken order with none left out: "${id}" does not follow "${ids[i - 1]}".`,
+      );
+  });
+  return {
+    starts: new Set(groups.map(([first]) => first)),
+    from: places.get(ids[0]),
+    to: places.get(ids.at(-1)),
+    lock: true,
+  };
+}
+
+function fromBreaks(project, { breakBefore, lock }, places) {
+  if (!Array.isArray(breakBefore) || !breakBefore.length)
+    fail('"breakBefore" must list at least one word id.');
+  breakBefore.forEach((id) => needWord(places, id));
+  breakBefore.forEach((id, i) => {
+    if (i && places.get(id) <= places.get(breakBefore[i - 1]))
+      fail(`"breakBefore" must be in spoken order: "${id}" comes before "${breakBefore[i - 1]}".`);
+  });
+  const last = breakBefore.at(-1);
+  const holds = lock && M.captionGroups(project).find(({ source }) => source.includes(last));
+  return {
+    starts: new Set(breakBefore),
+    from: places.get(breakBefore[0]),
+    to: places.get(holds ? holds.source.at(-1) : last),
+    lock: !!lock,
+  };
+}
+
+function setCaptionGroups(project, a) {
+  captionsOpen(project);
+  const order = spokenOrder(wordsOf(project));
+  const places = new Map(order.map(({ id }, i) => [id, i]));
+  if (a.groups === undefined && a.breakBefore === undefined)
+    fail('Give "groups" ([[wordId, ...], ...]) or "breakBefore" ([wordId, ...]).');
+  const { starts, from, to, lock } =
+    a.groups === undefined ? fromBreaks(project, a, places) : fromGroups(a.groups, places);
+  let changed = 0;
+  const mark = (word, br, nb) => {
+    if (!!word.br !== br || !!word.nb !== nb) changed++;
+    Object.assign(word, { br, nb });
+  };
+  for (const word of order.slice(from, to + 1)) {
+    const br = starts.has(word.id);
+    mark(word, br, !br && (lock || !!word.nb));
+  }
+  const next = a.groups && order[to + 1];
+  if (next && !next.br) mark(next, true, false);
+  return { changed, groups: M.captionGroups(project).length };
+}
+
+function clearCaptionGroups(project) {
+  captionsOpen(project);
+  const marked = wordsOf(project).filter(({ br, nb }) => br || nb);
+  for (const word of marked) Object.assign(word, { br: false, nb: false });
+  return { changed: marked.length };
+}
+
+// ---- single captions ------------------------------------------------------------------------
+
+const WHICH = 'Say which caption: "word" is the id of one of its words (see describe).';
+const TRACK = '"track" must be the id of a caption layer (see the layers in describe).';
+
+function setCaptionLine(project, { word, ...patch }) {
+  if (isMissing(word)) fail(WHICH);
+  const fields = M.CAPTION_LINE_FIELDS.join(', ');
+  const names = Object.keys(patch);
+  const unknown = names.find((k) => k !== 'clear' && !M.CAPTION_LINE_FIELDS.includes(k));
+  if (unknown) fail(`A caption has no setting "${unknown}". Settings: ${fields}.`);
+  if (!names.length) fail(`Give at least one setting to change: ${fields} (or "clear").`);
+  if (!isMissing(patch.text) && typeof patch.text !== 'string')
+    fail('"text" must be the words to show.');
+  if (!isMissing(patch.track) && typeof patch.track !== 'string') fail(TRACK);
+  for (const [k, low, high] of [
+    ['x', 0, 1],
+    ['y', 0, 1],
+    ['shift', -60, 60],
+    ['startBy', -60, 60],
+    ['endBy', -60, 60],
+  ])
+    if (!isMissing(patch[k])) patch[k] = num(patch[k], k, low, high);
+  const { id, first, line } = M.setCaptionLine(project, word, patch);
+  const now = captionWith(project, first);
+  return {
+    caption: now?.id ?? id,
+    first,
+    line,
+    start: now ? r3(now.start) : null,
+    end: now ? r3(now.end) : null,
+  };
+}
+
+function removeCaptionLine(project, { word }) {
+  if (isMissing(word)) fail(WHICH);
+  return { off: M.removeCaptionLine(project, word) };
+}
+
+function moveCaptions(project, a) {
+  const words = [a.words ?? a.word ?? []].flat();
+  if (!words.length || words.some((id) => typeof id !== 'string'))
+    fail('Say which captions: "words" lists one word id of each caption (see describe).');
+  if (!isMissing(a.track) && typeof a.track !== 'string') fail(TRACK);
+  const { track, moved, first } = M.moveCaptions(project, words, a.track);
+  return {
+    track,
+    moved: first.map((id, i) => {
+      const now = captionWith(project, id);
+      return {
+        caption: now?.id ?? moved[i],
+        first: id,
+        start: now ? r3(now.start) : null,
+        end: now ? r3(now.end) : null,
+      };
+    }),
+  };
+}
+
+// ---- translation ----------------------------------------------------------------------------
+
+function setTranslation(project, { lang, show, lines }) {
+  if (lang !== undefined && typeof lang !== 'string')
+    fail('"lang" must be a language code such as "en".');
+  if (show !== undefined && typeof show !== 'boolean') fail('"show" must be true or false.');
+  if (lines !== undefined) {
+    if (!Array.isArray(lines)) fail('"lines" must be a list of {word, text}.');
+    for (const line of lines) {
+      if (!isPlain(line) || isMissing(line.word) || line.text === undefined)
+        fail('Each line needs "word" (a word id of the caption) and "text".');
+      if (line.text !== null && typeof line.text !== 'string')
+        fail(`The translated line for "${line.word}" must be text.`);
+    }
+  }
+  if (lang === undefined && show === undefined && lines === undefined)
+    fail('Give "lines" ([{word, text}]), "lang" or "show".');
+  const now = M.setTranslation(project, { lang, show, lines });
+  return { lang: now.lang, show: now.show, lines: Object.keys(now.lines).length };
+}
+
+export const captionOps = {
+  'set-captions': setCaptions,
+  'set-words': setWords,
+  'set-caption-groups': setCaptionGroups,
+  'clear-caption-groups': clearCaptionGroups,
+  'set-caption-line': setCaptionLine,
+  'remove-caption-line': removeCaptionLine,
+  'move-captions': moveCaptions,
+  'set-translation': setTranslation,
+  'clear-translation': (project) => ({ removed: M.clearTranslation(project) }),
+};

@@ -1,0 +1,284 @@
+// Operations on text, sounds, video layers, shapes and adjustment layers, and on any item.
+import * as M from '../model.js';
+import { dropGoneSounds } from '../transition-sound.js';
+import {
+  checkCropMask,
+  checkLabel,
+  fail,
+  fmt,
+  fontArgs,
+  idsOf,
+  isMedia,
+  isMissing,
+  itemFor,
+  mediaFor,
+  num,
+  numOr,
+  placeOn,
+  r3,
+  timeOf,
+} from './args.js';
+
+/** The longest that an added video lasts by itself, in seconds. */
+const OVERLAY_LEN_DEFAULT = 4;
+
+const given = (fields) =>
+  Object.fromEntries(Object.entries(fields).filter(([, v]) => v !== undefined && v !== null));
+
+const pick = (a, names) =>
+  Object.fromEntries(names.filter((k) => a[k] !== undefined).map((k) => [k, a[k]]));
+
+// ---- new items ------------------------------------------------------------------------------
+
+function addTitle(project, args) {
+  const a = fontArgs(args);
+  if (typeof a.text !== 'string' || !a.text.trim()) fail('A text item needs "text".');
+  const style = a.style ?? 'hook';
+  const anim = a.anim ?? 'rise';
+  const known = (list, id) => list.some((entry) => entry.id === id);
+  if (!known(M.TITLE_STYLES, style))
+    fail(`Unknown text style "${style}". Styles: ${idsOf(M.TITLE_STYLES)}.`);
+  if (!known(M.TITLE_ANIMS, anim))
+    fail(`Unknown text animation "${anim}". Animations: ${idsOf(M.TITLE_ANIMS)}.`);
+  if (!isMissing(a.animOut) && !known(M.TITLE_ANIMS_OUT, a.animOut))
+    fail(`Unknown text out animation "${a.animOut}". Out animations: ${idsOf(M.TITLE_ANIMS_OUT)}.`);
+  for (const k of ['animDir', 'animOutDir'])
+    if (!isMissing(a[k]) && !M.TITLE_DIRS.includes(a[k]))
+      fail(`"${k}" is one of: ${M.TITLE_DIRS.join(', ')}.`);
+  const start = r3(numOr(a.start, 0, 'start', 0));
+  const duration = r3(numOr(a.duration, 3, 'duration', 0.1));
+  const item = {
+    id: M.uid('t'),
+    text: a.text.toWellFormed(),
+    start,
+    duration,
+    style,
+    anim,
+    y: numOr(a.y, 0.22, 'y', 0, 1),
+    size: numOr(a.size, 1, 'size', 0.2, 4),
+    color: a.color ?? '#FFFFFF',
+    ...given(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
+  };
+  item.track = placeOn(project, 'text', a.track, start, duration);
+  (project.titles ??= []).push(item);
+  return { id: item.id, track: item.track };
+}
+
+function addSound(project, a) {
+  const start = r3(numOr(a.start, 0, 'start', 0));
+  let item;
+  if (!isMissing(a.sfx)) {
+    if (!M.cleanSfxName(a.sfx))
+      fail('A sound effect needs a proper name (letters, digits, - and _).');
+    item = {
+      kind: 'sfx',
+      sfx: a.sfx,
+      start,
+      in: 0,
+      duration: r3(numOr(a.duration, 1, 'duration', 0.05)),
+      volume: numOr(a.volume, 0.8, 'volume', 0, 9),
+      fadeIn: 0,
+      fadeOut: 0,
+    };
+  } else if (!isMissing(a.media)) {
+    if (!M.findMedia(project, a.media)) fail(`There is no media "${a.media}".`);
+    item = {
+      kind: 'music',
+      media: a.media,
+      start,
+      in: r3(numOr(a.in, 0, 'in', 0)),
+      duration: r3(num(a.duration, 'duration', 0.05)),
+      volume: numOr(a.volume, 0.3, 'volume', 0, 9),
+      fadeIn: numOr(a.fadeIn, 0, 'fadeIn', 0),
+      fadeOut: numOr(a.fadeOut, 0, 'fadeOut', 0),
+    };
+  } else fail('Give "sfx" (a sound-effect name) or "media" (a music file in the project).');
+  const prefer = item.kind === 'sfx' ? 'A3' : 'A2';
+  const track = placeOn(project, 'audio', a.track, start, item.duration, prefer);
+  const id = M.uid('a');
+  (project.audio ??= []).push({ id, ...item, track });
+  return { id, track };
+}
+
+/** The part of a file that a new item on a video layer shows. */
+function overlayPart(media, a) {
+  if (media.kind === 'image')
+    return { in: 0, duration: r3(numOr(a.duration, 3, 'duration', 0.05)) };
+  const from = r3(numOr(a.in, 0, 'in', 0));
+  const left = media.duration > 0 ? media.duration - from : Infinity;
+  if (left <= 0.05)
+    fail(`"in" is past the end of "${media.name}" (${fmt(media.duration)} s long).`);
+  const duration = numOr(a.duration, Math.min(left, OVERLAY_LEN_DEFAULT), 'duration', 0.05);
+  if (duration > left + 0.01)
+    fail(
+      `"${media.name}" has only ${fmt(left)} s after ${fmt(from)} s. Use a shorter duration or an earlier "in".`,
+    );
+  return { in: from, duration: r3(duration) };
+}
+
+function addOverlay(project, a) {
+  const media = mediaFor(
+    project,
+    a.media,
+    'Say which imported file to place ("media": a media id from project_get).',
+  );
+  if (!isMedia(media))
+    fail(`"${media.name}" is a sound. Put sounds on an audio layer with add-sound {media}.`);
+  const mode = a.mode ?? 'full';
+  if (!M.OVERLAY_MODES.some(({ id }) => id === mode))
+    fail(`Unknown overlay mode "${mode}". Modes: ${idsOf(M.OVERLAY_MODES)}.`);
+  const start = r3(numOr(a.start, 0, 'start', 0));
+  const part = overlayPart(media, a);
+  const volume = numOr(a.volume, 0, 'volume', 0, 9);
+  const track = placeOn(project, 'video', a.track, start, part.duration);
+  const id = M.uid('o');
+  (project.overlays ??= []).push({
+    ...{ id, media: media.id, track, start, ...part, mode, volume },
+    // Shown at once, without the soft fade of older projects.
+    cut: true,
+  });
+  return { id, track, start, duration: part.duration };
+}
+
+function addShape(project, a) {
+  const kinds = M.SHAPE_KINDS.join(', ');
+  if (isMissing(a.kind)) fail(`Say which shape ("kind"): ${kinds}.`);
+  if (!M.SHAPE_KINDS.includes(a.kind)) fail(`Unknown shape "${a.kind}". Shapes: ${kinds}.`);
+  if (isMissing(a.w) || isMissing(a.h))
+    fail(
+      'Give the shape\'s size: "w" and "h" as fractions of the frame width and height (for example {"w": 0.8, "h": 0.3}).',
+    );
+  const { id, track } = M.addShape(project, {
+    kind: a.kind,
+    w: num(a.w, 'w', 0.005, 4),
+    h: num(a.h, 'h', 0.005, 4),
+    start: r3(numOr(a.start, 0, 'start', 0)),
+    duration: r3(numOr(a.duration, 3, 'duration', 0.05)),
+    ...pick(a, ['track', 'radius', 'fill', 'stroke', 'x', 'y', 'scale', 'rotation', 'opacity']),
+  });
+  return { id, track };
+}
+
+// ---- adjustment layers ----------------------------------------------------------------------
+
+function adjustFields(a) {
+  const fields = {};
+  if (!isMissing(a.strength)) fields.strength = num(a.strength, 'strength', 0, 1);
+  if (a.filter === undefined) return fields;
+  const { filter } = a;
+  if (filter === null || filter === 'none' || filter.id === 'none')
+    return { ...fields, filter: null };
+  if (!M.FILTERS.some(({ id }) => id === filter.id))
+    fail(`Unknown filter. Filters: ${idsOf(M.FILTERS)}.`);
+  const strength = numOr(filter.strength, 1, 'filter strength', 0, 1);
+  return { ...fields, filter: { id: filter.id, strength } };
+}
+
+function changeAdjustment(project, id, a) {
+  const fields = adjustFields(a);
+  if (Object.keys(fields).length) M.setItemFields(project, id, fields);
+  if (a.grade === null) M.resetGrade(project, id);
+  else if (a.grade !== undefined) M.setGrade(project, id, a.grade);
+}
+
+function addAdjustment(project, a) {
+  const id = M.addAdjustment(project, {
+    start: r3(numOr(a.start, 0, 'start', 0)),
+    duration: r3(numOr(a.duration, 3, 'duration', 0.05)),
+    track: a.track,
+  });
+  changeAdjustment(project, id, a);
+  return { id, track: M.findItem(project, id).item.track };
+}
+
+function setAdjustment(project, a) {
+  const { type, item } = itemFor(project, a.id, true);
+  if (type !== 'adjust') fail(`"${a.id}" is not an adjustment layer.`);
+  changeAdjustment(project, a.id, a);
+  return { id: a.id, adjust: item };
+}
+
+// ---- any item -------------------------------------------------------------------------------
+
+/** What has a function of its own in the model, because it also looks after other members. */
+const OWN_SETTERS = {
+  blur: (project, id, { blur }) => M.setBlur(project, id, numOr(blur, 0, 'blur', 0, 1)),
+  blurEdge: (project, id, { blurEdge, blurEdgeDir }) =>
+    M.setBlurEdge(project, id, numOr(blurEdge, 0, 'blurEdge', 0, 1), blurEdgeDir),
+  blurEdgeDir: (project, id, { blurEdgeDir }) => M.setBlurEdgeDir(project, id, blurEdgeDir ?? 'in'),
+  fit: (project, id, { fit }) => M.setFit(project, id, fit),
+};
+
+export function setItem(project, args) {
+  const { type, item } = itemFor(project, args.id, true);
+  const { id, fontList, ...fields } = type === 'title' ? fontArgs(args) : args;
+  checkCropMask(fields);
+  checkLabel(fields.label, 'A label is a number from 0 to 11 (or null for none).');
+  if (!isMissing(fields.speed)) fields.speed = num(fields.speed, 'speed', 0.1, 8);
+  if (!isMissing(fields.volume)) fields.volume = num(fields.volume, 'volume', 0, 9);
+  for (const [name, set] of Object.entries(OWN_SETTERS)) {
+    if (fields[name] === undefined) continue;
+    // A direction given with the soft edge is set together with it.
+    if (name !== 'blurEdgeDir' || fields.blurEdge === undefined) set(project, id, fields);
+  }
+  const plain = Object.entries(fields).filter(([name]) => !Object.hasOwn(OWN_SETTERS, name));
+  if (plain.length) M.setItemFields(project, id, Object.fromEntries(plain));
+  return { id, item };
+}
+
+function removeItem(project, a) {
+  const id = a.id ?? a.item;
+  if (itemFor(project, id, true).type === 'clip')
+    fail(`"${id}" is a main clip: remove it with remove-clip {clip: "${id}"}.`);
+  const removed = M.deleteItems(project, [id]);
+  dropGoneSounds(project);
+  return { removed };
+}
+
+const idList = (ids, sentence) => {
+  if (!Array.isArray(ids) || !ids.length) fail(sentence);
+  return ids;
+};
+
+function group(project, { ids }) {
+  for (const id of idList(ids, 'Give "ids": the items to group.')) itemFor(project, id, true);
+  return { group: M.groupItems(project, ids) };
+}
+
+function unlink(project, { id }) {
+  itemFor(project, id, true);
+  const sound = M.unlinkSound(project, id);
+  return { id, sound: sound?.id ?? null, linked: !!M.findItem(project, id).item.link };
+}
+
+// ---- markers --------------------------------------------------------------------------------
+
+function addMarker(project, a) {
+  const t = timeOf(a);
+  checkLabel(a.label, 'A label is a number from 0 to 11.');
+  const marker = M.addMarker(project, t, String(a.name ?? '').toWellFormed(), a.label);
+  return { id: marker.id, t: marker.t };
+}
+
+function removeMarker(project, { id }) {
+  if (!M.removeMarker(project, id)) fail(`There is no marker "${id}".`);
+  return { removed: id };
+}
+
+export const itemOps = {
+  'add-title': addTitle,
+  'add-sound': addSound,
+  'add-overlay': addOverlay,
+  'add-shape': addShape,
+  'add-adjustment': addAdjustment,
+  'set-adjustment': setAdjustment,
+  'set-item': setItem,
+  'remove-item': removeItem,
+  group,
+  ungroup: (project, { ids }) => ({
+    changed: M.ungroupItems(project, idList(ids, 'Give "ids": items of the groups to undo.')),
+  }),
+  unlink,
+  'add-marker': addMarker,
+  'remove-marker': removeMarker,
+};

@@ -1,0 +1,98 @@
+// Operations on keyframes and Motion.
+import * as M from '../model.js';
+import { removeKey, setEase, setKey, VOLUME_MAX } from '../keyframes.js';
+import { EASES, PRESETS, presetDefaults } from '../motion.js';
+import { isPlain } from '../model/numbers.js';
+import { vfxKeyParam, vfxKeyProps } from '../vfx.js';
+import { checkEase, fail, fmt, isMissing, itemFor, keyProp, keyTime, num } from './args.js';
+
+const BLURRED = ['clip', 'overlay', 'adjust'];
+
+/** The range of a look's setting that a key drives. */
+function vfxRange({ item }, prop) {
+  const [field, name] = prop.split('.');
+  const which = field === 'vlook' ? 'look' : 'overlay';
+  const spec = item[field];
+  if (!spec) fail(`"${item.id}" has no ${which}. Give it one first (set-${which}).`);
+  const range = vfxKeyParam(spec, prop);
+  const settings = vfxKeyProps(spec.id).map((key) => key.slice(field.length + 1));
+  return (
+    range ??
+    fail(
+      `The ${which} "${spec.id}" has no setting "${name}" that can change over time. It has: ${settings.join(', ')}.`,
+    )
+  );
+}
+
+/** The lowest and highest value of a key. */
+function rangeOf(found, prop) {
+  const { type, item } = found;
+  if (type === 'sound' && prop !== 'volume') fail('A sound only has volume keyframes.');
+  if (prop === 'blur' && (!BLURRED.includes(type) || item.nest))
+    fail('Only clips, pictures and adjustment layers can blur. Text is never blurred.');
+  if (prop === 'volume') return { min: 0, max: VOLUME_MAX };
+  return /^v(look|over)\./.test(prop) ? vfxRange(found, prop) : {};
+}
+
+function addKey(project, a) {
+  const found = itemFor(project, a.id, true);
+  const prop = keyProp(a.prop);
+  const { min, max } = rangeOf(found, prop);
+  const t = keyTime(project, found, a);
+  const v = num(a.v, 'v', min, max);
+  if (!isMissing(a.ease)) checkEase(a.ease);
+  const key = setKey(found.item, prop, t, v, a.ease ?? undefined);
+  return { id: a.id, prop, key, keys: found.item.keys[prop].length };
+}
+
+const noKey = (a, t) => fail(`There is no ${a.prop} keyframe at ${fmt(t)} s on "${a.id}".`);
+
+function dropKey(project, a) {
+  const found = itemFor(project, a.id, true);
+  const t = keyTime(project, found, a);
+  if (!removeKey(found.item, keyProp(a.prop), t)) noKey(a, t);
+  return { id: a.id, prop: a.prop };
+}
+
+function changeEase(project, a) {
+  const found = itemFor(project, a.id, true);
+  checkEase(a.ease);
+  const t = keyTime(project, found, a);
+  const key = setEase(found.item, keyProp(a.prop), t, a.ease) ?? noKey(a, t);
+  return { id: a.id, prop: a.prop, key };
+}
+
+function setMotion(project, a) {
+  const items = [a.items ?? a.id ?? []].flat();
+  if (!items.length) fail('Give "items": a list of item ids (or {type, id}).');
+  if (!['in', 'out', 'loop'].includes(a.side)) fail('Give "side": "in", "out" or "loop".');
+  if (a.motion !== null && !isPlain(a.motion))
+    fail(
+      'Give "motion": {id, dur?, ease?, dir?, amount?, stagger?} (loop: {id, speed?, amount?}), or null to remove it.',
+    );
+  for (const ref of items) itemFor(project, isPlain(ref) ? ref.id : ref, true);
+  const changed = M.setMotion(project, items, a.side, a.motion);
+  return {
+    items: changed.map(({ id }) => id),
+    side: a.side,
+    motion: changed[0].motion?.[a.side] ?? null,
+  };
+}
+
+export const keyOps = {
+  'set-key': addKey,
+  'remove-key': dropKey,
+  'set-ease': changeEase,
+  'set-motion': setMotion,
+};
+
+/** Every Motion preset with its settings, for whoever picks one. */
+export function motionPresets() {
+  return {
+    presets: PRESETS.map(({ id, label, group, sides, text, dirs }) => ({
+      ...{ id, label, group, sides, text, dirs },
+      defaults: presetDefaults(id, sides[0] === 'loop' ? 'loop' : 'in'),
+    })),
+    eases: EASES.filter(({ id }) => id !== 'custom'),
+  };
+}

@@ -1,0 +1,111 @@
+// Runs operations on a project: which ones there are, where they work and what follows each of them.
+import { holdsCaptions, noteCaptions } from '../captions-used.js';
+import { withTracks } from '../model/clean.js';
+import { findNest } from '../model/items.js';
+import { TrackError } from '../model/refuse.js';
+import { openNest, refreshNest } from '../model/sequences.js';
+import { settleSounds } from '../model/sounds.js';
+import { dropLoneTies } from '../model/ties.js';
+import { fail, isMissing, OpError } from './args.js';
+import { captionOps } from './captions.js';
+import { clipOps } from './clips.js';
+import { componentOps } from './components.js';
+import { itemOps } from './items.js';
+import { keyOps } from './keys.js';
+import { layerOps } from './layers.js';
+import { lookOps, pictureOps } from './looks.js';
+import { pasteOp } from './paste.js';
+import { fileOps, sequenceOps } from './sequences.js';
+import { setTransition } from './transitions.js';
+
+/** Every operation that changes a project: `(project, args) => answer`, changing it in place. */
+const CHANGES = {
+  ...clipOps,
+  'set-transition': setTransition,
+  ...captionOps,
+  ...itemOps,
+  ...layerOps,
+  ...keyOps,
+  ...lookOps,
+  'paste-effects': pasteOp,
+  ...pictureOps,
+  ...sequenceOps,
+  ...componentOps,
+  ...fileOps,
+  'add-text': itemOps['add-title'],
+};
+
+/** These work on the whole project, whichever sequence is named. */
+const SEQ_SELF = [
+  'add-sequence',
+  'set-sequence',
+  'remove-sequence',
+  'add-imported-sequence',
+  'replace-media',
+];
+
+export const CHANGE_NAMES = Object.keys(CHANGES).filter((name) => name !== 'add-text');
+export const isChange = (name) => Object.hasOwn(CHANGES, name);
+
+const needSequence = (project, id) =>
+  findNest(project, id) ?? fail(`There is no sequence "${id}".`);
+
+/** Notes the first captions of the main sequence and of the one that is worked in. */
+function noteAll(project, sequence) {
+  if (!project.captions?.words?.length) return;
+  try {
+    noteCaptions(project);
+    const nest = sequence && findNest(project, sequence);
+    if (nest && nest.captionsUsed !== true && holdsCaptions(openNest(project, [sequence])))
+      nest.captionsUsed = true;
+  } catch {
+    // A broken project is reported by the operation itself.
+  }
+}
+
+function follow(project) {
+  dropLoneTies(project);
+  settleSounds(project);
+}
+
+/** Runs one operation in place and answers what it tells. After a refusal the project is spoilt. */
+export function change(project, op, args = {}) {
+  const { sequence, ...rest } = args;
+  const self = SEQ_SELF.includes(op);
+  const inside = !self && !isMissing(sequence) && sequence !== 'main' ? sequence : null;
+  if (inside !== null) needSequence(project, inside);
+  try {
+    noteAll(project, inside);
+    const target = inside === null ? project : openNest(project, [inside]);
+    withTracks(target);
+    const answer = CHANGES[op](target, self ? args : rest);
+    follow(target);
+    if (inside !== null) refreshNest(project, inside);
+    noteAll(project, inside);
+    return inside === null ? answer : { ...answer, sequence: inside };
+  } catch (error) {
+    if (error instanceof TrackError) throw new OpError(error.message);
+    throw error;
+  }
+}
+
+/** The same for other scripts: `(raw, args) => [project, answer]`; `raw` stays as it is. */
+export const OPS = Object.fromEntries(
+  Object.keys(CHANGES).map((op) => [
+    op,
+    (raw, args) => {
+      const project = structuredClone(raw);
+      return [project, change(project, op, args)];
+    },
+  ]),
+);
+
+/** Runs `fn(project)` on a sequence opened as a project, in a copy of the whole: [project, answer]. */
+export function inSequence(raw, id, fn) {
+  const project = structuredClone(raw);
+  if (isMissing(id) || id === 'main') return [project, fn(project)];
+  needSequence(project, id);
+  const answer = fn(openNest(project, [id]));
+  refreshNest(project, id);
+  return [project, { ...answer, sequence: id }];
+}
