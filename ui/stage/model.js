@@ -8,6 +8,7 @@ export { titleAnimToMotion } from './motion.js';
 export { uid } from './model/ids.js';
 export { TrackError } from './model/refuse.js';
 export * from './model/limits.js';
+export { clampNum } from './model/numbers.js';
 export * from './model/catalog.js';
 export * from './model/clean-members.js';
 export {

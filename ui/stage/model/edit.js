@@ -39,6 +39,7 @@ export function deleteItems(project, ids) {
   if (itemsOf(project, 'clip').some((clip) => gone.has(clip.id)))
     storeClips(project, clipsWithout(project, gone));
   dropLoneTies(project);
+  settleSounds(project);
   return all;
 }
 
@@ -70,6 +71,7 @@ export function copyItems(project, ids, at) {
     return copy.id;
   });
   dropLoneTies(project);
+  settleSounds(project);
   return made;
 }
 

@@ -192,11 +192,13 @@ function putOnLayerAt(project, block, track, at, { dropped, map, notes }) {
   const length = roundMs(last - first);
   const later = from(spansOn(project, track.id), at);
   pushLater(project, later, length);
+  const placed = [];
   for (const { type, item, start } of block) {
     const to = roundMs(at + start - first);
     if (type !== 'clip') {
       Object.assign(item, { start: to, track: track.id });
       (project[ITEM[type].list] ??= []).push(item);
+      placed.unshift({ type, item });
       continue;
     }
     const made = clipToLayer(item, track.id, to);
@@ -204,7 +206,10 @@ function putOnLayerAt(project, block, track, at, { dropped, map, notes }) {
     made.dropped.forEach((name) => dropped.add(name));
     map[item.id] = made.item.id;
     (project.overlays ??= []).push(made.item);
+    placed.unshift({ type: 'overlay', item: made.item });
   }
+  // Items that played together on several layers can not share one: the later ones give way.
+  settle(project, placed);
   return { start: at, length, shifted: later.map(({ item }) => item.id) };
 }
 

@@ -4,8 +4,9 @@ import { checkOpen, itemLockReason, openMain } from './open-item.js';
 import { put } from './clean-items.js';
 import { roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
-import { overlaps } from './sounds.js';
+import { overlaps, settleSounds } from './sounds.js';
 import { spotFinder } from './places.js';
+import { dropLoneTies } from './ties.js';
 import { clipDuration, clipGap, layout } from './time.js';
 import { attempt } from './trial.js';
 
@@ -136,7 +137,9 @@ export function storeClips(project, clips) {
     for (const name of Object.keys(old)) if (!Object.hasOwn(clip, name)) delete old[name];
     return Object.assign(old, clip);
   });
+  dropLoneTies(project);
   followClips(project, before, { gentle: true });
+  settleSounds(project);
 }
 
 /** Takes a clip off the main layer; the next one keeps its place. */
@@ -162,6 +165,7 @@ export function moveClip(project, clipId, start) {
     const before = clipStarts(layout(p));
     const at = placeBlock(p, [p.clips.find((clip) => clip.id === clipId)], start);
     followClips(p, before);
+    settleSounds(p);
     return roundMs(at);
   });
 }

@@ -6,10 +6,11 @@ import { put } from './clean-items.js';
 import { withTracks } from './clean.js';
 import { findItem, findMedia } from './items.js';
 import { SPEED_MAX, SPEED_MIN } from './limits.js';
-import { clipStarts, followClips, keepNext } from './main-clips.js';
+import { clipStarts, followClips, keepNext, settle } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { checkOpen, openItem } from './open-item.js';
 import { refuse } from './refuse.js';
+import { settleSounds } from './sounds.js';
 import { linked } from './ties.js';
 import { layout, speedOf } from './time.js';
 
@@ -46,6 +47,11 @@ export function setSpeed(project, id, speed) {
     else keepNext(laid[index + 1]?.clip, laid[index].end, layout(project).clips[index].end);
   }
   followClips(project, before, { skip: new Set(all.map(({ item }) => item.id)), gentle: true });
+  settle(
+    project,
+    all.filter(({ type }) => type !== 'clip'),
+  );
+  settleSounds(project);
   return findItem(project, id).item;
 }
 

@@ -6,10 +6,12 @@ import { putMotion } from './effects.js';
 import { uid } from './ids.js';
 import { ITEM, LAYER_TYPES, eachItem, itemIndex } from './items.js';
 import { EDGE_TOL, SPLIT_MIN } from './limits.js';
-import { clipStarts, followClips, keepNext, setGap } from './main-clips.js';
+import { clipStarts, followClips, keepNext, setGap, settle } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { checkOpen, itemLockReason, openItem, openMain } from './open-item.js';
+import { spansOn } from './places.js';
 import { refuse } from './refuse.js';
+import { settleSounds } from './sounds.js';
 import { dropLoneTies, expanded } from './ties.js';
 import { clipDuration, clipGap, layout, speedOf } from './time.js';
 import { attempt } from './trial.js';
@@ -203,6 +205,16 @@ function trimClip(project, clip, { start, end }) {
   keepNext(laid[index + 1]?.clip, e0, layout(project).clips[index].end);
 }
 
+// How far an item can be stretched on its layer before it meets another.
+function roomAround(project, item) {
+  const end = item.start + item.duration;
+  const others = spansOn(project, item.track).filter((span) => span.item !== item);
+  return {
+    from: Math.max(0, ...others.filter((o) => o.end <= item.start + EDGE_TOL).map((o) => o.end)),
+    to: Math.min(Infinity, ...others.filter((o) => o.start >= end - EDGE_TOL).map((o) => o.start)),
+  };
+}
+
 function trimLayerItem(type, item, { start, end }) {
   const least = type === 'comp' ? LIMITS.minLength : SPLIT_MIN;
   const was = { ...item };
@@ -247,13 +259,19 @@ export function trimItem(project, id, edges) {
   const before = clipStarts(laid);
   const partners = partnersInStep(project, found, spanOf(found, before));
   if (type !== 'clip') {
-    trimLayerItem(type, item, edges);
+    const { from, to } = roomAround(project, item);
+    trimLayerItem(type, item, {
+      start: Number.isFinite(edges.start) ? Math.max(edges.start, from) : null,
+      end: Number.isFinite(edges.end) ? Math.min(edges.end, to) : null,
+    });
     const { start, end } = spanOf(found, before);
     for (const partner of partners)
       trimLayerItem(partner.type, partner.item, {
         ...(partner.left && Number.isFinite(edges.start) ? { start } : {}),
         ...(partner.right && Number.isFinite(edges.end) ? { end } : {}),
       });
+    settle(project, partners);
+    settleSounds(project);
     return item;
   }
   const was = { in: item.in, start: before.get(id) };
@@ -268,6 +286,8 @@ export function trimItem(project, id, edges) {
     if (right) trimLayerItem(kind, sound, { end: now.end });
   }
   followClips(project, before, { skip: new Set(partners.map((p) => p.item.id)), gentle: true });
+  settle(project, partners);
+  settleSounds(project);
   return item;
 }
 
