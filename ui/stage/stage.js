@@ -26,3 +26,6 @@ export { cutTime } from './draw/times.js';
 export { FAKE_BOLD_EM, FAKE_SLANT_DEG, textFxShadow } from './draw/title-fx.js';
 export { mountRender } from './draw/render.js';
 export { stageMarkup } from './draw/tree.js';
+export { maskSwapper } from './draw/mask-swapper.js';
+export { captionSample, captionSampleMotion, SAMPLE_TEXT } from './draw/caption-sample.js';
+export { effectSample, LOOP, sampleDestroy, transitionSample } from './draw/samples.js';
