@@ -159,18 +159,6 @@ export function filterSvg(id, strength, unit = 1, grade = null) {
   return filterElement(filterElementId(id, strength, unit, grade), svg);
 }
 
-const GRAIN =
-  "url(\"data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='240' height='240'%3E%3Cfilter id='n' x='0' y='0' width='1' height='1' color-interpolation-filters='sRGB'%3E%3CfeTurbulence type='fractalNoise' baseFrequency='0.75' numOctaves='2' seed='7' stitchTiles='stitch'/%3E%3CfeColorMatrix values='0.33 0.33 0.33 0 0 0.33 0.33 0.33 0 0 0.33 0.33 0.33 0 0 0 0 0 0 1'/%3E%3C/filter%3E%3Crect width='240' height='240' filter='url(%23n)'/%3E%3C/svg%3E\")";
-
-/** The style sheet of the colour work's own elements. */
-export const LAYER_CSS = `.ovrf-w{position:absolute;inset:0}
-.ovrf-w>video,.ovrf-w>img{object-fit:cover}
-.ovrf-l{position:absolute;inset:0;z-index:1;display:block;pointer-events:none}
-[data-ovrf-gl] [data-ovrf]>video,[data-ovrf-gl] [data-ovrf]>img{opacity:0!important}
-.ovrf-gl{position:absolute;left:0;top:0;width:100%;height:100%;display:block;pointer-events:none;will-change:transform}
-.ovrf-vig{background:radial-gradient(ellipse 78% 62% at 50% 46%,rgba(0,0,0,0) 42%,rgba(0,0,0,0.55) 82%,rgba(0,0,0,0.9) 118%)}
-.ovrf-grain{background:${GRAIN} 0 0/240px 240px;mix-blend-mode:overlay}`;
-
 /** Vignette and grain of a filter, over the picture. `attrs` and `style` are finished markup. */
 export function filterLayers(id, strength, { attrs = '', style = '' } = {}) {
   const { vignette, grain } = filterParts(id, percent(strength) / 100);

@@ -2,7 +2,7 @@
 // that is first written as markup and then hung on the clock.
 import { clamp } from '../model/numbers.js';
 import { hasMotion, motionOf } from '../motion.js';
-import { animateColour } from './colour.js';
+import { animateAdjust, animateColour } from './colour.js';
 import { putStyle } from './clock.js';
 import { animateComponent, componentBox } from './components.js';
 import { itemCss, itemStyle, keyItem } from './css.js';
@@ -161,8 +161,7 @@ export function animateEntry(scene, P, entry) {
     return;
   }
   keyItem(clock, P, item, oxf, { ...overlayOpts(P, item), length: item.duration, swapper });
-  const host = oxf.querySelector('.ovr-sei') ?? oxf;
-  animateColour(clock, P, item, { film, kind: 'o', box: oxf, host, start: item.start, end });
+  animateColour(clock, P, item, { film, kind: 'o', box: oxf, start: item.start, end });
   animateEntrance(clock, P, item, el);
   scene.overlays.push({ item, box: el, media: oxf.querySelector('video, img') });
 }
@@ -176,6 +175,11 @@ export function animateNest(scene, entries) {
     const el = scene.find('data-ovr-nl', `${entries.key}:${layer}`);
     const own = list.filter((entry) => entry.layer === layer);
     if (el) blendLayer(scene.clock, el, own.flatMap(itemsOfEntry));
+  }
+  for (const layer of new Set(entries.adjust.map((item) => item.track))) {
+    const wrapper = scene.find('data-ovr-nadj', `${entries.key}:${layer}`);
+    const items = entries.adjust.filter((item) => item.track === layer);
+    if (wrapper) animateAdjust(scene.clock, entries.P, items, { ...scene, wrapper });
   }
 }
 

@@ -7,7 +7,7 @@ import { homeCaptionTrack, layersOf, visible } from '../model/layers.js';
 import { layout } from '../model/time.js';
 import { buildCaptions } from './captions.js';
 import { startClock } from './clock.js';
-import { animateAdjust, animateColour } from './colour.js';
+import { animateAdjust, animateColour, mediaHost } from './colour.js';
 import { keyItem, unitOf } from './css.js';
 import { addEffect } from './effects.js';
 import { animateEntry, animateNest, blendLayer, entriesOf } from './layer-items.js';
@@ -46,7 +46,7 @@ function clipParts(box, seg) {
   if (!first) return { seg, box, fx: null, xf: null, host: null };
   const fx = first.classList.contains('ovr-trx') ? first.firstElementChild : first;
   const xf = fx.firstElementChild;
-  return { seg, box, fx, xf, host: xf.querySelector('.ovr-sei') ?? xf };
+  return { seg, box, fx, xf, host: mediaHost(xf) };
 }
 
 /**
@@ -78,7 +78,7 @@ export function buildScene(canvas, project, gsap) {
   const ghosts = transitionPieces(P, L);
   for (const parts of clips) {
     const { clip, index, start, end } = parts.seg;
-    const { fx, xf, host } = parts;
+    const { fx, xf } = parts;
     if (!xf) continue;
     const own = ghosts.filter((piece) => piece.i === index);
     const shown = {
@@ -94,7 +94,7 @@ export function buildScene(canvas, project, gsap) {
       });
     }
     if (clip.nest) animateNest(scene, clipEntries(P, parts.seg));
-    else animateColour(clock, P, clip, { film, kind: 'm', box: xf, host, ...shown });
+    else animateColour(clock, P, clip, { film, kind: 'm', box: xf, from: start, ...shown });
     keyItem(clock, P, clip, xf, { start, length: end - start, swapper });
   }
   animateTransitions(tl, P, L, { canvas, clips, film });

@@ -64,7 +64,7 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
   let level = 0;
   const z = () => `z-index:${(level += 1)};`;
 
-  const defs = colourDefs(P, film);
+  const defs = colourDefs(P);
   let picture = '';
   for (const track of rows.filter((row) => row.kind === 'video')) {
     const id = attr(track.id);
@@ -98,7 +98,7 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
     }
   }
 
-  let text = defs.first + componentSheets(P) + picture + projectVignette(P, z) + defs.last;
+  let text = defs + componentSheets(P) + picture + projectVignette(P, z);
   const shade = P.look?.shade;
   if (shade > 0)
     text += `<div class="ovr-layer ovr-shade" style="${z()}opacity:${num(shade, 3)};"></div>`;
