@@ -43,6 +43,7 @@ export function writeStagePage(project, folder, { mode = 'render', base = '.' } 
 <html lang="en">
 <head>
 <meta charset="UTF-8">
+<link rel="icon" href="data:,">
 <meta name="viewport" content="width=${num(width)}, height=${num(height)}">
 <title>${attr(project.name)}</title>
 <script src="lib/gsap.min.js"></script>
@@ -52,10 +53,10 @@ export function writeStagePage(project, folder, { mode = 'render', base = '.' } 
 </head>
 <body>
 <div id="root" class="ovr-canvas" data-composition-id="main" data-start="0" data-duration="${num(cutTime(layout(P).duration, fps, true), 6)}" data-width="${num(width)}" data-height="${num(height)}" data-fps="${num(fps)}">${markup}</div>
-<script>window.__hfTimelinesBuilding = true;</script>
+<script>window.__timelines = {}; window.__hfTimelinesBuilding = true;</script>
 <script type="module">
 import { mountRender } from './lib/stage/draw/render.js';
-mountRender(${json});
+${mode === 'preview' ? "import { maskSwapper } from './lib/stage/draw/mask-swapper.js';\ndocument.getElementById('root').ovrMasks = maskSwapper(window);\n" : ''}mountRender(${json});
 </script>
 </body>
 </html>

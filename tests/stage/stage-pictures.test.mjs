@@ -1,0 +1,138 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { ssim, stageBrowser } from '../support/stage-pages.mjs';
+
+let stage;
+before(async () => {
+  stage = await stageBrowser();
+});
+after(() => stage.close());
+
+const words = 'the most important thing is to be consistent'.split(' ').map((text, i) => ({
+  id: `w${i}`,
+  free: true,
+  text,
+  start: 0.2 + 0.35 * i,
+  end: 0.55 + 0.35 * i,
+}));
+
+const texts = {
+  canvas: { width: 640, height: 360, fps: 30 },
+  captions: { words, style: 'box' },
+  titles: [
+    {
+      ...{
+        id: 't1',
+        text: 'Hello there\nworld',
+        style: 'hook',
+        track: 'T1',
+        start: 0,
+        duration: 3,
+      },
+      ...{ y: 0.25, underline: true, fx: { glow: { color: '#FF8800' } } },
+      motion: { in: { id: 'letters-rise', dur: 1 }, loop: { id: 'vibrate' } },
+      keys: {
+        rotation: [
+          { t: 0, v: -10 },
+          { t: 3, v: 10 },
+        ],
+      },
+    },
+  ],
+  shapes: [
+    {
+      ...{ id: 's1', kind: 'rounded', track: 'V2', start: 0.3, duration: 2.2, fill: '#3355FF' },
+      ...{ rotation: 20, w: 0.3, h: 0.4, motion: { in: { id: 'slide', dur: 1 } } },
+      mask: { shape: 'ellipse', feather: 0.1 },
+      keys: {
+        'mask.w': [
+          { t: 0, v: 0.4 },
+          { t: 2, v: 1 },
+        ],
+      },
+    },
+  ],
+};
+
+test('a moment looks the same however the page got there', async () => {
+  const wandering = await stage.open(texts);
+  const [first, other, , again] = [
+    await wandering.at(2),
+    await wandering.at(0.5),
+    await wandering.at(0),
+    await wandering.at(2),
+  ];
+  assert.deepEqual(wandering.page.errors, []);
+  assert.ok(first.equals(again));
+  assert.ok(!first.equals(other));
+  const fresh = await stage.open(texts);
+  assert.ok(first.equals(await fresh.at(2)));
+});
+
+test('the preview shows what the film will show', async () => {
+  const [film, preview] = [await stage.open(texts), await stage.open(texts, 'preview')];
+  for (const t of [0.4, 0.9, 1.5, 2, 2.8]) {
+    await preview.at(t);
+    await preview.page.waitForTimeout(60); // masks wait for their pictures
+    assert.ok(ssim(await film.at(t), await preview.at(t)) >= 0.95, `at ${t} s`);
+  }
+});
+
+test('words of a right-to-left text run from right to left', async () => {
+  const rtl = (id, text, more) => ({ id, text, track: 'T1', start: 0, duration: 2, ...more });
+  const { page, at } = await stage.open({
+    canvas: { width: 640, height: 360, fps: 30 },
+    titles: [rtl('t1', 'שלום עולם', { motion: { in: { id: 'letters-rise' } } })],
+    captions: {
+      words: ['مرحبا', 'بالعالم'].map((text, i) => ({
+        id: `w${i}`,
+        free: true,
+        text,
+        start: 0,
+        end: 2,
+      })),
+    },
+  });
+  await at(1.5);
+  for (const words of ['.ovr-tw', '.ovr-w']) {
+    const [first, second] = await page.$$eval(words, (all) =>
+      all.map((el) => el.getBoundingClientRect().left),
+    );
+    assert.ok(first > second, words);
+  }
+});
+
+test('a sequence of another size is drawn in its own pixels, to the middle of the frame', async () => {
+  const nests = {
+    n: {
+      ...{ name: 'Square', duration: 2, canvas: { width: 200, height: 200, fps: 30 }, clips: [] },
+      shapes: [
+        {
+          id: 's',
+          kind: 'rect',
+          track: 'V2',
+          start: 0,
+          duration: 2,
+          w: 0.5,
+          h: 0.5,
+          fill: '#FF0000',
+        },
+      ],
+      titles: [{ id: 't', text: 'Hi', track: 'T1', start: 0, duration: 2, y: 0.9, anim: 'none' }],
+    },
+  };
+  const { page, at } = await stage.open({
+    canvas: { width: 640, height: 360, fps: 30 },
+    overlays: [{ id: 'o', nest: 'n', track: 'V2', start: 0, duration: 2, cut: true }],
+    nests,
+  });
+  await at(1);
+  const place = (selector) =>
+    page.$eval(selector, (el) => {
+      const { x, y, width, height } = el.getBoundingClientRect();
+      return [x, y, width, height].map(Math.round);
+    });
+  assert.deepEqual(await place('.ovr-shp'), [230, 90, 180, 180]);
+  const [, y, , height] = await place('.ovr-tlb');
+  assert.ok(Math.abs(y + height / 2 - 324) <= 2);
+});

@@ -1,0 +1,61 @@
+// Stage pages in a browser: draws single moments of a project, and compares pictures.
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { normalizeProject } from '../../ui/stage/model.js';
+import { writeStagePage } from '../../tools/stage-page.mjs';
+import { openBrowser, openPage, serveFolder } from './browser.mjs';
+
+/** A browser that draws projects: {open(project, mode), close()}. */
+export async function stageBrowser() {
+  const folder = mkdtempSync(join(tmpdir(), 'ovr-stage-'));
+  const browser = await openBrowser();
+  const server = await serveFolder(folder);
+  let count = 0;
+  return {
+    folder,
+    /** A page of a project: `at(t)` goes there and answers the picture (PNG). */
+    async open(stored, mode = 'render') {
+      const project = normalizeProject(stored);
+      const name = `p${(count += 1)}`;
+      writeStagePage(project, join(folder, name), { mode });
+      const page = await openPage(browser, `${server.url}${name}/`, project.canvas);
+      // A timeline itself is a promise of its end, which never comes.
+      await page.waitForFunction(() => !!window.__timelines.main);
+      return {
+        page,
+        async at(t) {
+          await page.evaluate((time) => void window.__timelines.main.totalTime(time), t);
+          return page.screenshot();
+        },
+      };
+    },
+    async close() {
+      await browser.close();
+      server.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** How alike two pictures (PNG) are: 1 is the same. */
+export function ssim(a, b) {
+  const folder = mkdtempSync(join(tmpdir(), 'ovr-ssim-'));
+  try {
+    const files = [a, b].map((picture, i) => {
+      const file = join(folder, `${i}.png`);
+      writeFileSync(file, picture);
+      return file;
+    });
+    const inputs = files.flatMap((file) => ['-i', file]);
+    const args = ['-hide_banner', ...inputs, '-lavfi', 'ssim=stats_file=-', '-f', 'null', '-'];
+    const text = execFileSync('ffmpeg', args, {
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    return Number(/All:([\d.]+)/.exec(text)[1]);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
