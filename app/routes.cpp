@@ -5,6 +5,7 @@
 
 #include "app/assistants/requests.h"
 #include "app/files.h"
+#include "app/projects/import.h"
 #include "app/projects/requests.h"
 #include "app/requests.h"
 
@@ -67,8 +68,8 @@ constexpr RouteRow kRoutes[] = {
     {"project.snapshot", nullptr, "Project pictures are"},
     {"project.toComposition", nullptr, kCompositions},
 
-    {"media.import", nullptr, kMedia},
-    {"media.importUrl", nullptr, "Downloads from links are"},
+    {"media.import", media_import},
+    {"media.importUrl", media_import_url},
     {"media.status", nullptr, kMedia},
     {"media.locate", nullptr, kMedia},
     {"media.replace", nullptr, kMedia},

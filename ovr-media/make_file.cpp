@@ -80,6 +80,14 @@ bool exists_nonempty(const fs::path& path) {
   return !error && size > 0;
 }
 
+bool is_fresh(const fs::path& made, const fs::path& source) {
+  std::error_code error;
+  const auto made_at = fs::last_write_time(made, error);
+  if (error || !exists_nonempty(made)) return false;
+  const auto source_at = fs::last_write_time(source, error);
+  return !error && made_at >= source_at;
+}
+
 Result<void> make_file(const MakeFile& make, const Cancel& cancel) {
   const auto turn = Turn::take(make.target, cancel);
   if (!turn) return fail(kCancelled);

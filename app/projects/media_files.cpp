@@ -1,7 +1,10 @@
 #include "app/projects/media_files.h"
 
+#include <vector>
+
 #include "ovr-core/helpers.h"
 #include "ovr-core/walk.h"
+#include "ovr-media/alpha.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -22,6 +25,31 @@ std::optional<fs::path> recorded_source(const fs::path& folder) {
   return media->path;
 }
 
+// Which files of the cache folder answer a name, the best first.
+struct Variant {
+  std::string_view name;
+  std::vector<const char*> files;
+  bool otherwise_proxy = false;
+};
+const std::vector<Variant> kVariants = {
+    {"proxy", {}, true},        {"proxy-hq", {alpha::kProxy, "proxy-1920.mp4"}, true},
+    {"thumbs", {"thumbs.jpg"}}, {"thumbsMeta", {"thumbs.json"}},
+    {"wave", {"wave.json"}},    {"sound", {"sound.wav"}},
+};
+
+std::optional<fs::path> first_of(const fs::path& folder, const std::vector<const char*>& files,
+                                 bool otherwise_proxy) {
+  for (const char* name : files) {
+    if (is_file(folder / name)) return folder / name;
+  }
+  if (!otherwise_proxy) return std::nullopt;
+  for (const char* name : {alpha::kProxy, "proxy.mp4", "audio.m4a", "upright.png", "upright.jpg"}) {
+    if (is_file(folder / name)) return folder / name;
+  }
+  const auto media = read_meta(folder);  // a picture is its own preview
+  return media && media->kind == "image" ? recorded_source(folder) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
@@ -29,6 +57,9 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
   if (!safe_name(project) || !safe_name(media)) return std::nullopt;
   const fs::path folder = tools.projects_dir / project / "cache" / media;
   if (variant == "source") return recorded_source(folder);
+  for (const auto& row : kVariants) {
+    if (row.name == variant) return first_of(folder, row.files, row.otherwise_proxy);
+  }
   return std::nullopt;
 }
 

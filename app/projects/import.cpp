@@ -1,0 +1,204 @@
+#include "app/projects/import.h"
+
+#include <algorithm>
+
+#include "app/projects/requests.h"
+#include "app/routes.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-core/walk.h"
+#include "ovr-media/alpha.h"
+#include "ovr-media/preview.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+bool is_utf8(const std::string& text) { return to_utf8(text) == text; }
+
+// Chosen files, and every media file in chosen folders. A broken file inside a folder is passed
+// over; a broken loose one ends the job.
+Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
+                         const std::vector<fs::path>& paths, const Ctx& job) {
+  std::vector<fs::path> folders, loose;
+  for (const auto& path : paths) {
+    std::error_code ignored;
+    (fs::is_directory(path, ignored) ? folders : loose).push_back(path);
+  }
+  job.progress(0, "Looking through the folder...");
+  const Walk found = walk(folders);
+  std::size_t skipped = found.skipped, done = 0;
+  const double total =
+      static_cast<double>(std::max<std::size_t>(1, loose.size() + found.files.size()));
+  const Report report = [&](double fraction, std::string_view text) {
+    job.progress((static_cast<double>(done) + fraction) / total, text);
+  };
+  Json media = Json::array(), placement = Json::array();
+  for (const auto& file : loose) {
+    const auto one = import_one(tools, project, file, std::nullopt, report, job.cancel);
+    if (!one) return fail(one.error());
+    media.push_back(*one);
+    ++done;
+  }
+  for (const auto& file : found.files) {
+    const auto one = import_one(tools, project, file.path, std::nullopt, report, job.cancel);
+    ++done;
+    if (one) {
+      media.push_back(*one);
+      placement.push_back({{"id", one->id}, {"folder", file.folders}});
+    } else if (job.cancel.is_cancelled() || one.error() == kCancelled) {
+      return fail(kCancelled);
+    } else {
+      log("folder import: skipped " + to_utf8(file.path.string()) + ": " + one.error());
+      ++skipped;
+    }
+  }
+  return Json{{"media", media},
+              {"placement", placement},
+              {"skipped", skipped},
+              {"truncated", found.truncated}};
+}
+
+}  // namespace
+
+Result<Media> import_one(const Tools& tools, const ProjectDir& project, const fs::path& file,
+                         const std::optional<std::string>& name, const Report& report,
+                         const Cancel& cancel) {
+  const std::string shown = file_name(file);
+  if (report) report(0, "Reading " + shown + "...");
+  std::error_code error;
+  if (!fs::is_regular_file(file, error)) return fail(shown + " was not found.");
+  // A record could not name such a file again.
+  if (!is_utf8(file.string())) return fail("Could not read " + shown + ".");
+
+  const auto id = media_id(file);
+  if (!id) return fail(id.error());
+  const auto cache = project.cache_dir(*id);
+  if (!cache) return fail("Could not read " + shown + ".");
+  const auto make_folder = [&] { return project.make(*cache); };
+
+  // What no browser draws is looked at through its upright copy; the record names the original.
+  fs::path seen = file;
+  if (needs_upright(file)) {
+    if (auto made = make_folder(); !made) return fail(made.error());
+    auto upright = ensure_upright(tools, file, *cache, cancel);
+    if (!upright) return fail(upright.error());
+    seen = *upright;
+  }
+  auto info = probe_info(tools, seen);
+  if (!info) return fail(info.error());
+  Media& media = info->media;
+  if (seen != file) {
+    media.path = file.string();
+    media.name = shown;
+    media.size = fs::file_size(file, error);
+  }
+  media.id = *id;
+  if (name && !name->empty()) media.name = *name;
+  if (auto made = make_folder(); !made) return fail(made.error());
+
+  const auto prepared = prepare(
+      tools, *info, *cache,
+      [&](double fraction, std::string_view text) {
+        if (report) report(fraction, text.empty() ? "Preparing " + shown + "..." : text);
+      },
+      cancel);
+  if (!prepared) return fail(prepared.error());
+  if (const auto copy = alpha::ensure_proxy(tools, *info, *cache, cancel); !copy) {
+    return fail(copy.error());
+  }
+  return std::move(media);
+}
+
+Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& project,
+                                        const std::vector<fs::path>& files, const Ctx& job,
+                                        double from, double to) {
+  std::vector<Media> list;
+  const double share = (to - from) / static_cast<double>(std::max<std::size_t>(1, files.size()));
+  for (const auto& file : files) {
+    const double base = from + share * static_cast<double>(list.size());
+    auto media = import_one(
+        tools, project, file, std::nullopt,
+        [&](double fraction, std::string_view text) {
+          job.progress(base + share * std::clamp(fraction, 0.0, 1.0), text);
+        },
+        job.cancel);
+    if (!media) return fail(media.error());
+    list.push_back(std::move(*media));
+  }
+  return list;
+}
+
+Result<void> add_to_project(const App& app, const std::string& project,
+                            const std::vector<Media>& media) {
+  const auto added = store_of(app).update(project, [&](Json& json) -> Result<void> {
+    Json& list = json["media"];
+    if (!list.is_array()) list = Json::array();
+    for (const auto& one : media) {
+      const auto same =
+          std::ranges::find_if(list, [&](const Json& entry) { return s(entry, "id") == one.id; });
+      if (same == list.end()) list.push_back(one);
+    }
+    return {};
+  });
+  if (!added) return fail(added.error());
+  return {};
+}
+
+Result<Json> media_import(App& app, const Json& args) {
+  const std::string id = s(args, "projectId");
+  const auto project = store_of(app).dir(id);
+  if (!project) return fail(project.error());
+  std::vector<fs::path> paths;
+  if (const Json* list = member(args, "paths"); list && list->is_array()) {
+    for (const auto& path : *list) {
+      if (path.is_string()) paths.emplace_back(path.get<std::string>());
+    }
+  }
+  if (paths.empty()) return fail("No files were chosen.");
+  if (!std::ranges::all_of(paths, [](const fs::path& path) { return path.is_absolute(); })) {
+    return fail("A file path is not valid.");
+  }
+  const bool folders =
+      flag(args, "folders") && std::ranges::any_of(paths, [](const fs::path& path) {
+        std::error_code ignored;
+        return fs::is_directory(path, ignored);
+      });
+  const auto job =
+      app.jobs.spawn("import", id,
+                     [&app, id, paths, folders, add = flag(args, "add"), tools = app.tools(),
+                      project = *project](const Ctx& ctx) -> Result<Json> {
+                       Json result;
+                       if (folders) {
+                         auto tree = import_tree(tools, project, paths, ctx);
+                         if (!tree) return tree;
+                         result = std::move(*tree);
+                       } else {
+                         const auto media = import_files(tools, project, paths, ctx, 0, 1);
+                         if (!media) return fail(media.error());
+                         result = {{"media", *media}};
+                       }
+                       if (add) {
+                         std::vector<Media> media;
+                         for (const auto& one : result["media"]) media.push_back(*read_media(one));
+                         if (auto added = add_to_project(app, id, media); !added)
+                           return fail(added.error());
+                       }
+                       return result;
+                     });
+  if (!job) return fail(job.error());
+  return Json{{"job", *job}};
+}
+
+Result<Json> media_import_url(App& app, const Json& args) {
+  const auto project = store_of(app).dir(s(args, "projectId"));
+  if (!project) return fail(project.error());
+  const std::string text = s(args, "url");
+  const std::string_view url = trim(text);
+  if (!url.starts_with("https://") && !url.starts_with("http://")) {
+    return fail("Please paste a web link that starts with https://");
+  }
+  return fail(not_yet("Downloads from links are"));
+}
+
+}  // namespace ovr

@@ -1,0 +1,31 @@
+#pragma once
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/app.h"
+#include "ovr-core/project_dir.h"
+#include "ovr-core/types.h"
+#include "ovr-media/ffmpeg.h"
+
+// The one way a file becomes a media file of a project. The file stays where it is.
+namespace ovr {
+
+Result<Media> import_one(const Tools& tools, const ProjectDir& project,
+                         const std::filesystem::path& file, const std::optional<std::string>& name,
+                         const Report& report, const Cancel& cancel);
+
+// Several files on the stretch `from` to `to` of a job's progress; the first failure ends it.
+Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& project,
+                                        const std::vector<std::filesystem::path>& files,
+                                        const Ctx& job, double from, double to);
+
+// Adds records to the project's `media` by id, whoever else writes the project meanwhile.
+Result<void> add_to_project(const App& app, const std::string& project,
+                            const std::vector<Media>& media);
+
+Result<Json> media_import(App& app, const Json& args);
+Result<Json> media_import_url(App& app, const Json& args);
+
+}  // namespace ovr

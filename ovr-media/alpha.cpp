@@ -1,0 +1,75 @@
+#include "ovr-media/alpha.h"
+
+#include "ovr-core/log.h"
+#include "ovr-media/encode.h"
+
+namespace ovr::alpha {
+namespace fs = std::filesystem;
+
+bool has_alpha(const Tools& tools, const fs::path& path) {
+  const auto info = probe_info(tools, path);
+  return info && info->alpha;
+}
+
+Args decoder(const ProbeInfo& info) {
+  if (info.codec == "vp8") return {"-c:v", "libvpx"};
+  if (info.codec == "vp9") return {"-c:v", "libvpx-vp9"};
+  return {};
+}
+
+Result<std::optional<fs::path>> ensure_proxy(const Tools& tools, const ProbeInfo& info,
+                                             const fs::path& cache_dir, const Cancel& cancel) {
+  const Media& media = info.media;
+  if (media.kind != "video" || !info.alpha) return std::nullopt;
+  if (!tools.ffmpeg) return fail(kNoVideoTools);
+  const fs::path target = cache_dir / kProxy;
+  const auto [width, height] = copy_size(media.width, media.height, 960);
+  const auto args = [&](const fs::path& out) {
+    return std::vector<Args>{
+        decoder(info) + input(media.path) +
+        Args{"-map",
+             "0:" + std::to_string(info.video_stream),
+             "-map",
+             "0:a:0?",
+             "-vf",
+             "scale=" + std::to_string(width) + ":" + std::to_string(height) + ",format=yuva420p",
+             "-c:v",
+             "libvpx-vp9",
+             "-pix_fmt",
+             "yuva420p",
+             "-auto-alt-ref",
+             "0",
+             "-deadline",
+             "realtime",
+             "-cpu-used",
+             "8",
+             "-row-mt",
+             "1",
+             "-b:v",
+             "4M",
+             "-g",
+             "15",
+             "-c:a",
+             "libopus",
+             "-b:a",
+             "128k",
+             "-ac",
+             "2",
+             "-f",
+             "webm",
+             out.string()}};
+  };
+  const std::string refused = "no see-through copy";
+  const auto made = make_copy(tools,
+                              {.target = target,
+                               .attempts = args,
+                               .failed = refused,
+                               .not_saved = "Could not save the preview copy."},
+                              {}, cancel);
+  if (made) return target;
+  if (made.error() != refused) return fail(made.error());
+  log("alpha: no see-through preview copy for " + media.name);
+  return std::nullopt;
+}
+
+}  // namespace ovr::alpha

@@ -1,0 +1,23 @@
+#pragma once
+#include <filesystem>
+#include <optional>
+
+#include "ovr-media/ffmpeg.h"
+#include "ovr-media/probe.h"
+
+// See-through preview copies of videos with alpha, which the page can play.
+namespace ovr::alpha {
+
+inline constexpr const char* kProxy = "proxy-alpha.webm";
+
+bool has_alpha(const Tools& tools, const std::filesystem::path& path);
+
+// The decoder that keeps the alpha of a WebM codec, to stand before the input; empty for others.
+Args decoder(const ProbeInfo& info);
+
+// The copy's path, or none for a file without alpha and for one that cannot be encoded.
+Result<std::optional<std::filesystem::path>> ensure_proxy(const Tools& tools, const ProbeInfo& info,
+                                                          const std::filesystem::path& cache_dir,
+                                                          const Cancel& cancel);
+
+}  // namespace ovr::alpha

@@ -1,0 +1,61 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "ovr-media/ffmpeg.h"
+#include "ovr-media/make_file.h"
+#include "ovr-media/probe.h"
+
+namespace ovr {
+
+// How an H.264 copy of a video is made.
+struct EncodeSettings {
+  std::string preset;                   // of x264
+  double keyint = 1;                    // seconds between keyframes
+  std::uint32_t width = 0, height = 0;  // even
+  std::uint32_t crf = 20;
+  std::uint32_t audio_kbps = 128;
+};
+
+// The even size of a copy whose longest side is at most `limit`; never larger than the picture.
+std::pair<std::uint32_t, std::uint32_t> copy_size(std::uint32_t width, std::uint32_t height,
+                                                  std::uint32_t limit);
+
+// The filter that brings a picture to a size, upright and, from HDR, to standard BT.709 colour.
+// `still` asks for the full range of a JPEG.
+std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
+                        bool still = false);
+
+// The argument lists that make the copy, in the order they are tried.
+std::vector<Args> encode_attempts(const ProbeInfo& info, const std::filesystem::path& source,
+                                  const std::filesystem::path& output,
+                                  const EncodeSettings& settings);
+
+// Colour masters: standard-colour copies of an HDR video, master-<n>.mp4 with at most n pixels on
+// the longest side. The usable one is the largest that is not empty, for the program and the
+// film's page alike.
+std::vector<std::pair<std::uint32_t, std::filesystem::path>> masters_in(
+    const std::filesystem::path& cache_dir);  // smallest first
+
+// A master that suffices for `limit`, made when it has to be; none when the source needs none.
+Result<std::optional<std::filesystem::path>> ensure_master(const Tools& tools,
+                                                           const ProbeInfo& info,
+                                                           const std::filesystem::path& cache_dir,
+                                                           std::uint32_t limit, const Bar& bar,
+                                                           const Cancel& cancel);
+
+// Runs the attempts of one ffmpeg copy through `make_file`.
+struct FfmpegCopy {
+  std::filesystem::path target;
+  std::function<std::vector<Args>(const std::filesystem::path& temporary)> attempts;
+  double seconds = 0;  // the length of the result, for the bar
+  std::string failed, not_saved;
+  std::function<bool(const std::filesystem::path& target)> is_fresh = {};
+};
+Result<void> make_copy(const Tools& tools, const FfmpegCopy& copy, const Bar& bar,
+                       const Cancel& cancel);
+
+}  // namespace ovr

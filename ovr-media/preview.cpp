@@ -1,0 +1,335 @@
+#include "ovr-media/preview.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/sound.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr const char* kNotSaved = "Could not save the preview files.";
+constexpr std::uint32_t kProxy = 960, kSharpProxy = 1920;  // longest sides
+constexpr std::uint32_t kTileHeight = 160;
+constexpr std::uint32_t kMostTiles = 200;
+constexpr std::uint32_t kWidestStrip = 65000;  // JPEG ends at 65,500 pixels
+constexpr int kWaveRate = 50;                  // peaks a second
+
+struct Work {
+  const Tools& tools;
+  const ProbeInfo& info;
+  const fs::path& folder;
+  const Cancel& cancel;
+
+  fs::path in(const char* name) const { return folder / name; }
+  const Media& media() const { return info.media; }
+  // The picture or sound as it was imported, or the copy that stands for it.
+  fs::path source() const { return upright_in(folder).value_or(media().path); }
+};
+
+Result<void> save(const fs::path& target, std::string_view text) {
+  if (const auto error = replace_file(target, temporary_for(target), text)) {
+    return fail(plain(kNotSaved, to_utf8(target.string()) + ": " + error.message()));
+  }
+  return {};
+}
+
+Result<void> make_proxy(const Work& work, const Bar& bar) {
+  const Media& media = work.media();
+  const auto [width, height] = copy_size(media.width, media.height, kProxy);
+  const EncodeSettings settings{.preset = "veryfast",
+                                .keyint = 0.5,
+                                .width = width,
+                                .height = height,
+                                .crf = 23,
+                                .audio_kbps = 128};
+  return make_copy(work.tools,
+                   {.target = work.in("proxy.mp4"),
+                    .attempts =
+                        [&](const fs::path& out) {
+                          return encode_attempts(work.info, media.path, out, settings);
+                        },
+                    .seconds = media.duration,
+                    .failed = "Could not make a preview copy of \"" + media.name + "\".",
+                    .not_saved = "Could not save the preview copy."},
+                   bar, work.cancel);
+}
+
+Result<void> make_audio(const Work& work, const Bar& bar) {
+  const Media& media = work.media();
+  return make_copy(
+      work.tools,
+      {.target = work.in("audio.m4a"),
+       .attempts =
+           [&](const fs::path& out) {
+             return std::vector<Args>{
+                 input(media.path) +
+                 Args{"-map", "0:a:0",     "-vn",        "-sn", "-dn", "-c:a",      "aac",
+                      "-b:a", "160k",      "-ac",        "2",   "-ar", "48000",     "-map_metadata",
+                      "-1",   "-movflags", "+faststart", "-f",  "mp4", out.string()}};
+           },
+       .seconds = media.duration,
+       .failed = "Could not read the sound in \"" + media.name + "\".",
+       .not_saved = "Could not save the preview copy."},
+      bar, work.cancel);
+}
+
+struct Strip {
+  std::uint32_t count = 1, width = 2;
+  double step = 1;  // seconds between tiles
+};
+
+Strip strip_of(const Media& media) {
+  Strip strip;
+  strip.width = std::max<std::uint32_t>(
+      2, 2 * static_cast<std::uint32_t>(std::llround(
+                 media.width * static_cast<double>(kTileHeight) / std::max(media.height, 1u) / 2)));
+  const double length = media.duration;
+  if (media.kind == "image" || length <= 0) return strip;
+  const std::uint32_t most = std::max(1u, std::min(kMostTiles, kWidestStrip / strip.width));
+  if (length >= most - 1) strip.step = std::max(1.0, std::ceil(2 * length / (most - 1)) / 2);
+  const auto tiles = std::floor(std::max(length - 0.05, 0.0) / strip.step) + 1;
+  strip.count = std::min(most, static_cast<std::uint32_t>(tiles));
+  return strip;
+}
+
+Result<void> make_thumbs(const Work& work, const Bar& bar) {
+  const Media& media = work.media();
+  const bool picture = media.kind == "image";
+  const Strip strip = strip_of(media);
+  const fs::path image = work.in("thumbs.jpg"), facts = work.in("thumbs.json");
+  const std::string size = std::to_string(strip.width) + ":" + std::to_string(kTileHeight);
+  const auto attempt = [&](const fs::path& out) {
+    const fs::path proxy = work.in("proxy.mp4");
+    Args args;
+    if (picture) {
+      args = input(work.source()) +
+             Args{"-frames:v", "1", "-vf", "scale=" + size + ":flags=bicubic,format=yuvj420p",
+                  "-q:v",      "4"};
+    } else {
+      // The preview copy has a keyframe each half second, so only those need decoding.
+      const bool copy = exists_nonempty(proxy);
+      if (copy) args = {"-skip_frame", "nokey"};
+      args = args +
+             Args{"-i",
+                  copy ? proxy.string() : media.path,
+                  "-an",
+                  "-frames:v",
+                  "1",
+                  "-vf",
+                  "select='isnan(prev_selected_t)+gte(t-prev_selected_t," +
+                      number_text(strip.step - 0.02) + ")',scale=" + size +
+                      ":flags=bicubic,format=yuvj420p,tile=" + std::to_string(strip.count) + "x1",
+                  "-fps_mode",
+                  "passthrough",
+                  "-q:v",
+                  "5"};
+    }
+    return std::vector<Args>{args + Args{"-update", "1", "-f", "image2", out.string()}};
+  };
+  const auto made =
+      make_copy(work.tools,
+                {.target = image,
+                 .attempts = attempt,
+                 .seconds = media.duration,
+                 .failed = "Could not make the film strip for \"" + media.name + "\".",
+                 .not_saved = "Could not save the film strip.",
+                 .is_fresh = [&](const fs::path&) { return exists_nonempty(facts); }},
+                bar, work.cancel);
+  if (!made || exists_nonempty(facts)) return made;
+  return save(facts, to_text(Json{{"count", strip.count},
+                                  {"height", kTileHeight},
+                                  {"step", strip.step},
+                                  {"width", strip.width}}));
+}
+
+// The loudest sample of each 1/50 s, from 0 to 100.
+std::string wave_text(const std::string& samples) {
+  constexpr std::size_t block = 8000 / kWaveRate;
+  const std::size_t count = samples.size() / 2;
+  Json peaks = Json::array();
+  for (std::size_t i = 0; i < count; i += block) {
+    int peak = 0;
+    for (std::size_t k = i; k < std::min(count, i + block); ++k) {
+      const auto low = static_cast<unsigned char>(samples[2 * k]);
+      const int value = static_cast<std::int16_t>(low | samples[2 * k + 1] << 8);
+      peak = std::max(peak, std::abs(value));
+    }
+    peaks.push_back(std::min(100L, std::lround(peak / 32767.0 * 100)));
+  }
+  return to_text(Json{{"peaks", std::move(peaks)}, {"rate", kWaveRate}});
+}
+
+Result<void> make_wave(const Work& work, const Bar& bar) {
+  const Media& media = work.media();
+  const fs::path target = work.in("wave.json");
+  if (exists_nonempty(target)) return {};
+  if (!media.has_audio) return save(target, wave_text({}));
+  fs::path source = media.path;
+  for (const char* name : {"proxy.mp4", "audio.m4a"}) {
+    if (exists_nonempty(work.in(name))) source = work.in(name);
+  }
+  // Silence before sound that starts late is drawn too.
+  std::string last_error;
+  MakeFile make{.target = target,
+                .failed = "Could not read the sound in \"" + media.name + "\".",
+                .not_saved = kNotSaved};
+  make.detail = [&] { return last_error; };
+  make.attempts = {[&](const fs::path& temporary) -> Result<bool> {
+    bar.at(0);
+    const fs::path raw = temporary.string() + ".raw";
+    const auto worked =
+        run_ffmpeg(work.tools,
+                   input(source) + Args{"-map", "0:a:0", "-vn", "-af",
+                                        "aresample=8000:async=1:first_pts=0", "-ac", "1", "-ar",
+                                        "8000", "-c:a", "pcm_s16le", "-f", "s16le", raw.string()},
+                   media.duration, bar, work.cancel, last_error);
+    const std::string samples = read_file(raw).text.value_or("");
+    std::error_code ignored;
+    fs::remove(raw, ignored);
+    if (!worked || !*worked) return worked;
+    if (const auto saved = save(temporary, wave_text(samples)); !saved) return fail(saved.error());
+    return true;
+  }};
+  return make_file(make, work.cancel);
+}
+
+Result<void> make_sound(const Work& work, const Bar& bar) {
+  const Media& media = work.media();
+  if (media.kind == "image" || !media.has_audio) return {};
+  for (const char* name : {"audio.m4a", "proxy.mp4"}) {
+    const fs::path source = work.in(name);
+    if (!exists_nonempty(source)) continue;
+    return sound::make(work.tools, media, source, work.in("sound.wav"), bar, work.cancel);
+  }
+  return {};
+}
+
+}  // namespace
+
+Result<void> prepare(const Tools& tools, const ProbeInfo& info, const fs::path& cache_dir,
+                     const Report& report, const Cancel& cancel) {
+  const Work work{tools, info, cache_dir, cancel};
+  const std::string text = to_text(record(info.media), 2);
+  if (read_file(work.in("meta.json")).text != text) {
+    if (auto written = write_atomic(work.in("meta.json"), text); !written) return written;
+  }
+  using Step = Result<void> (*)(const Work&, const Bar&);
+  struct Stage {
+    Step make;
+    double from, to;
+    const char* sentence;
+  };
+  static constexpr const char* copying = "Making a preview copy…";
+  static constexpr Stage strip{make_thumbs, 0.86, 0.93, "Making the film strip…"};
+  static constexpr Stage wave{make_wave, 0.94, 0.99, "Drawing the sound wave…"};
+  static constexpr Stage ready{make_sound, 0.99, 1, "Getting the sound ready…"};
+  const std::string& kind = info.media.kind;
+  std::vector<Stage> stages;
+  if (kind == "video") {
+    stages = {{make_proxy, 0.01, 0.85, copying}, strip, wave, ready};
+  } else if (kind == "audio") {
+    stages = {{make_audio, 0.01, 0.8, copying}, wave, ready};
+  } else {
+    stages = {strip};
+  }
+  for (const auto& stage : stages) {
+    const Bar bar{report, stage.from, stage.to, stage.sentence};
+    if (auto made = stage.make(work, bar); !made) return made;
+  }
+  (void)write_fingerprint(cache_dir, info.media.path);
+  if (report) report(1, "Ready.");
+  return {};
+}
+
+bool needs_sharp_proxy(const Media& media) {
+  return media.kind == "video" && std::max(media.width, media.height) > kProxy;
+}
+
+Result<std::optional<fs::path>> ensure_sharp_proxy(const Tools& tools, const Media& media,
+                                                   const fs::path& cache_dir, const Bar& bar,
+                                                   const Cancel& cancel) {
+  if (!needs_sharp_proxy(media)) return std::nullopt;
+  const fs::path target = cache_dir / "proxy-1920.mp4";
+  if (exists_nonempty(target)) return target;
+  std::error_code ignored;
+  if (!fs::exists(media.path, ignored)) {
+    return fail("The file \"" + media.name +
+                "\" is missing, so its sharper preview could not be made.");
+  }
+  const auto info = probe_info(tools, media.path);
+  if (!info) return fail(info.error());
+  const auto [width, height] = copy_size(info->media.width, info->media.height, kSharpProxy);
+  const EncodeSettings settings{.preset = "veryfast",
+                                .keyint = 0.5,
+                                .width = width,
+                                .height = height,
+                                .crf = 21,
+                                .audio_kbps = 128};
+  const auto made = make_copy(
+      tools,
+      {.target = target,
+       .attempts =
+           [&](const fs::path& out) { return encode_attempts(*info, media.path, out, settings); },
+       .seconds = info->media.duration,
+       .failed = "Could not make a sharper preview of \"" + media.name + "\".",
+       .not_saved = "Could not save the sharper preview."},
+      bar, cancel);
+  if (!made) return fail(made.error());
+  return target;
+}
+
+bool needs_upright(const fs::path& picture) {
+  static constexpr std::array<std::string_view, 4> kinds = {"heic", "heif", "tif", "tiff"};
+  return std::ranges::find(kinds, extension_of(picture)) != kinds.end();
+}
+
+std::optional<fs::path> upright_in(const fs::path& cache_dir) {
+  for (const char* name : {"upright.png", "upright.jpg"}) {
+    if (exists_nonempty(cache_dir / name)) return cache_dir / name;
+  }
+  return std::nullopt;
+}
+
+Result<fs::path> ensure_upright(const Tools& tools, const fs::path& picture,
+                                const fs::path& cache_dir, const Cancel& cancel) {
+  if (const auto made = upright_in(cache_dir)) return *made;
+  const bool tiff = extension_of(picture).starts_with("tif");
+  bool alpha = false;
+  if (tiff) {
+    const auto info = probe_info(tools, picture);
+    if (!info) return fail(info.error());
+    alpha = info->alpha;
+  } else {
+    const auto facts = quick(tools.command("heif-info").arg(picture.string()));
+    alpha = facts && facts->find("alpha channel: yes") != std::string::npos;
+  }
+  const fs::path target = cache_dir / (alpha ? "upright.png" : "upright.jpg");
+  std::string detail;
+  MakeFile make{.target = target, .failed = unreadable(picture), .not_saved = kNotSaved};
+  make.detail = [&] { return detail; };
+  make.attempts = {[&](const fs::path& temporary) -> Result<bool> {
+    if (tiff) {
+      return run_ffmpeg(tools,
+                        input(picture) + Args{"-frames:v", "1", "-q:v", "2", "-update", "1", "-f",
+                                              "image2", temporary.string()},
+                        0, {}, cancel, detail);
+    }
+    Command command = tools.command("heif-convert");
+    command.add({"-q", "95", picture.string(), temporary.string()});
+    const auto output = run(command, cancel);
+    if (!output) return fail(output.error());
+    detail = output->err;
+    return output->code == 0;
+  }};
+  if (auto made = make_file(make, cancel); !made) return fail(made.error());
+  return target;
+}
+
+}  // namespace ovr

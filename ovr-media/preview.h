@@ -1,0 +1,31 @@
+#pragma once
+#include <filesystem>
+#include <optional>
+
+#include "ovr-media/encode.h"
+
+namespace ovr {
+
+// Makes everything that the editor needs to show and play a file, in its cache folder, which must
+// exist: meta.json, preview copy, film strip, sound wave, preview sound and fingerprint. What is
+// there already is not made again. `info` is the probed file, with the id and name of its record.
+Result<void> prepare(const Tools& tools, const ProbeInfo& info,
+                     const std::filesystem::path& cache_dir, const Report& report,
+                     const Cancel& cancel);
+
+// The sharper preview copy of videos above 960 pixels; none for a file that needs none.
+bool needs_sharp_proxy(const Media& media);
+Result<std::optional<std::filesystem::path>> ensure_sharp_proxy(
+    const Tools& tools, const Media& media, const std::filesystem::path& cache_dir, const Bar& bar,
+    const Cancel& cancel);
+
+// Pictures that no browser draws (HEIC, TIFF) get an upright copy in the cache folder, which stands
+// for them everywhere: upright.png when it is see-through, else upright.jpg.
+bool needs_upright(const std::filesystem::path& picture);
+std::optional<std::filesystem::path> upright_in(const std::filesystem::path& cache_dir);
+Result<std::filesystem::path> ensure_upright(const Tools& tools,
+                                             const std::filesystem::path& picture,
+                                             const std::filesystem::path& cache_dir,
+                                             const Cancel& cancel);
+
+}  // namespace ovr

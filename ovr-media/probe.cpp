@@ -1,0 +1,328 @@
+#include "ovr-media/probe.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <vector>
+
+#include "ovr-core/fd.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/ffmpeg.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+class Fnv1a {
+ public:
+  void feed(const void* data, std::size_t size) {
+    const auto* bytes = static_cast<const unsigned char*>(data);
+    for (std::size_t i = 0; i < size; ++i) hash_ = (hash_ ^ bytes[i]) * 0x100000001b3ull;
+  }
+  std::uint64_t value() const { return hash_; }
+
+ private:
+  std::uint64_t hash_ = 0xcbf29ce484222325ull;
+};
+
+std::string not_found(const fs::path& path) {
+  return "The file \"" + file_name(path) + "\" could not be found.";
+}
+
+std::optional<double> number(const Json* value) {
+  if (!value) return std::nullopt;
+  if (value->is_number()) return value->get<double>();
+  if (value->is_string()) return read_number(trim(value->get_ref<const std::string&>()));
+  return std::nullopt;
+}
+
+// "30000/1001" and "4:3"; nothing unless both parts are above 0.
+std::optional<double> rate(const Json* value) {
+  if (!value || !value->is_string()) return std::nullopt;
+  const std::string_view text = value->get_ref<const std::string&>();
+  const auto bar = text.find_first_of(":/");
+  const auto above = read_number(trim(text.substr(0, bar)));
+  const auto below =
+      bar == std::string_view::npos ? 1 : read_number(trim(text.substr(bar + 1))).value_or(0);
+  if (!above || *above <= 0 || below <= 0) return std::nullopt;
+  return *above / below;
+}
+
+// Degrees clockwise, to the nearest quarter turn.
+std::uint32_t quarter(double degrees) {
+  const long long whole = ((std::llround(degrees) % 360) + 360) % 360;
+  return static_cast<std::uint32_t>((whole + 45) / 90 * 90 % 360);
+}
+
+std::optional<double> side_rotation(const Json& holder) {
+  const Json* list = member(holder, "side_data_list");
+  if (!list || !list->is_array()) return std::nullopt;
+  for (const auto& entry : *list) {
+    if (const auto turn = number(member(entry, "rotation"))) return -*turn;
+  }
+  return std::nullopt;
+}
+
+double stream_rotation(const Json& stream) {
+  if (const auto turn = side_rotation(stream)) return *turn;
+  const Json* tags = member(stream, "tags");
+  return tags ? number(member(*tags, "rotate")).value_or(0) : 0;
+}
+
+bool is_cover(const Json& stream) {
+  const Json* disposition = member(stream, "disposition");
+  const Json* cover = disposition ? member(*disposition, "attached_pic") : nullptr;
+  return cover && cover->is_number_integer() && cover->get<std::int64_t>() == 1;
+}
+
+bool has_alpha(const Json& stream) {
+  const std::string format = s(stream, "pix_fmt");
+  if (format.starts_with("yuva") || format.starts_with("rgba") || format.starts_with("bgra") ||
+      format.starts_with("argb") || format.starts_with("abgr") || format.starts_with("gbrap") ||
+      format.starts_with("ya8") || format.starts_with("ya16")) {
+    return true;
+  }
+  // VP8 and VP9 keep it in a layer of their own, which the pixel format does not show.
+  const Json* tags = member(stream, "tags");
+  return tags && (s(*tags, "alpha_mode") == "1" || s(*tags, "ALPHA_MODE") == "1");
+}
+
+bool is_picture(const std::string& format, const std::string& codec, bool has_audio,
+                double duration) {
+  if (format == "image2" || format.ends_with("_pipe") ||
+      (format.find("webp") != std::string::npos && codec == "webp")) {
+    return true;
+  }
+  static constexpr std::array<std::string_view, 10> codecs = {
+      "png", "bmp", "gif", "av1", "webp", "tiff", "heif", "hevc", "mjpeg", "jpeg2000"};
+  return std::ranges::find(codecs, codec) != codecs.end() && !has_audio && duration <= 0 &&
+         format != "gif";
+}
+
+double frames_per_second(const Json& stream) {
+  const auto r = rate(member(stream, "r_frame_rate")), a = rate(member(stream, "avg_frame_rate"));
+  double fps = 30;
+  if (r && a) {
+    fps = *a <= 240 && std::abs(*a - *r) >= 0.1 ? *a : *r;
+  } else if (a || r) {
+    const double only = a ? *a : *r;
+    if (only <= 240) fps = only;
+  }
+  return std::round(fps * 1000) / 1000;
+}
+
+// Text that names other files or addresses, which ffmpeg would open.
+bool names_other_files(const std::string& format) {
+  static constexpr std::array<std::string_view, 6> lists = {"hls", "dash", "concat",
+                                                            "sdp", "rtsp", "applehttp"};
+  std::string_view rest = format;
+  while (!rest.empty()) {
+    const auto comma = rest.find(',');
+    if (std::ranges::find(lists, rest.substr(0, comma)) != lists.end()) return true;
+    if (comma == std::string_view::npos) break;
+    rest.remove_prefix(comma + 1);
+  }
+  return false;
+}
+
+Result<Json> ffprobe(const Tools& tools, const fs::path& path, const Args& args) {
+  if (!tools.ffprobe) return fail(kNoVideoTools);
+  Command command = tools.command(*tools.ffprobe);
+  command.args = Args{"-v", "error", "-print_format", "json"} + args + input(path);
+  const auto output = run(command, Cancel());
+  if (!output) return fail(output.error());
+  auto json = output->code == 0 ? parse_json(output->out) : std::nullopt;
+  if (!json) {
+    note(to_utf8(path.string()) + ": " + output->err);
+    return fail(unreadable(path));
+  }
+  return std::move(*json);
+}
+
+}  // namespace
+
+std::string file_name(const fs::path& path) {
+  const std::string name = to_utf8(path.filename().string());
+  return name.empty() ? to_utf8(path.string()) : name;
+}
+
+std::string unreadable(const fs::path& path) {
+  return "The file \"" + file_name(path) +
+         "\" could not be read. It may be damaged, or it is not a video, audio or image file.";
+}
+
+Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
+  const auto json = parse_json(text);
+  if (!json) return fail(unreadable(path));
+  const Json* streams = member(*json, "streams");
+  const Json* format = member(*json, "format");
+  const Json none = Json::array();
+  if (!streams || !streams->is_array()) streams = &none;
+  const std::string format_name = format ? s(*format, "format_name") : "";
+  if (names_other_files(format_name)) return fail(unreadable(path));
+
+  ProbeInfo info;
+  Media& media = info.media;
+  media.name = file_name(path);
+  media.path = to_utf8(path.string());
+  media.duration = format ? number(member(*format, "duration")).value_or(0) : 0;
+  const Json* video = nullptr;
+  for (const auto& stream : *streams) {
+    const std::string type = s(stream, "codec_type");
+    media.has_audio |= type == "audio";
+    if (type == "video" && !video && !is_cover(stream)) video = &stream;
+  }
+  if (!video) {
+    if (!media.has_audio) {
+      return fail("The file \"" + media.name + "\" has no picture or sound that Ovrel can use.");
+    }
+    media.kind = "audio";
+    for (const auto& stream : *streams) {
+      if (media.duration > 0) break;
+      if (s(stream, "codec_type") != "audio") continue;
+      if (const auto seconds = number(member(stream, "duration"))) {
+        media.duration = *seconds;
+        break;
+      }
+    }
+    return info;
+  }
+
+  const auto pixels = [&](const char* key) -> std::uint32_t {
+    const Json* value = member(*video, key);
+    return value && value->is_number_unsigned() ? value->get<std::uint32_t>() : 0;
+  };
+  const Json* index = member(*video, "index");
+  info.video_stream = index && index->is_number_integer() ? index->get<int>() : 0;
+  info.coded_width = pixels("width");
+  info.coded_height = pixels("height");
+  if (info.coded_width == 0 || info.coded_height == 0) return fail(unreadable(path));
+  info.codec = s(*video, "codec_name");
+  info.transfer = s(*video, "color_transfer");
+  const std::string primaries = s(*video, "color_primaries"), space = s(*video, "color_space");
+  info.primaries_told =
+      !primaries.empty() && primaries != "unknown" && !space.empty() && space != "unknown";
+  info.alpha = has_alpha(*video);
+  // The turn of a photo stands in the data of its first frame, not of its stream.
+  const Json* frames = member(*json, "frames");
+  const auto frame_turn = frames && frames->is_array() && !frames->empty()
+                              ? side_rotation(frames->front())
+                              : std::nullopt;
+  const double stream_turn = stream_rotation(*video);
+  info.rotation = quarter(stream_turn != 0 ? stream_turn : frame_turn.value_or(0));
+  const double aspect = rate(member(*video, "sample_aspect_ratio")).value_or(1);
+  media.width = std::abs(aspect - 1) > 0.01
+                    ? static_cast<std::uint32_t>(std::llround(info.coded_width * aspect))
+                    : info.coded_width;
+  media.height = info.coded_height;
+  if (info.rotation % 180 == 90) std::swap(media.width, media.height);
+  media.has_video = true;
+  media.hdr = info.transfer == "arib-std-b67" || info.transfer == "smpte2084";
+  if (is_picture(format_name, info.codec, media.has_audio, media.duration)) {
+    media.kind = "image";
+    media.has_audio = false;
+    media.duration = 0;
+    return info;
+  }
+  media.kind = "video";
+  media.fps = frames_per_second(*video);
+  if (media.duration <= 0) media.duration = number(member(*video, "duration")).value_or(0);
+  return info;
+}
+
+Result<ProbeInfo> probe_info(const Tools& tools, const fs::path& path) {
+  std::error_code error;
+  const auto status = fs::status(path, error);
+  if (error) return fail(not_found(path));
+  if (!fs::is_regular_file(status)) return fail(unreadable(path));
+  const auto size = fs::file_size(path, error);
+  const auto json = ffprobe(tools, path,
+                            {"-show_format", "-show_streams", "-read_intervals", "%+#1",
+                             "-show_entries", "frame_side_data=rotation"});
+  if (!json) return fail(json.error());
+  auto info = parse_probe(to_text(*json), path);
+  if (!info) return info;
+  auto id = media_id(path);
+  if (!id) return fail(id.error());
+  info->media.id = std::move(*id);
+  info->media.size = size;
+  if (info->media.kind != "image" && info->media.duration <= 0) return fail(unreadable(path));
+  return info;
+}
+
+Result<Media> probe(const Tools& tools, const fs::path& path) {
+  auto info = probe_info(tools, path);
+  if (!info) return fail(info.error());
+  return std::move(info->media);
+}
+
+Result<std::string> media_id(const fs::path& path) {
+  struct stat info {};
+  if (::stat(path.c_str(), &info) != 0) return fail(not_found(path));
+  std::error_code error;
+  fs::path canonical = fs::canonical(path, error);
+  if (error) canonical = path;
+  const std::int64_t time = info.st_mtim.tv_sec * 1'000'000'000LL + info.st_mtim.tv_nsec;
+  const std::string key = to_utf8(canonical.string()) + "\n" + std::to_string(info.st_size) + "\n" +
+                          std::to_string(std::max<std::int64_t>(0, time));
+  Fnv1a hash;
+  hash.feed(key.data(), key.size());
+  char text[16];
+  std::snprintf(text, sizeof text, "m%010llx",
+                static_cast<unsigned long long>(hash.value() & 0xff'ffff'ffff));
+  return text;
+}
+
+Result<std::string> fingerprint(const fs::path& path) {
+  constexpr std::uint64_t whole = 4 * 1024 * 1024, piece = 256 * 1024;
+  const Fd file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  if (!file) return fail(not_found(path));
+  struct stat info {};
+  if (::fstat(file.get(), &info) != 0 || !S_ISREG(info.st_mode)) return fail(unreadable(path));
+  const auto size = static_cast<std::uint64_t>(info.st_size);
+  Fnv1a hash;
+  for (int i = 0; i < 8; ++i) {
+    const auto byte = static_cast<unsigned char>(size >> (8 * i));
+    hash.feed(&byte, 1);
+  }
+  std::vector<std::pair<std::uint64_t, std::uint64_t>> pieces{{0, size}};
+  if (size > whole) pieces = {{0, piece}, {size / 2 - piece / 2, piece}, {size - piece, piece}};
+  std::vector<char> buffer(64 * 1024);
+  for (auto [offset, left] : pieces) {
+    while (left > 0) {
+      const ssize_t n =
+          ::pread(file.get(), buffer.data(), std::min<std::uint64_t>(left, buffer.size()),
+                  static_cast<off_t>(offset));
+      if (n < 0 && errno == EINTR) continue;
+      if (n < 0) return fail(unreadable(path));
+      if (n == 0) break;
+      hash.feed(buffer.data(), static_cast<std::size_t>(n));
+      offset += static_cast<std::uint64_t>(n);
+      left -= static_cast<std::uint64_t>(n);
+    }
+  }
+  char text[24];
+  std::snprintf(text, sizeof text, "f%016llx", static_cast<unsigned long long>(hash.value()));
+  return text;
+}
+
+std::optional<std::string> read_fingerprint(const fs::path& cache_dir) {
+  const auto text = read_file(cache_dir / "fingerprint.txt").text;
+  const std::string_view trimmed = text ? trim(*text) : std::string_view();
+  if (trimmed.size() != 17 || !trimmed.starts_with('f')) return std::nullopt;
+  return std::string(trimmed);
+}
+
+Result<void> write_fingerprint(const fs::path& cache_dir, const fs::path& media) {
+  if (read_fingerprint(cache_dir)) return {};
+  const auto text = fingerprint(media);
+  if (!text) return fail(text.error());
+  return write_atomic(cache_dir / "fingerprint.txt", *text);
+}
+
+}  // namespace ovr
