@@ -1,7 +1,7 @@
 // Runs operations on a project: which ones there are, where they work and what follows each of them.
 import { holdsCaptions, noteCaptions } from '../captions-used.js';
 import { withTracks } from '../model/clean.js';
-import { findNest } from '../model/items.js';
+import { eachItem, findNest } from '../model/items.js';
 import { TrackError } from '../model/refuse.js';
 import { openNest, refreshNest } from '../model/sequences.js';
 import { settleSounds } from '../model/sounds.js';
@@ -63,6 +63,17 @@ function noteAll(project, sequence) {
   }
 }
 
+/** What an assistant may leave out of an item and every edit reads. */
+function fillTimes(project) {
+  for (const { type, item } of eachItem(project)) {
+    if (type === 'clip') item.in ??= 0;
+    else {
+      item.start ??= 0;
+      item.duration ??= type === 'sound' ? 1 : 3;
+    }
+  }
+}
+
 function follow(project) {
   dropLoneTies(project);
   settleSounds(project);
@@ -70,6 +81,7 @@ function follow(project) {
 
 /** Runs one operation in place and answers what it tells. After a refusal the project is spoilt. */
 export function change(project, op, args = {}) {
+  project.canvas ??= { width: 1080, height: 1920, fps: 30 };
   const { sequence, ...rest } = args;
   const self = SEQ_SELF.includes(op);
   const inside = !self && !isMissing(sequence) && sequence !== 'main' ? sequence : null;
@@ -78,6 +90,7 @@ export function change(project, op, args = {}) {
     noteAll(project, inside);
     const target = inside === null ? project : openNest(project, [inside]);
     withTracks(target);
+    fillTimes(target);
     const answer = CHANGES[op](target, self ? args : rest);
     follow(target);
     if (inside !== null) refreshNest(project, inside);

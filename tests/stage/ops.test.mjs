@@ -1,0 +1,210 @@
+// The operations as a person runs them: one process, one file, one printed line.
+import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { fileURLToPath } from 'node:url';
+
+const script = fileURLToPath(new URL('../../ui/stage/ops.mjs', import.meta.url));
+const dir = mkdtempSync(join(tmpdir(), 'ovr-ops-test-'));
+const file = join(dir, 'p.json');
+after(() => rmSync(dir, { recursive: true }));
+
+const base = () => ({
+  id: 'p-t',
+  name: 't',
+  media: [
+    { id: 'm1', kind: 'video', name: 'talk.mov', duration: 10, width: 1920, height: 1080 },
+    { id: 'm2', kind: 'video', name: 'b.mp4', duration: 6, width: 1920, height: 1080 },
+  ],
+  clips: [
+    { id: 'c1', media: 'm1', in: 0, out: 4 },
+    { id: 'c2', media: 'm1', in: 6, out: 9 },
+  ],
+});
+const write = (changes = {}) => writeFileSync(file, JSON.stringify({ ...base(), ...changes }));
+const read = () => JSON.parse(readFileSync(file, 'utf8'));
+
+function ops(op, args, { started = script } = {}) {
+  const text = args === undefined || typeof args === 'string' ? args : JSON.stringify(args);
+  const given = [started, file, op, text].filter((part) => part !== undefined);
+  const { stdout, status } = spawnSync(process.execPath, given, { encoding: 'utf8' });
+  assert.match(stdout, /^\{.*\}\n$/, 'one line of JSON');
+  const line = JSON.parse(stdout);
+  assert.equal(status, line.ok ? 0 : 1);
+  return line;
+}
+
+/** The operation is refused with this sentence and the file is as it was. */
+function refused(op, args, sentence) {
+  const before = readFileSync(file, 'utf8');
+  assert.deepEqual(ops(op, args), { ok: false, error: sentence });
+  assert.equal(readFileSync(file, 'utf8'), before);
+  assert.equal(
+    readdirSync(dir).some((name) => name.endsWith('.tmp')),
+    false,
+  );
+}
+
+test('a project is described and has no problems', () => {
+  write();
+  const { text, project } = ops('describe');
+  assert.ok(text.startsWith('Project "t": 1080x1920, 30 fps, length 7.00 s'));
+  assert.ok(text.split('\n').includes('  #1 c2  talk.mov  source 6.00-9.00  timeline 4.00-7.00'));
+  assert.equal(project.clips[1].start, 4);
+  assert.deepEqual(ops('validate'), { ok: true, op: 'validate', valid: true, problems: [] });
+  assert.equal(read().modified, undefined);
+});
+
+test('b-roll gets a free layer and no more than its file has', () => {
+  write();
+  const [a, b] = [ops('add-overlay', { media: 'm2' }), ops('add-overlay', { media: 'm2' })];
+  assert.deepEqual([a.duration, b.duration], [4, 4]);
+  assert.notEqual(a.track, b.track);
+  assert.match(read().modified, /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ$/);
+  refused(
+    'add-overlay',
+    { media: 'm2', in: 5, duration: 3 },
+    '"b.mp4" has only 1.00 s after 5.00 s. Use a shorter duration or an earlier "in".',
+  );
+});
+
+test('empty time opens at a cut and nowhere else', () => {
+  const at = (id, start, duration) => ({ id, media: 'm2', track: 'V2', in: 0, start, duration });
+  write({ overlays: [at('o1', 5, 2), at('o2', 9, 1)] });
+  refused(
+    'insert-items',
+    { track: 'V2', at: 6, gap: 3 },
+    'Put it where two items meet or where an item starts, not in the middle of an item.',
+  );
+  ops('insert-items', { track: 'V2', at: 5, gap: 3 });
+  assert.deepEqual(
+    read().overlays.map(({ start }) => start),
+    [8, 12],
+  );
+});
+
+const words = 'red green blue gold pink grey black white brown amber'
+  .split(' ')
+  .map((text, i) => ({
+    id: `w${i}`,
+    media: 'm1',
+    text,
+    start: 0.1 + 0.35 * i,
+    end: 0.4 + 0.35 * i,
+  }));
+const captions = () =>
+  ops('describe').project.captions.lines.map((line) => line.words.map(({ id }) => id));
+
+test('captions follow their style, and groups made by hand stay', () => {
+  write({ captions: { words } });
+  ops('set-captions', { style: 'duo' });
+  assert.deepEqual(
+    captions().map((ids) => ids.length),
+    [2, 2, 2, 2, 2],
+  );
+  write({ captions: { words } });
+  ops('set-caption-groups', {
+    groups: [
+      ['w0', 'w1'],
+      ['w2', 'w3', 'w4'],
+    ],
+  });
+  ops('set-captions', { maxWords: 1 });
+  assert.deepEqual(captions().slice(0, 2), [
+    ['w0', 'w1'],
+    ['w2', 'w3', 'w4'],
+  ]);
+  ops('remove-clip', { clip: 'c1' });
+  assert.equal(read().captionsUsed, true);
+});
+
+test('a list is saved as a whole, and an old problem never stops it', () => {
+  const broken = { id: 'c3', media: 'm1', in: 0, out: 99 };
+  write({ clips: [...base().clips, broken] });
+  const done = ops('update', { ops: [{ op: 'remove-clip', args: { clip: 'c1' } }] });
+  assert.deepEqual(done.ops, [
+    { op: 'remove-clip', result: { ok: true, op: 'remove-clip', removed: 'c1', clips: 2 } },
+  ]);
+  assert.equal(ops('validate').problems.length, 1);
+
+  write();
+  const list = [
+    { op: 'unlink', args: { id: 'c1' } },
+    { op: 'remove-clip', args: { clip: 'c1' } },
+  ];
+  assert.equal(ops('update', { ops: list }).ok, true);
+  assert.deepEqual(ops('validate').problems, []);
+
+  write();
+  refused(
+    'update',
+    { ops: [...list.slice(0, 1), { op: 'split', args: { t: 0.01 } }] },
+    'Nothing to split at 0.01 s (too close to a cut or past the end).',
+  );
+});
+
+test('a list is refused when the project has new problems compared with the file named', () => {
+  write();
+  const before = join(dir, 'before.json');
+  writeFileSync(before, readFileSync(file));
+  write({ clips: [{ ...base().clips[0], out: 50 }] });
+  refused(
+    'update',
+    { ops: [], before },
+    'The change was not saved: clips[0] c1: Clip ends at 50.00 s but its media is only 10.00 s long.',
+  );
+});
+
+test('arguments can come from a file, and broken ones are refused', () => {
+  write();
+  const args = join(dir, 'args.json');
+  writeFileSync(args, '{"text": "Grüße \\ud83d", "start": 1}');
+  const { id } = ops('add-text', `@${args}`);
+  assert.equal(read().titles.find((title) => title.id === id).text, 'Grüße \ufffd');
+  for (const [given, sentence] of [
+    ['{bad', 'The argument is not valid JSON.'],
+    ['[1]', 'The argument must be a JSON object.'],
+    [`@${dir}/none`, 'The argument file could not be read.'],
+  ])
+    refused('describe', given, sentence);
+  for (const op of ['constructor', '__proto__']) assert.match(ops(op).error, /^Unknown op /);
+  for (const sequence of ['__proto__', 'n9'])
+    refused('split', { t: 1, sequence }, `There is no sequence "${sequence}".`);
+});
+
+test('it also runs through a linked folder', () => {
+  write();
+  const link = join(dir, 'stage');
+  mkdirSync(dir, { recursive: true });
+  symlinkSync(fileURLToPath(new URL('../../ui/stage', import.meta.url)), link);
+  assert.equal(ops('validate', undefined, { started: join(link, 'ops.mjs') }).valid, true);
+});
+
+test('an edit inside a sequence stays there, and the sequence keeps its place and frame', () => {
+  const nest = { name: 'S', clips: [base().clips[0]], folder: 'f1', gapTrack: 'V2' };
+  write({ nests: { n1: nest }, mediaFolders: [{ id: 'f1', name: 'Bin' }] });
+  ops('split', { t: 1, sequence: 'n1' });
+  ops('set-grade', { grade: { exposure: 0.2 }, sequence: 'n1' });
+  const project = read();
+  const { n1 } = project.nests;
+  assert.equal(project.clips.length, 2);
+  assert.equal(n1.clips.length, 2);
+  assert.equal(n1.duration, 4);
+  assert.deepEqual(
+    [n1.folder, n1.gapTrack, n1.canvas, n1.media],
+    ['f1', 'V2', undefined, undefined],
+  );
+  // The colour that is drawn is the project's.
+  assert.equal(project.look.grade.exposure, 0.2);
+});
