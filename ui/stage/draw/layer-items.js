@@ -2,7 +2,7 @@
 // that is first written as markup and then hung on the clock.
 import { clamp } from '../model/numbers.js';
 import { hasMotion, motionOf } from '../motion.js';
-import { animateAdjust, animateColour } from './colour.js';
+import { adjustBelow, animateAdjust, animateColour } from './colour.js';
 import { putStyle } from './clock.js';
 import { animateComponent, componentBox } from './components.js';
 import { itemCss, itemStyle, keyItem } from './css.js';
@@ -49,14 +49,12 @@ export function nestMarkup(ctx, entries, outer = 1) {
   let inside = '';
   if (!blended && !entries.adjust.length) inside = write(list);
   else {
-    for (const layer of [...new Set(list.map((entry) => entry.layer).concat(entries.layers))]) {
+    const layers = ['~main', ...entries.layers, ...list.map((entry) => entry.layer)];
+    for (const layer of new Set(layers)) {
       const name = `${entries.key}:${layer}`;
       const adjust = entries.adjust.filter((item) => item.track === layer);
       if (adjust.length)
-        inside = ctx.adjust(Q, adjust, inside, {
-          name: ['data-ovr-nadj', name],
-          vignette: 'data-ovr-nadjv',
-        });
+        inside = adjustBelow(Q, adjust, inside, { name: ['data-ovr-nadj', name], z: () => '' });
       const own = list.filter((entry) => entry.layer === layer);
       if (own.some((entry) => itemsOfEntry(entry).some(isBlended)))
         inside += `<div class="ovr-layer ovr-nlayer" data-ovr-nl="${attr(name)}">${write(own)}</div>`;

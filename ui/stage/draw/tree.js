@@ -57,10 +57,8 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
   const L = layout(P);
   const rows = [...layersOf(P)].reverse();
   const heard = (item) => itemSoundOn(P, item);
-  const adjust = (Q, items, below, names) =>
-    adjustBelow(Q, items, below, { film, z: () => '', ...names });
   const pieces = transitionPieces(P, L);
-  const ctx = { P, L, film, asset, heard, adjust, pieces, ...lanesOf(P, rows) };
+  const ctx = { P, L, film, asset, heard, pieces, ...lanesOf(P, rows) };
   let level = 0;
   const z = () => `z-index:${(level += 1)};`;
 
@@ -72,8 +70,7 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
       ? []
       : P.adjust.filter((item) => item.track === track.id && !item.disabled);
     if (items.length) {
-      const names = { name: ['data-ovr-adj', track.id], vignette: 'data-ovr-adjv' };
-      picture = adjustBelow(P, items, picture, { film, z, ...names });
+      picture = adjustBelow(P, items, picture, { name: ['data-ovr-adj', track.id], z });
     }
     if (track.main) {
       const hidden = track.hidden ? 'opacity:0;' : '';

@@ -1,0 +1,105 @@
+// How the stage's work grows with a project: node tests/bench/stage.mjs
+import { stageBrowser } from '../support/stage-pages.mjs';
+
+const canvas = { width: 1080, height: 1920, fps: 30 };
+
+const captioned = (count) => ({
+  canvas,
+  captions: {
+    words: Array.from({ length: count }, (_, i) => ({
+      id: `w${i}`,
+      free: true,
+      text: ['words', 'that', 'people', 'say,', 'quickly'][i % 5],
+      start: 0.3 * i,
+      end: 0.3 * i + 0.28,
+    })),
+  },
+});
+
+/** `count` shapes and texts with keys, ten of them on screen between 0 and 2 s. */
+const crowded = (count) => {
+  const item = (i) => ({
+    start: i < 10 ? 0 : 2 + i,
+    duration: i < 10 ? 2 : 1,
+    keys: {
+      x: [
+        { t: 0, v: -0.2 },
+        { t: 2, v: 0.2 },
+      ],
+    },
+  });
+  const all = Array.from({ length: count }, (_, i) => i);
+  return {
+    canvas,
+    shapes: all
+      .filter((i) => i % 2)
+      .map((i) => ({ id: `s${i}`, kind: 'rect', track: 'V2', fill: '#3366FF', ...item(i) })),
+    titles: all
+      .filter((i) => i % 2 === 0)
+      .map((i) => ({ id: `t${i}`, text: `Text ${i}`, track: 'T1', y: 0.1 * (i % 9), ...item(i) })),
+  };
+};
+
+const stage = await stageBrowser();
+
+/** Milliseconds that a page needs to write and build a project again, as after an edit. */
+async function buildTime(project) {
+  const { page } = await stage.open(project);
+  return page.evaluate(async (stored) => {
+    const { stageMarkup } = await import('./lib/stage/draw/tree.js');
+    const { buildScene } = await import('./lib/stage/draw/scene.js');
+    const root = document.getElementById('root');
+    const times = [];
+    for (let i = 0; i < 5; i += 1) {
+      const start = performance.now();
+      root.innerHTML = stageMarkup(stored, { asset: () => '' });
+      buildScene(root, stored, gsap).tl.kill();
+      root.getBoundingClientRect();
+      times.push(performance.now() - start);
+    }
+    return times.sort((a, b) => a - b)[2];
+  }, project);
+}
+
+/** Milliseconds of 200 seeks to random moments of the first 2 s, laid out each time. */
+async function seekTime(project) {
+  const { page } = await stage.open(project);
+  return page.evaluate(() => {
+    const { main } = window.__timelines;
+    const root = document.getElementById('root');
+    const run = () => {
+      let seed = 7;
+      const start = performance.now();
+      for (let i = 0; i < 200; i += 1) {
+        seed = (seed * 16807) % 2147483647;
+        main.totalTime((2 * seed) / 2147483647);
+        root.firstElementChild.getBoundingClientRect();
+      }
+      return performance.now() - start;
+    };
+    run();
+    return Math.min(run(), run(), run());
+  });
+}
+
+const line = (what, big, small, most) =>
+  console.log(
+    `${what}: ${big.toFixed(1)} ms against ${small.toFixed(1)} ms, ${(big / small).toFixed(2)} times (at most ${most})`,
+  );
+
+try {
+  line(
+    'Building 10,000 caption words against 1,000',
+    await buildTime(captioned(10000)),
+    await buildTime(captioned(1000)),
+    12,
+  );
+  line(
+    '200 seeks among 300 items against 30',
+    await seekTime(crowded(300)),
+    await seekTime(crowded(30)),
+    2,
+  );
+} finally {
+  await stage.close();
+}
