@@ -282,7 +282,11 @@ void keep_tail(std::string& text) {
 Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& on_line) {
   Output output;
   const auto take_out = [&](std::string_view line) {
-    if (output.out.size() < kOutCap) output.out.append(line).push_back('\n');
+    if (output.out.size() < kOutCap) {
+      // A long text gets its room at once; growing by doubling would take twice the cap.
+      if (output.out.size() > kOutCap / 16) output.out.reserve(kOutCap + kChunk);
+      output.out.append(line).push_back('\n');
+    }
     if (on_line) on_line(Stream::Out, line);
   };
   const auto take_err = [&](std::string_view line) {
