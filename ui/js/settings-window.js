@@ -75,7 +75,9 @@ export function openSettings(page = 'general') {
       else part?.stop?.();
     } catch (error) {
       console.warn(error);
-      if (here()) box.innerHTML = '<p class="set-lead">This page could not be shown.</p>';
+      if (here()) {
+        box.innerHTML = `<p class="set-lead">This page could not be shown.<br />${esc(error.message)}</p>`;
+      }
     }
   }
 

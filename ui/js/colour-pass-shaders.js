@@ -1,0 +1,228 @@
+// The programs of the preview's colour pass. They compute what the film's SVG filters compute, from
+// the same numbers. Pictures stand with their first row at the top of the box, so y counts upwards.
+
+export const VERTEX = `#version 300 es
+out vec2 uv;
+void main() {
+  uv = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0;
+  gl_Position = vec4(uv * 2.0 - 1.0, 0.0, 1.0);
+}`;
+
+const HEAD = `#version 300 es
+precision highp float;
+precision highp sampler2D;
+in vec2 uv;
+out vec4 result;
+const vec3 LUMA = vec3(0.2126, 0.7152, 0.0722);
+`;
+
+// What is drawn: a media file or the picture of the pass before. `place` puts the box over it
+// (offset, then scale), `rect` is the part of the box that it fills.
+const SOURCE = `
+uniform sampler2D source;
+uniform vec4 place;
+uniform vec4 rect;
+uniform bool keepAlpha;
+bool filled(vec2 at) {
+  return all(greaterThanEqual(at, rect.xy)) && all(lessThanEqual(at, rect.zw));
+}
+vec4 pictureAt(vec2 at) {
+  vec4 c = texture(source, place.xy + clamp(at, rect.xy, rect.zw) * place.zw);
+  return keepAlpha ? c : vec4(c.rgb, 1.0);
+}
+`;
+
+/** Grade, sharpening, colour matrix and curves. */
+export const COLOUR = `${HEAD}${SOURCE}
+uniform sampler2D gradeTable; // 65 entries: the basic curves, and below them the person's own
+uniform sampler2D filterTable; // 33 entries
+uniform bool hasGrade, basic, tuned, curved, mapped;
+uniform mat3 gradeMatrix, matrix;
+uniform int groups;
+uniform mat3 plusRows[3], minusRows[3], changeRows[3];
+uniform float vibrance, sharpen;
+uniform vec2 pixel;
+
+vec3 through(sampler2D table, int row, float last, vec3 c) {
+  vec3 at = clamp(c, 0.0, 1.0) * last;
+  vec3 low = min(floor(at), last - 1.0);
+  vec3 a = vec3(texelFetch(table, ivec2(low.r, row), 0).r, texelFetch(table, ivec2(low.g, row), 0).g, texelFetch(table, ivec2(low.b, row), 0).b);
+  vec3 b = vec3(texelFetch(table, ivec2(low.r + 1.0, row), 0).r, texelFetch(table, ivec2(low.g + 1.0, row), 0).g, texelFetch(table, ivec2(low.b + 1.0, row), 0).b);
+  return mix(a, b, at - low);
+}
+
+vec3 graded(vec3 c) {
+  if (!hasGrade) return c;
+  if (basic) c = through(gradeTable, 0, 64.0, c);
+  if (tuned) c = clamp(gradeMatrix * c, 0.0, 1.0);
+  if (curved) c = through(gradeTable, 1, 64.0, c);
+  vec3 entered = c;
+  for (int i = 0; i < groups; i++) {
+    vec3 shares = clamp(min(plusRows[i] * entered, minusRows[i] * entered), 0.0, 1.0);
+    c = clamp(c + clamp(changeRows[i] * shares, -1.0, 1.0), 0.0, 1.0);
+  }
+  if (vibrance != 0.0) {
+    float colourful = (abs(c.r - c.g) + abs(c.g - c.b) + abs(c.b - c.r)) / 2.0;
+    c = clamp(c + vibrance * (1.0 - colourful) * (c - (c.r + c.g + c.b) / 3.0), 0.0, 1.0);
+  }
+  return c;
+}
+
+vec3 at(vec2 offset) { return graded(pictureAt(uv + offset * pixel).rgb); }
+
+void main() {
+  if (!filled(uv)) { result = vec4(0.0); return; }
+  vec3 c = at(vec2(0.0));
+  if (sharpen > 0.0)
+    c = clamp((1.0 + 4.0 * sharpen) * c - sharpen * (at(vec2(1, 0)) + at(vec2(-1, 0)) + at(vec2(0, 1)) + at(vec2(0, -1))), 0.0, 1.0);
+  c = clamp(matrix * c, 0.0, 1.0);
+  if (mapped) c = through(filterTable, 0, 32.0, c);
+  result = vec4(c, pictureAt(uv).a);
+}`;
+
+/** The bright parts of a picture, times `slope` plus `cut`. */
+export const LIGHT = `${HEAD}
+uniform sampler2D picture;
+uniform float slope, cut;
+void main() {
+  vec4 c = texture(picture, uv);
+  result = vec4(clamp(c.rgb * slope + cut, 0.0, 1.0), c.a);
+}`;
+
+/**
+ * One direction of a Gaussian blur, with premultiplied colours as its result. What lies outside
+ * `rect` counts as nothing, or is left out when `own` is set.
+ */
+export const BLUR = `${HEAD}
+uniform sampler2D picture;
+uniform bool straight, own;
+uniform vec4 rect;
+uniform vec2 jump;
+uniform float sigma, detail;
+uniform int radius;
+void main() {
+  vec4 sum = vec4(0.0);
+  float all = 0.0;
+  for (int i = -radius; i <= radius; i++) {
+    float w = sigma > 0.0 ? exp(-0.5 * float(i * i) / (sigma * sigma)) : 1.0;
+    vec2 at = uv + float(i) * jump;
+    vec2 along = abs(sign(jump));
+    bool inside = all(greaterThanEqual(at, mix(vec2(-1.0), rect.xy, along))) && all(lessThanEqual(at, mix(vec2(2.0), rect.zw, along)));
+    if (inside) {
+      vec4 c = textureLod(picture, clamp(at, rect.xy, rect.zw), detail);
+      sum += w * (straight ? vec4(c.rgb * c.a, c.a) : c);
+    }
+    if (inside || !own) all += w;
+  }
+  result = sum / max(all, 1e-5);
+}`;
+
+/** Soft focus: a part of the blur over the picture, and that over the untouched one. */
+export const SOFT = `${HEAD}${SOURCE}
+uniform sampler2D picture, blurred;
+uniform float amount;
+void main() {
+  vec4 c = texture(picture, uv);
+  vec4 mixed = mix(vec4(c.rgb * c.a, c.a), texture(blurred, uv), amount);
+  vec4 under = filled(uv) ? pictureAt(uv) : vec4(0.0);
+  vec4 all = mixed + vec4(under.rgb * under.a, under.a) * (1.0 - mixed.a);
+  result = vec4(all.rgb / max(all.a, 1e-5), all.a);
+}`;
+
+/** Blurred light added to the picture. */
+export const GLOW = `${HEAD}
+uniform sampler2D picture, blurred;
+void main() {
+  vec4 c = texture(picture, uv);
+  vec3 light = texture(blurred, uv).rgb;
+  result = vec4(c.rgb + light - c.rgb * light, c.a);
+}`;
+
+/**
+ * Looks. `size` is the box in px, `origin` its place in what is drawn. With `lights` set the
+ * result is what of a CRT picture glows.
+ */
+export const LOOK = `${HEAD}
+uniform sampler2D picture, glow;
+uniform vec2 size, origin, full, weave;
+uniform int look; // 1 halftone, 2 CRT, 3 duotone
+uniform float amount;
+uniform float P, angle, G, k;
+uniform vec2 screen;
+uniform vec3 ink, paper;
+uniform bool vertical, lights;
+uniform float S, F, phi, bloom, dim, gain;
+uniform vec3 slopes, cuts;
+uniform vec3 colours[3];
+uniform int count;
+
+vec2 uvOf(vec2 px) { return vec2(px.x + origin.x, full.y - px.y - origin.y) / full; }
+bool within(vec2 px) { return all(greaterThanEqual(px, vec2(0.0))) && all(lessThanEqual(px, size)); }
+vec4 read(vec2 px, vec2 move) {
+  vec2 from = px - move;
+  return texture(picture, uvOf(within(from) ? from : px));
+}
+
+vec3 halftone(vec3 c, vec2 px) {
+  vec2 p = (px - screen) / P;
+  vec2 cell = vec2(p.x * cos(angle) + p.y * sin(angle), p.y * cos(angle) - p.x * sin(angle));
+  float dots = clamp(1.0 - length(fract(cell) - 0.5) * 1.41421356, 0.0, 1.0);
+  float dark = clamp(0.5 + k * (0.5 - dot(LUMA, c)), 0.0, 1.0);
+  return mix(paper, ink, clamp(G * (dark + dots - 1.0) + 0.5, 0.0, 1.0));
+}
+
+vec3 crt(vec3 c, vec2 px) {
+  float e = clamp((abs(2.0 * px.x / size.x - 1.0) - 0.4) / 0.6, 0.0, 1.0);
+  if (F > 0.0) {
+    c.r = mix(c.r, read(px, weave + vec2(F, 0.0)).r, e);
+    c.b = mix(c.b, read(px, weave - vec2(F, 0.0)).b, e);
+  }
+  c = clamp(phi * (slopes * c + cuts), 0.0, 1.0);
+  if (lights) return clamp(2.5 * bloom * (c - 0.6), 0.0, 1.0);
+  if (bloom > 0.0) c = min(c + texture(glow, uv).rgb, 1.0);
+  int third = min(2, int(fract((vertical ? px.x : px.y) / S) * 3.0));
+  vec3 mask = vec3(third == 0 ? 1.0 : dim, third == 1 ? 1.0 : dim, third == 2 ? 1.0 : dim);
+  return clamp(c * mask * gain, 0.0, 1.0);
+}
+
+vec3 duotone(vec3 c) {
+  float at = clamp(dot(LUMA, c), 0.0, 1.0) * float(count - 1);
+  return at < 1.0 ? mix(colours[0], colours[1], at) : mix(colours[1], colours[2], at - 1.0);
+}
+
+void main() {
+  vec2 px = vec2(uv.x, 1.0 - uv.y) * full - origin;
+  vec4 c = read(px, weave);
+  vec3 drawn = look == 1 ? halftone(c.rgb, px) : look == 2 ? crt(c.rgb, px) : look == 3 ? duotone(c.rgb) : c.rgb;
+  result = vec4(lights ? drawn : mix(c.rgb, drawn, amount), c.a);
+}`;
+
+/**
+ * The end of a blur: premultiplied colours back to plain ones. With `spill` set the picture fades
+ * outside of `rect` from its own blur into the wider one.
+ */
+export const BLURRED = `${HEAD}
+uniform sampler2D near, wide;
+uniform bool spill;
+uniform vec4 rect;
+uniform vec2 full, sigmas;
+float erf(float x) {
+  float t = 1.0 / (1.0 + 0.3275911 * abs(x));
+  float y = 1.0 - ((((1.061405429 * t - 1.453152027) * t + 1.421413741) * t - 0.284496736) * t + 0.254829592) * t * exp(-x * x);
+  return x < 0.0 ? -y : y;
+}
+// How much of a Gaussian around this pixel lies inside the rectangle, four times over.
+float weight(float sigma) {
+  vec2 s = vec2(max(sigma, 0.01) * 1.41421356);
+  vec2 low = (uv - rect.xy) * full / s;
+  vec2 high = (rect.zw - uv) * full / s;
+  return min(1.0, (erf(low.x) + erf(high.x)) * (erf(low.y) + erf(high.y)));
+}
+void main() {
+  vec4 c = texture(near, uv);
+  if (spill) {
+    c *= weight(sigmas.x);
+    c += texture(wide, uv) * weight(sigmas.y) * (1.0 - c.a);
+  }
+  result = vec4(c.rgb / max(c.a, 1e-5), c.a);
+}`;

@@ -1,0 +1,190 @@
+// New items on the timeline.
+import { LISTS } from '../adv/items.js';
+import { packSoundItem } from '../sound-packs-model.js';
+import { M } from '../stage-api.js';
+import { usableRange } from '../tl-plan.js';
+import { lockMessage, mainTrackOf, pickTrack, spotFreeAll, trackKindOf } from '../tracks.js';
+import { toast } from '../ui.js';
+import { hasSound, newClip } from './items.js';
+import { ms, step } from './step.js';
+
+export function appendClip(S, media) {
+  const clip = newClip(media);
+  if (!step(S, 'Add clip', (project) => project.clips.push(clip))) return null;
+  S.select('clip', clip.id);
+  return clip;
+}
+
+/** A video or picture dropped where the main video layer is empty. */
+export function addMainClipAt(S, media, at) {
+  const clip = newClip(media);
+  if (media.kind === 'image') clip.out = 3;
+  const done = step(S, 'Add clip', (project) => {
+    project.clips.push(clip);
+    M.moveClip(project, clip.id, Math.max(0, at));
+  });
+  if (!done) return null;
+  S.activeTrack = mainTrackOf(S.project, 'video').id;
+  S.select('clip', clip.id);
+  return clip;
+}
+
+function put(S, type, item, label, layer) {
+  const done = step(S, label, (project) => {
+    item.track = layer(project);
+    (project[LISTS[type]] ??= []).push(item);
+  });
+  if (!done) return null;
+  S.activeTrack = item.track;
+  S.select(type, item.id);
+  return item;
+}
+
+/**
+ * Puts a new item on `opts.track`, or on the layer where it fits best. `opts.newLayer` (true, or
+ * {before} or {after} a layer) makes a layer for it. Answers the item, or null when it has no place.
+ */
+function addToLayer(S, type, item, label, opts = {}) {
+  const project = S.project;
+  const kind = trackKindOf(type);
+  if (opts.track) {
+    const track = M.trackById(project, opts.track);
+    if (!track || track.locked) {
+      toast(lockMessage(project, opts.track));
+      return null;
+    }
+    if (!spotFreeAll(project, track, item.start, item.duration)) {
+      toast('That spot is taken. Drop it where the layer is free.');
+      return null;
+    }
+    return put(S, type, item, label, () => track.id);
+  }
+  const found = !opts.newLayer && pickTrack(S, type, item.start, item.duration, { fx: !!opts.fx });
+  if (found) return put(S, type, item, label, () => found);
+
+  const layers = project.tracks.filter((track) => track.kind === kind && !track.main);
+  if (opts.newLayer || !layers.length) {
+    const active = layers.find((track) => track.id === S.activeTrack)?.id;
+    const beside = active && { [kind === 'audio' ? 'after' : 'before']: active };
+    const place = typeof opts.newLayer === 'object' ? opts.newLayer : (beside ?? {});
+    return put(S, type, item, label, (p) => M.addTrack(p, kind, place).id);
+  }
+  if (layers.every((track) => track.locked)) {
+    toast(lockMessage(project, layers[0].id));
+    return null;
+  }
+  toast(`There is no free spot on the ${kind} layers here.`, {
+    timeout: 8000,
+    action: {
+      label: 'Add a layer',
+      run: () => addToLayer(S, type, item, label, { ...opts, newLayer: true }),
+    },
+  });
+  return null;
+}
+
+/** A video or picture on a free video layer; `opts.sound` brings the sound of a video along. */
+export function addOverlay(S, media, at, opts = {}) {
+  const range = usableRange(media, opts.range);
+  const usual = media.kind === 'image' ? 3 : Math.min(media.duration || 3, 4);
+  const sounds = media.kind === 'video' && hasSound(media);
+  const pictureOnly = opts.take === 'video' && sounds;
+  const item = {
+    id: M.uid('o'),
+    media: media.id,
+    start: ms(Math.max(0, at)),
+    duration: ms(range ? range.out - range.in : usual),
+    in: ms(range?.in ?? 0),
+    mode: 'full',
+    volume: pictureOnly || (opts.sound && sounds) ? 1 : 0,
+    cut: true,
+  };
+  if (pictureOnly) item.detached = true;
+  return addToLayer(S, 'overlay', item, 'Add overlay', opts);
+}
+
+export function addMusic(S, media, at, opts = {}) {
+  const range = usableRange(media, opts.range);
+  const left = S.duration - at;
+  const room = left > 1 ? left : media.duration || 10;
+  const length = range ? range.out - range.in : Math.min(media.duration || room, room);
+  const ofVideo = media.kind === 'video';
+  return addToLayer(
+    S,
+    'audio',
+    {
+      id: M.uid('a'),
+      kind: 'music',
+      media: media.id,
+      start: ms(Math.max(0, at)),
+      in: ms(range?.in ?? 0),
+      duration: ms(length),
+      volume: ofVideo ? 1 : 0.3,
+      fadeIn: ofVideo ? 0 : 0.5,
+      fadeOut: ofVideo ? 0 : 1.5,
+    },
+    'Add music',
+    opts,
+  );
+}
+
+export const addSfx = (S, sfx, at, opts = {}) =>
+  addToLayer(
+    S,
+    'audio',
+    {
+      id: M.uid('a'),
+      kind: 'sfx',
+      sfx: sfx.name,
+      start: ms(Math.max(0, at)),
+      in: 0,
+      duration: sfx.duration || 1,
+      volume: 0.8,
+      fadeIn: 0,
+      fadeOut: 0,
+    },
+    'Add sound effect',
+    { ...opts, fx: true },
+  );
+
+export const addPackSfx = (S, media, sound, at, opts = {}) =>
+  addToLayer(S, 'audio', packSoundItem(media, sound, Math.max(0, at), M.uid), 'Add sound effect', {
+    ...opts,
+    fx: true,
+  });
+
+/** A text item from {style, anim, animOut, animDir, animOutDir, text, motion}. */
+export function addTitle(S, spec = {}, at = S.time, opts = {}) {
+  const style = M.titleStyleOf(spec.style);
+  const usual = M.titleLookDefaults(style.id);
+  const item = {
+    id: M.uid('t'),
+    text: String(spec.text ?? 'Your text').toWellFormed(),
+    start: ms(Math.max(0, at)),
+    duration: 3,
+    style: style.id,
+    anim: spec.anim ?? usual.anim,
+    y: style.y ?? 0.22,
+    size: 1,
+    color: style.color ?? '#FFFFFF',
+  };
+  const out = spec.animOut ?? usual.animOut;
+  if (style.id === 'plain' || out !== M.TITLE_ANIM_OUT_DEFAULT) item.animOut = out;
+  if (spec.animDir && M.titleAnimHasDir(item.anim, false)) item.animDir = spec.animDir;
+  if (spec.animOutDir && M.titleAnimHasDir(out, true)) item.animOutDir = spec.animOutDir;
+  if (spec.motion) {
+    const sides = ['in', 'out', 'loop'].filter((side) => spec.motion[side]);
+    item.motion = Object.fromEntries(
+      sides.map((side) => [side, structuredClone(spec.motion[side])]),
+    );
+    if (item.motion.in) {
+      item.anim = 'none';
+      delete item.animDir;
+    }
+    if (item.motion.out) {
+      item.animOut = 'none';
+      delete item.animOutDir;
+    }
+  }
+  return addToLayer(S, 'title', item, 'Add text', opts);
+}

@@ -1,0 +1,16 @@
+import { M } from '../stage-api.js';
+import { ms } from './step.js';
+
+/** A main clip that plays a whole file. */
+export const newClip = (media) => ({
+  ...M.CLIP_DEFAULTS,
+  id: M.uid('c'),
+  media: media.id,
+  in: 0,
+  out: ms(media.duration || 1),
+  transition: null,
+  effect: null,
+});
+
+export const hasSound = (media) =>
+  !!media && media.kind !== 'image' && (media.kind === 'audio' || media.hasAudio !== false);

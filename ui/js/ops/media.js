@@ -1,0 +1,67 @@
+import { M } from '../stage-api.js';
+import { clamp } from '../dom.js';
+import { newClip } from './items.js';
+
+export const mediaName = (S, id) => S.media(id)?.name || 'Missing file';
+
+/** How many items show or play a file, in every sequence. */
+export const mediaUses = (S, id) =>
+  M.removeMediaFiles(M.normalizeProject(structuredClone(S.root)), [id]);
+
+/** Removes a file and all that uses it. This cannot be undone. */
+export function removeMedia(S, id) {
+  S.edit('Delete media', (project) => M.removeMediaFiles(project, [id]), { history: false });
+  S.clearHistory();
+  S.seek(S.time);
+}
+
+/** The frame of a project that begins with this video. */
+function frameFor({ width = 0, height = 0, fps }) {
+  const [w, h] = [width || 1, height || 1];
+  const size = w === h ? [1080, 1080] : h > w ? [1080, 1920] : [1920, 1080];
+  return { width: size[0], height: size[1], fps: clamp(Math.round(fps || 30), 24, 60) };
+}
+
+/**
+ * Puts imported files into the project; this is no undo step. New files go into the bin `folder`, or
+ * below it where `placement` [{id, folder: [names]}] says. `stats` gets {fresh, folders}. Answers
+ * whether the first video became the first clip.
+ */
+export function addImportedMedia(S, medias, { folder = '', placement = null, stats = null } = {}) {
+  if (!medias?.length) return false;
+  let started = false;
+  const add = (project) => {
+    const root = project.root ?? project;
+    const bins = () => root.mediaFolders?.length ?? 0;
+    const binsBefore = bins();
+    const base = M.findFolder(root, folder) ? folder : '';
+    const paths = new Map((placement ?? []).map((entry) => [entry.id, entry.folder]));
+    let fresh = 0;
+    const list = [...root.media];
+    for (const record of medias) {
+      const media = { ...record };
+      delete media.folder;
+      const at = list.findIndex((known) => known.id === media.id);
+      if (at >= 0) {
+        if (list[at].folder) media.folder = list[at].folder;
+        list[at] = media;
+        continue;
+      }
+      const path = paths.get(media.id);
+      const bin = path?.length ? M.ensureFolderPath(root, path, base) : base;
+      if (bin) media.folder = bin;
+      list.push(media);
+      fresh++;
+    }
+    root.media = list;
+    if (stats) Object.assign(stats, { fresh, folders: bins() - binsBefore });
+
+    const video = medias.find((media) => media.kind === 'video' && media.hasVideo !== false);
+    if (!video || project.root || root.clips.length) return;
+    if (!root.canvasFixed) root.canvas = { ...root.canvas, ...frameFor(video) };
+    root.clips = [newClip(video)];
+    started = true;
+  };
+  S.edit('Import', add, { history: false });
+  return started;
+}

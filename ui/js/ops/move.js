@@ -1,0 +1,63 @@
+// Moving items in time and between layers.
+import { lookup } from '../adv/items.js';
+import { M } from '../stage-api.js';
+import { CAPTIONS_HINT, applyPlan, moveSentences, nudgeCheck } from '../tl-plan.js';
+import { toast } from '../ui.js';
+import { step } from './step.js';
+
+let captionsShown = false;
+
+/** Picks what moved (ids may be new) with `extra`, and says what the move did besides. */
+export function afterMove(S, r, extra = []) {
+  if (!r) return;
+  if (r.track) S.activeTrack = r.track;
+  const moved = r.ids.map((id) => lookup(S.project, id)).filter(Boolean);
+  S.selectMany([...moved, ...extra]);
+  for (const sentence of moveSentences(r, { captionsShown })) {
+    if (sentence === CAPTIONS_HINT) captionsShown = true;
+    toast(sentence);
+  }
+}
+
+const captionsOf = (S) => S.selection.filter(({ type }) => type === 'caption');
+
+function moveStep(S, label, fn, opts) {
+  const extra = captionsOf(S);
+  let r = null;
+  if (!step(S, label, (project) => (r = fn(project)), opts)) return null;
+  afterMove(S, r, extra);
+  return r;
+}
+
+export const moveSelected = (S, ids, opts, { label = 'Move', key = '' } = {}) =>
+  moveStep(S, label, (project) => M.moveItems(project, ids, opts), { key });
+
+export const moveClipToLayer = (S, clipIds, trackId) =>
+  moveSelected(S, clipIds, { toTrack: trackId }, { label: 'Move to layer' });
+
+export const moveItemToMainLayer = (S, itemIds) =>
+  moveSelected(S, itemIds, { toTrack: S.trackOf('clip') }, { label: 'Move to main video layer' });
+
+/** Inserts a selection or a new item {type, item} at a cut of a layer. */
+export const insertAt = (S, what, trackId, at, { label = 'Insert' } = {}) =>
+  moveStep(S, label, (project) => M.insertItems(project, what, trackId, at));
+
+/** Moves the picked items by a little; repeated presses are one step. */
+export function nudgeSelection(S, dt) {
+  const ids = S.selection.filter(({ type }) => type !== 'caption').map(({ id }) => id);
+  const { ok, why } = nudgeCheck(S.project, ids, dt);
+  if (!ok) {
+    toast(why);
+    return null;
+  }
+  const r = moveSelected(S, ids, { dt }, { key: `nudge:${ids.join(',')}` });
+  if (r) S.emit('reveal', r.ids);
+  return r;
+}
+
+/** Carries out what a drag on the timeline planned. */
+export function applyDragPlan(S, ids, plan) {
+  const inserts = plan.mode === 'reorder' || (plan.mode === 'insert' && !plan.ins.place);
+  const label = inserts ? 'Insert' : plan.mode === 'new' ? 'Add layer' : 'Move';
+  return moveStep(S, label, (project) => applyPlan(project, ids, plan));
+}

@@ -1,0 +1,21 @@
+// What a person does with the transitions of the main video layer.
+import { changeTransition } from '../stage/transition-sound.js';
+import { M } from './stage-api.js';
+import { editTracks, mainLock } from './tracks.js';
+import { toast } from './ui.js';
+
+const LOCKED = 'This layer is locked. Unlock it to change the transition.';
+
+/** Takes the transition into a clip away, with the sound that came with it. */
+export const removeCut = (S, id) =>
+  editTracks(
+    S,
+    'Remove transition',
+    (project) => {
+      if (mainLock(project)) throw new M.TrackError(LOCKED);
+      const clip = project.clips.find((one) => one.id === id);
+      if (clip) changeTransition(M, project, clip, () => (clip.transition = null), '');
+    },
+    { src: 'insp' },
+    toast,
+  );
