@@ -57,6 +57,9 @@ function drawnScale(P, item, media, outer) {
   return cover * Math.max(Math.abs(item.scale ?? 1), ...scales) * outer;
 }
 
+/** Marks a see-through copy, which has no black behind it. */
+const alphaAttr = (src) => (src.cut ? ' data-alpha="1"' : '');
+
 /**
  * One timed tag of the film. `id` is the element's id, `lane` its track, `level` how loud it is (0
  * for silence) and `outer` how far the boxes around it enlarge it.
@@ -76,7 +79,7 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const sound = heard
     ? ` data-has-audio="true"${soundAttrs(item, level)}`
     : ' muted data-volume="0"';
-  return `<video ${timed} src="${url}" playsinline data-media-start="${num(piece?.at ?? src.start, 3)}"${rate}${sound}></video>`;
+  return `<video ${timed} src="${url}" playsinline data-media-start="${num(piece?.at ?? src.start, 3)}"${rate}${sound}${alphaAttr(src)}></video>`;
 }
 
 /** The picture of a video-layer item in the preview, which the player keeps in step. */
@@ -85,8 +88,7 @@ function previewTag(ctx, P, item) {
   const src = itemSource(item, P);
   const url = attr(sourceAsset(ctx.asset, item, src));
   if (media?.kind === 'image') return `<img src="${url}" alt="">`;
-  const alpha = src.cut ? ' data-alpha="1"' : '';
-  return `<video src="${url}" playsinline preload="auto"${item.volume > 0 ? '' : ' muted'}${alpha} hidden></video>`;
+  return `<video src="${url}" playsinline preload="auto"${item.volume > 0 ? '' : ' muted'}${alphaAttr(src)} hidden></video>`;
 }
 
 /** Media with the elements that a soft edge needs when it fades outwards. */
@@ -103,6 +105,7 @@ export function clipBox(ctx, seg, nest) {
   const { clip, index, start, end } = seg;
   const name = `class="ovr-clip" data-i="${index}"`;
   if (clip.disabled) return `<div ${name}></div>`;
+  const holes = !clip.nest && itemSource(clip, P).cut ? ' data-ovr-holes=""' : '';
   const css = itemCss(P, clip, 0);
   const kit = transitionBox(P, ctx.L, index, film);
   const outer = Math.max(kit.zoom, kit.zoom > 1 || clipEffect(clip) ? EFFECT_ZOOM : 1);
@@ -129,7 +132,7 @@ export function clipBox(ctx, seg, nest) {
   } else if (findMedia(P, clip.media)?.kind === 'image') media = previewTag(ctx, P, clip);
   const inner = `${colour.open}${media}${colour.close}${colour.after}${kit.pass}`;
   const xf = `<div class="ovr-xf" style="${colour.style}${attr(itemStyle(css))}"${colour.attrs}${spillAttr(css)}>${inSpill(css, inner)}</div>`;
-  return `<div ${name}>${kit.open}<div class="ovr-fx">${xf}</div>${kit.close}</div>`;
+  return `<div ${name}${holes}>${kit.open}<div class="ovr-fx">${xf}</div>${kit.close}</div>`;
 }
 
 /**
