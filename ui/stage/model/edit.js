@@ -18,7 +18,7 @@ import { refuse } from './refuse.js';
 import { settleSounds } from './sounds.js';
 import { pieceId, splitItem } from './split.js';
 import { dropLoneTies, withMembers } from './ties.js';
-import { clipDuration, clipGap, layout, speedOf } from './time.js';
+import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { SPLIT_MIN, EDGE_TOL } from './limits.js';
 
 /** Deletes items with all that goes with them; answers the ids. */
@@ -168,7 +168,7 @@ export function applyKeep(project, mediaId, keep) {
   }
   storeClips(project, clips);
   if (sounds.length) project.audio = project.audio.filter((item) => !sounds.includes(item));
-  const starts = clipStarts(layout(project));
+  const starts = clipStarts(mainLayout(project));
   const spots = spotFinder(project);
   for (const [clip, from] of source) {
     clip.link = uid('l');
@@ -192,13 +192,13 @@ export function removeClip(project, clipId) {
 // ------------------------------------------------------------ a still picture of a moment
 
 function freezeMain(project, clip, t, picture) {
-  const laid = layout(project).clips.find((entry) => entry.clip === clip);
+  const laid = mainLayout(project).clips.find((entry) => entry.clip === clip);
   if (t < laid.start - EDGE_TOL || t > laid.end + EDGE_TOL)
     refuse('The playhead is not on this clip.');
   const still = { ...CLIP_DEFAULTS, id: uid('c'), ...picture, still: true };
   const atStart = t - laid.start <= SPLIT_MIN;
   if (!atStart) splitItem(project, clip.id, t);
-  const before = clipStarts(layout(project));
+  const before = clipStarts(mainLayout(project));
   if (atStart) {
     setGap(still, clipGap(clip));
     setGap(clip, 0);
@@ -213,14 +213,16 @@ const ON_A_VIDEO_LAYER = ['overlay', 'shape', 'comp', 'adjust'];
 function freezeOverlay(project, item, t, { media, out: length }) {
   const end = item.start + item.duration;
   if (t < item.start - EDGE_TOL || t > end + EDGE_TOL) refuse('The playhead is not on this clip.');
-  const at = roundMs(t);
+  // Too close to an edge to split, the picture goes before or after the whole item.
+  const atStart = t - item.start <= SPLIT_MIN;
+  const at = roundMs(atStart ? item.start : end - t <= SPLIT_MIN ? end : t);
   const later = [...eachItem(project, ON_A_VIDEO_LAYER)]
     .map((found) => found.item)
-    .filter((other) => other.track === item.track && other !== item && other.start >= t - EDGE_TOL);
-  const inside = t - item.start > SPLIT_MIN && end - t > SPLIT_MIN;
-  const second = inside ? splitItem(project, item.id, t) : null;
-  if (second) later.push(second);
-  else if (t - item.start <= SPLIT_MIN) later.push(item);
+    .filter(
+      (other) => other.track === item.track && other !== item && other.start >= at - EDGE_TOL,
+    );
+  if (atStart) later.push(item);
+  else if (at < end - EDGE_TOL) later.push(splitItem(project, item.id, at));
   for (const other of later) other.start = roundMs(other.start + length);
   const still = {
     id: uid('o'),

@@ -12,6 +12,7 @@ import { needTrack, trackLabel } from './layers.js';
 import { openItem } from './open-item.js';
 import { checkLayerKind, freeSpot, videoTrackFor } from './places.js';
 import { refuse } from './refuse.js';
+import { settleSounds } from './sounds.js';
 import { checkSpeed, SEQUENCE_SPEED, setSpeed } from './speed.js';
 
 export const SEQUENCE_THROUGH =
@@ -104,6 +105,7 @@ export function setItemFields(project, id, fields) {
   }
   cleanInPlace(type, item);
   if (speed !== undefined) setSpeed(project, id, speed);
+  settleSounds(project);
   return item;
 }
 

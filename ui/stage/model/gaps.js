@@ -9,14 +9,14 @@ import { spansOn } from './places.js';
 import { refuse } from './refuse.js';
 import { settleSounds } from './sounds.js';
 import { linked } from './ties.js';
-import { frameTime, layout } from './time.js';
+import { frameTime, layout, mainLayout } from './time.js';
 import { attempt } from './trial.js';
 
 const CLOSED = 0.0005;
 
 // Closes the empty time before a main clip; the clips after it come along.
 function closeBefore(project, clipId) {
-  const laid = layout(project);
+  const laid = mainLayout(project);
   const index = laid.clips.findIndex(({ clip }) => clip.id === clipId);
   if (index < 0) refuse(`There is no main clip "${clipId}".`);
   openMain(project);
@@ -27,7 +27,7 @@ function closeBefore(project, clipId) {
   delete project.clips[index].gap;
   followClips(project, before);
   settleSounds(project);
-  return roundMs(start - layout(project).clips[index].start);
+  return roundMs(start - mainLayout(project).clips[index].start);
 }
 
 /** Closes the empty time before a main clip; answers how many seconds. */

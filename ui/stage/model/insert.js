@@ -11,7 +11,7 @@ import { canPlaceSequence } from './sequences.js';
 import { settleSounds } from './sounds.js';
 import { spansOn } from './places.js';
 import { expanded } from './ties.js';
-import { clipDuration, layout } from './time.js';
+import { clipDuration, mainLayout } from './time.js';
 import { EDGE_TOL } from './limits.js';
 import { attempt, refusalOf } from './trial.js';
 
@@ -75,7 +75,7 @@ function openGap(project, trackId, t, length, { allLayers = false } = {}) {
   const layers = allLayers
     ? project.tracks.filter((l) => l.kind !== 'captions' && !(l.kind === 'audio' && l.main))
     : [named];
-  const laid = layout(project);
+  const laid = mainLayout(project);
   const plans = layers.map((track) => ({ track, spans: spansOn(project, track.id, laid) }));
   for (const { track, spans } of plans) {
     if (across(spans, at))
@@ -153,7 +153,7 @@ function pickedBlock(project, what, track, laid) {
 }
 
 function putOnMainAt(project, block, at, { dropped, map }) {
-  const { clips } = layout(project);
+  const { clips } = mainLayout(project);
   const before = clipStarts({ clips });
   const made = block.map(({ type, item, start }) => {
     if (type === 'clip') {
@@ -173,7 +173,7 @@ function putOnMainAt(project, block, at, { dropped, map }) {
   setGap(made[0].clip, start - prevEnd);
   if (next) setGap(next.clip, Math.max(0, next.start - (start + length)));
   project.clips.splice(index, 0, ...made.map(({ clip }) => clip));
-  const now = clipStarts(layout(project));
+  const now = clipStarts(mainLayout(project));
   const shifted = clips
     .filter((c) => Math.abs(now.get(c.clip.id) - c.start) > MOVED)
     .map((c) => c.clip.id);
@@ -226,7 +226,7 @@ export function insertInto(project, what, trackId, t) {
   openLayer(project, track);
 
   const isNew = isPlain(what?.item) && !(what.item.id && findItem(project, what.item.id));
-  const laid = layout(project);
+  const laid = mainLayout(project);
   const { picked, block } = isNew
     ? { picked: [], block: [newItem(project, what, track)] }
     : pickedBlock(project, isPlain(what?.item) ? what.item.id : what, track, laid);
@@ -252,7 +252,7 @@ export function insertInto(project, what, trackId, t) {
 
   // The rest of the selection goes along with what it is linked to, else with the item picked first.
   const index = itemIndex(project);
-  const starts = clipStarts(layout(project));
+  const starts = clipStarts(mainLayout(project));
   const startNow = (id) => starts.get(id) ?? index.get(id).item.start;
   const change = new Map(block.map((m) => [m.item.id, startNow(now(m.item.id)) - m.start]));
   const rest = picked.filter((m) => !block.includes(m));

@@ -7,7 +7,7 @@ import { refuse } from './refuse.js';
 import { overlaps, settleSounds } from './sounds.js';
 import { spotFinder } from './places.js';
 import { dropLoneTies } from './ties.js';
-import { clipDuration, clipGap, layout } from './time.js';
+import { clipDuration, clipGap, mainLayout } from './time.js';
 import { attempt } from './trial.js';
 
 const MOVED = 0.0005;
@@ -35,7 +35,7 @@ export function arrange(project, placed) {
  */
 export function followClips(project, before, { skip = new Set(), gentle = false } = {}) {
   const moves = new Map();
-  for (const { clip, start } of layout(project).clips) {
+  for (const { clip, start } of mainLayout(project).clips) {
     const dt = start - (before.get(clip.id) ?? start);
     if (clip.link && Math.abs(dt) >= MOVED) moves.set(clip.link, dt);
   }
@@ -70,7 +70,7 @@ const length = (clips) => clips.reduce((sum, clip) => sum + clipDuration(clip), 
 export function placeBlock(project, block, start) {
   const wanted = roundMs(Math.max(0, start));
   const moving = new Set(block);
-  const others = layout(project).clips.filter(({ clip }) => !moving.has(clip));
+  const others = mainLayout(project).clips.filter(({ clip }) => !moving.has(clip));
   const size = length(block);
   const shared = (o) => Math.min(o.end, wanted + size) - Math.max(o.start, wanted);
   const hits = others.filter((o) => overlaps(o.start, o.end, wanted, wanted + size));
@@ -109,7 +109,7 @@ export function clipsWithout(project, ids) {
   const gone = new Set(ids);
   const kept = [];
   let run = null;
-  for (const { clip, gap } of layout(project).clips) {
+  for (const { clip, gap } of mainLayout(project).clips) {
     if (gone.has(clip.id)) {
       run ??= { gap, length: -gap };
       run.length += gap + clipDuration(clip);
@@ -128,7 +128,7 @@ export function clipsWithout(project, ids) {
  * that moved goes with them.
  */
 export function storeClips(project, clips) {
-  const before = clipStarts(layout(project));
+  const before = clipStarts(mainLayout(project));
   // The clips that are kept stay the same objects, so that a selection keeps pointing at them.
   const known = new Map(itemsOf(project, 'clip').map((clip) => [clip.id, clip]));
   project.clips = clips.map((clip) => {
@@ -162,7 +162,7 @@ export function moveClip(project, clipId, start) {
   openMain(project);
   if (!Number.isFinite(start)) refuse('Give the new start in seconds.');
   return attempt(project, (p) => {
-    const before = clipStarts(layout(p));
+    const before = clipStarts(mainLayout(p));
     const at = placeBlock(p, [p.clips.find((clip) => clip.id === clipId)], start);
     followClips(p, before);
     settleSounds(p);
@@ -174,7 +174,7 @@ export function moveClip(project, clipId, start) {
 
 /** How far some main clips can go together when they want to move by `dt`. */
 export function mainFreeDt(project, ids, dt) {
-  const laid = layout(project).clips;
+  const laid = mainLayout(project).clips;
   const picked = laid.filter(({ clip }) => ids.has(clip.id));
   const others = laid.filter(({ clip }) => !ids.has(clip.id));
   const fits = picked.every(
@@ -195,7 +195,7 @@ export function mainFreeDt(project, ids, dt) {
 
 /** Moves main clips by `dt`; the others keep their starts. */
 export function placeMainFree(project, ids, dt) {
-  const placed = layout(project).clips.map(({ clip, start }) => ({
+  const placed = mainLayout(project).clips.map(({ clip, start }) => ({
     clip,
     start: ids.has(clip.id) ? roundMs(start + dt) : start,
   }));

@@ -19,7 +19,7 @@ import { refuse } from './refuse.js';
 import { overlaps, settleSounds } from './sounds.js';
 import { spotFinder } from './places.js';
 import { expanded, withMembers } from './ties.js';
-import { clipDuration, layout } from './time.js';
+import { clipDuration, mainLayout } from './time.js';
 import { addTrackTo } from './tracks.js';
 import { attempt, refusalOf } from './trial.js';
 
@@ -38,7 +38,7 @@ export function itemStart(project, id) {
   const found = findItem(project, id);
   if (!found) return null;
   if (found.type !== 'clip') return found.item.start;
-  return layout(project).clips.find(({ clip }) => clip === found.item).start;
+  return mainLayout(project).clips.find(({ clip }) => clip === found.item).start;
 }
 
 // The layers that items of a kind can lie on, top to bottom; no sound lies on the main audio layer.
@@ -107,7 +107,7 @@ function moveSelection(project, selection, opts) {
   const { dt = 0 } = opts;
   if (!Number.isFinite(dt)) refuse('Give the time change in seconds.');
 
-  const laid = layout(project);
+  const laid = mainLayout(project);
   const before = clipStarts(laid);
   const index = itemIndex(project);
   const main = mainTrack(project, 'video').id;
@@ -307,7 +307,7 @@ function putOnMain(project, itemId, start) {
   checkOpen(project, found);
   openMain(project);
   const at = startOr(start, found.item.start);
-  const before = clipStarts(layout(project));
+  const before = clipStarts(mainLayout(project));
   const { clip, link, dropped } = layerToClip(found.item);
   before.set(clip.id, found.item.start);
   found.list.splice(found.list.indexOf(found.item), 1);

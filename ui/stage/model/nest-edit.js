@@ -25,7 +25,7 @@ import {
 import { settleSounds } from './sounds.js';
 import { pieceId } from './split.js';
 import { dropLoneTies, withMembers } from './ties.js';
-import { clipDuration, clipGap, layout, speedOf } from './time.js';
+import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { attempt } from './trial.js';
 import { withTracks } from './clean.js';
 
@@ -36,7 +36,7 @@ export function nestItems(project, ids, name, frame) {
   withTracks(project);
   const canvas = needFrame(frame, sequenceCanvas(project, hostId(project)));
   const index = itemIndex(project);
-  const laid = layout(project);
+  const laid = mainLayout(project);
   const starts = clipStarts(laid);
   const picked = withMembers(project, [ids ?? []].flat())
     .map((id) => index.get(id))
@@ -156,7 +156,7 @@ function takeApart(project, itemId) {
   const { type, item } = openItem(project, itemId);
   const sequence = item.nest && findNest(project, item.nest);
   if (!sequence) refuse('This item is not a nest.');
-  const laid = layout(project);
+  const laid = mainLayout(project);
   const before = clipStarts(laid);
   const isClip = type === 'clip';
   const at = isClip ? before.get(itemId) : item.start;
@@ -183,7 +183,7 @@ function takeApart(project, itemId) {
     return piece;
   };
 
-  const pieces = layout(sequence)
+  const pieces = mainLayout(sequence)
     .clips.map(({ clip, start }) => cutToWindow(clip, 'clip', start, clipDuration(clip), window))
     .filter(Boolean);
   if (isClip) {

@@ -4,14 +4,14 @@ import { needTrack, trackById, trackLabel, tracksOfKind, TYPES_ON } from './laye
 import { openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
 import { linkedSounds, overlaps } from './sounds.js';
-import { layout } from './time.js';
+import { mainLayout } from './time.js';
 import { addTrackTo } from './tracks.js';
 
 /** What lies on a layer, as `{item, start, end}`; main clips on both main layers. */
 export function spansOn(project, trackId, laid) {
   const track = needTrack(project, trackId);
   if (track.main)
-    return (laid ?? layout(project)).clips.map(({ clip, start, end }) => ({
+    return (laid ?? mainLayout(project)).clips.map(({ clip, start, end }) => ({
       item: clip,
       start,
       end,

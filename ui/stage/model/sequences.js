@@ -13,7 +13,7 @@ import { openMain, openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
 import { settleSounds } from './sounds.js';
 import { spotFinder } from './places.js';
-import { layout } from './time.js';
+import { layout, mainLayout } from './time.js';
 import { attempt } from './trial.js';
 
 export const SEQUENCE_DEPTH = 'Sequences can hold sequences 4 levels deep at most.';
@@ -264,7 +264,7 @@ export function placeSequence(project, id, opts = {}) {
   if (track && track.id === mainTrack(project, 'video').id) {
     openMain(project);
     return attempt(project, (p) => {
-      const before = clipStarts(layout(p));
+      const before = clipStarts(mainLayout(p));
       const clip = nestClip(id, length);
       placeBlock(p, [clip], start);
       followClips(p, before);

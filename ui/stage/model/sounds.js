@@ -5,7 +5,7 @@ import { audible, layersOf, mainTrack, partnerMaps, trackById, trackLockReason }
 import { EDGE_TOL, NEST_DEPTH_MAX } from './limits.js';
 import { roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
-import { clipDuration, layout, speedOf } from './time.js';
+import { clipDuration, mainLayout, speedOf } from './time.js';
 import { addTrackTo } from './tracks.js';
 
 export const SOUND_MOVED = 'A sound moved to another layer to make room.';
@@ -47,7 +47,7 @@ const canBeHeard = (item, usual) =>
  * The sound of every main clip and video-layer item that takes room on its partner layer. Who has
  * the layout at hand passes it on.
  */
-export function linkedSounds(project, laid = layout(project)) {
+export function linkedSounds(project, laid = mainLayout(project)) {
   const hasSound = soundTest(project);
   const partners = partnerMaps(project).audio;
   const main = mainTrack(project, 'video')?.id ?? null;
@@ -116,7 +116,7 @@ function spansByTrack(spans) {
 export function settleSounds(project, { strict = false } = {}) {
   const added = ensurePartners(project);
   const moved = [];
-  const laid = layout(project);
+  const laid = mainLayout(project);
   let rooms = spansByTrack(linkedSounds(project, laid));
   const sounds = spansByTrack(itemsOf(project, 'sound'));
   const hits = (spans, item) =>

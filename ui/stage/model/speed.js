@@ -12,7 +12,7 @@ import { checkOpen, openItem } from './open-item.js';
 import { refuse } from './refuse.js';
 import { settleSounds } from './sounds.js';
 import { linked } from './ties.js';
-import { layout, speedOf } from './time.js';
+import { mainLayout, speedOf } from './time.js';
 
 export const SEQUENCE_SPEED =
   'A sequence plays at its own speed. Change the speed of the items inside it.';
@@ -35,16 +35,16 @@ export function checkSpeed(project, id, speed) {
 export function setSpeed(project, id, speed) {
   withTracks(project);
   const all = checkSpeed(project, id, speed);
-  const before = clipStarts(layout(project));
+  const before = clipStarts(mainLayout(project));
   for (const { type, item } of all) {
     const old = speedOf(item);
     if (old === speed) continue;
-    const laid = layout(project).clips;
+    const laid = mainLayout(project).clips;
     const index = type === 'clip' ? laid.findIndex(({ clip }) => clip === item) : -1;
     scaleKeys(item, old / speed);
     item.speed = speed;
     if (index < 0) item.duration = roundMs((item.duration * old) / speed);
-    else keepNext(laid[index + 1]?.clip, laid[index].end, layout(project).clips[index].end);
+    else keepNext(laid[index + 1]?.clip, laid[index].end, mainLayout(project).clips[index].end);
   }
   followClips(project, before, { skip: new Set(all.map(({ item }) => item.id)), gentle: true });
   settle(

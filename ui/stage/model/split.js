@@ -13,7 +13,7 @@ import { spansOn } from './places.js';
 import { refuse } from './refuse.js';
 import { settleSounds } from './sounds.js';
 import { dropLoneTies, expanded } from './ties.js';
-import { clipDuration, clipGap, layout, speedOf } from './time.js';
+import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { attempt } from './trial.js';
 import { withTracks } from './clean.js';
 
@@ -77,7 +77,7 @@ const spanOf = ({ type, item }, starts) => {
 /** The main clips with the one under `t` cut in two, as a new list. */
 export function splitAt(project, t) {
   openMain(project);
-  return layout(project).clips.flatMap(({ clip, start, end }) => {
+  return mainLayout(project).clips.flatMap(({ clip, start, end }) => {
     if (!inside(t, start, end)) return [clip];
     const copy = structuredClone(clip);
     return [copy, cutClip(copy, t - start)];
@@ -87,7 +87,7 @@ export function splitAt(project, t) {
 function splitWithLinked(project, id, t) {
   const found = openItem(project, id);
   if (found.type === 'comp') refuse(COMP_TEXT.split);
-  const starts = clipStarts(layout(project));
+  const starts = clipStarts(mainLayout(project));
   const span = spanOf(found, starts);
   if (!inside(t, span.start, span.end)) return null;
   const { link } = found.item;
@@ -127,19 +127,19 @@ function splitPicked(project, selection, t) {
   const ids = expanded(project, selection);
   const known = new Set(itemIndex(project).keys());
   const ends = new Map();
-  const starts = clipStarts(layout(project));
+  const starts = clipStarts(mainLayout(project));
   for (const found of itemIndex(project).values())
     ends.set(found.item.id, spanOf(found, starts).end);
   for (const id of ids) {
     const found = itemIndex(project).get(id);
-    const { start, end } = spanOf(found, clipStarts(layout(project)));
+    const { start, end } = spanOf(found, clipStarts(mainLayout(project)));
     if (!inside(t, start, end)) continue;
     if (found.type === 'comp') notes.add(COMP_TEXT.split);
     else splitWithLinked(project, id, t);
   }
   const index = itemIndex(project);
   const right = [...index.keys()].filter((id) => !known.has(id));
-  const after = clipStarts(layout(project));
+  const after = clipStarts(mainLayout(project));
   const left = [...index.values()]
     .filter((f) => known.has(f.item.id) && spanOf(f, after).end < ends.get(f.item.id) - EDGE_TOL)
     .map(({ item }) => item.id);
@@ -149,7 +149,7 @@ function splitPicked(project, selection, t) {
 
 // A group that was cut stays a group on each side of the cut.
 function splitGroups(project, right, t) {
-  const starts = clipStarts(layout(project));
+  const starts = clipStarts(mainLayout(project));
   const all = [...itemIndex(project).values()];
   const cut = new Set(all.filter((f) => right.has(f.item.id)).map((f) => f.item.group));
   for (const group of cut) {
@@ -184,7 +184,7 @@ function trimReversed(item, was) {
 }
 
 function trimClip(project, clip, { start, end }) {
-  const laid = layout(project).clips;
+  const laid = mainLayout(project).clips;
   const index = laid.findIndex((c) => c.clip === clip);
   const { start: s0, end: e0 } = laid[index];
   const was = { ...clip };
@@ -196,13 +196,13 @@ function trimClip(project, clip, { start, end }) {
     if (clipGap(clip)) setGap(clip, Math.max(0, clipGap(clip) + d));
   }
   if (Number.isFinite(end)) {
-    const from = layout(project).clips[index].start;
+    const from = mainLayout(project).clips[index].start;
     const length = Math.max(SPLIT_MIN, end - from);
     cutKeys(clip, length);
     clip.out = roundMs(clip.in + length * speed);
   }
   trimReversed(clip, was);
-  keepNext(laid[index + 1]?.clip, e0, layout(project).clips[index].end);
+  keepNext(laid[index + 1]?.clip, e0, mainLayout(project).clips[index].end);
 }
 
 // How far an item can be stretched on its layer before it meets another.
@@ -255,7 +255,7 @@ export function trimItem(project, id, edges) {
   withTracks(project);
   const found = openItem(project, id);
   const { type, item } = found;
-  const laid = layout(project);
+  const laid = mainLayout(project);
   const before = clipStarts(laid);
   const partners = partnersInStep(project, found, spanOf(found, before));
   if (type !== 'clip') {
@@ -276,7 +276,7 @@ export function trimItem(project, id, edges) {
   }
   const was = { in: item.in, start: before.get(id) };
   trimClip(project, item, edges);
-  const now = spanOf(found, clipStarts(layout(project)));
+  const now = spanOf(found, clipStarts(mainLayout(project)));
   const cut = (item.in - was.in) / speedOf(item);
   // A clip that follows another directly keeps its start: its content moves, and the sound with it.
   const moved = now.start - was.start - cut;
@@ -293,4 +293,4 @@ export function trimItem(project, id, edges) {
 
 /** The main clip whose span holds `t` away from its edges, or null. */
 export const clipUnder = (project, t) =>
-  layout(project).clips.find(({ start, end }) => inside(t, start, end))?.clip ?? null;
+  mainLayout(project).clips.find(({ start, end }) => inside(t, start, end))?.clip ?? null;

@@ -14,8 +14,8 @@ export const clipDuration = (clip) =>
 /** The empty time before a main clip. */
 export const clipGap = (clip) => (Number.isFinite(clip.gap) && clip.gap > 0 ? clip.gap : 0);
 
-/** Where every main clip is, and how long the sequence is: the one place that decides it. */
-export function layout(project) {
+/** Where every main clip is, and where the last one ends. */
+export function mainLayout(project) {
   let end = 0;
   const clips = itemsOf(project, 'clip').map((clip, index) => {
     const gap = clipGap(clip);
@@ -23,7 +23,13 @@ export function layout(project) {
     end = start + clipDuration(clip);
     return { clip, index, start, end, gap };
   });
-  return { duration: Math.max(end, itemsEnd(project)), mainEnd: end, clips };
+  return { mainEnd: end, clips };
+}
+
+/** The same and how long the sequence is: the one place that decides it. */
+export function layout(project) {
+  const { mainEnd, clips } = mainLayout(project);
+  return { duration: Math.max(mainEnd, itemsEnd(project)), mainEnd, clips };
 }
 
 /** The end of the last caption that was typed by hand in a project without speech. */
@@ -48,7 +54,7 @@ export function itemsEnd(project) {
 
 /** The main clip under `t` and the second of its file that plays then; null in empty time. */
 export function timelineToSource(project, t) {
-  const { clips } = layout(project);
+  const { clips } = mainLayout(project);
   const at = clips.find(({ start, end }) => t >= start - SLACK && t < end - SLACK);
   if (at) {
     const { clip, index, start } = at;
@@ -62,7 +68,7 @@ export function timelineToSource(project, t) {
 
 /** When second `s` of a file plays first, or null. */
 export function sourceToTimeline(project, mediaId, s) {
-  const at = layout(project).clips.find(
+  const at = mainLayout(project).clips.find(
     ({ clip }) => clip.media === mediaId && s >= clip.in - SLACK && s < clip.out - SLACK,
   );
   return at ? at.start + Math.max(0, s - at.clip.in) / speedOf(at.clip) : null;
