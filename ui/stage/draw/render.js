@@ -1,6 +1,10 @@
 // Where the film's page begins: the renderer's bundle holds this module and what it imports.
+import { captionSample as styleCard } from './caption-sample.js';
 import { loadStageFonts, stageFontsReady } from './fonts.js';
 import { buildScene } from './scene.js';
+
+/** The card of a caption style, for pages that have only the bundle. */
+export const captionSample = styleCard;
 
 /**
  * Builds the scene of `project` on the markup that stands in `root` and hands its timeline to the
