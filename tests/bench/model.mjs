@@ -92,12 +92,13 @@ report('Drag step, a text', time(dragStep('t299')), copy, 2);
 report('Drag step, a clip with its own sound', time(dragStep('c499')), copy, 2);
 report('Drag step, a clip with a linked sound', time(dragStep('c250')), copy, 2);
 
-const captions = time(() => M.captionGroups(project), 5);
+const once = largeProject();
+const captions = time(() => M.captionGroups(once));
 report('captionGroups of 10,000 words', captions, clean, 5);
 const twice = largeProject(20000);
 report(
   'captionGroups of twice the words',
-  time(() => M.captionGroups(twice), 5),
+  time(() => M.captionGroups(twice)),
   captions,
   2.5,
 );
