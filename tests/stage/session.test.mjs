@@ -1,0 +1,310 @@
+// The editing session: undo, merging, refusals and saving, without a page.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import { Session } from '../../ui/js/session/session.js';
+import { M, loadModel } from '../../ui/js/stage-api.js';
+
+await loadModel();
+
+/** A session whose clock, timers and file are the test's. `file.refuse` fails the next save. */
+function open(project = {}) {
+  const file = { saves: [], modified: 'm0' };
+  const clock = { now: 0, timers: new Map(), next: 1 };
+  const told = [];
+  const S = new Session(
+    { id: 'p-1', name: '0', modified: 'm0', ...project },
+    {
+      toast: (text) => told.push(text),
+      now: () => clock.now,
+      setTimeout(fn, ms) {
+        clock.timers.set(clock.next, { fn, at: clock.now + ms });
+        return clock.next++;
+      },
+      clearTimeout: (id) => clock.timers.delete(id),
+      async save(root, base) {
+        const { refuse } = file;
+        file.refuse = null;
+        const sent = JSON.parse(JSON.stringify(root));
+        file.sent = (file.sent ?? 0) + 1;
+        await file.busy;
+        if (refuse) throw new Error(refuse);
+        if (base !== file.modified) throw new Error('This project was changed somewhere else.');
+        file.saves.push(sent);
+        file.modified = `m${file.saves.length}`;
+        return { modified: file.modified };
+      },
+    },
+  );
+  /** Lets time pass, with the timers that are due and what they start. */
+  const pass = async (ms) => {
+    clock.now += ms;
+    for (const [id, timer] of [...clock.timers]) {
+      if (timer.at > clock.now) continue;
+      clock.timers.delete(id);
+      timer.fn();
+    }
+    await new Promise((resolve) => setImmediate(resolve));
+  };
+  return { S, file, clock, told, pass };
+}
+
+const rename = (name) => (project) => void (project.name = name);
+const refusing = () => {
+  throw new M.TrackError('no');
+};
+const video = { id: 'm1', kind: 'video', name: 'v.mp4', duration: 10, hasAudio: true };
+const clip = (id, from, to) => ({ id, media: 'm1', in: from, out: to });
+
+test('a refused edit changes nothing, and costs neither redo nor the next undo step', () => {
+  const { S } = open();
+  S.edit('A', rename('A'));
+  S.undo();
+  const halfway = (project) => {
+    project.name = 'half';
+    refusing();
+  };
+  assert.throws(() => S.edit('B', halfway, { key: 'k' }), { message: 'no' });
+  assert.equal(S.root.name, '0');
+  assert.ok(S.canRedo);
+  S.edit('C', rename('C'), { key: 'k' });
+  S.undo();
+  assert.equal(S.root.name, '0');
+});
+
+test('a merged edit that is refused half-way is taken back whole', () => {
+  const { S } = open();
+  S.edit('A', rename('A'), { key: 'k' });
+  const halfway = (project) => {
+    project.name = 'half';
+    refusing();
+  };
+  assert.throws(() => S.edit('A', halfway, { key: 'k' }));
+  assert.equal(S.root.name, 'A');
+  S.undo();
+  assert.equal(S.root.name, '0');
+});
+
+for (const [why, key, gap, steps] of [
+  ['quick edits with one key are one step', 'k', 1000, 1],
+  ['slow ones are two', 'k', 2000, 2],
+  ['without a key nothing merges', '', 10, 2],
+]) {
+  test(why, () => {
+    const { S, clock } = open();
+    S.edit('A', rename('A'), { key });
+    clock.now += gap;
+    S.edit('B', rename('B'), { key });
+    assert.equal(S.undoStack.length, steps);
+  });
+}
+
+test('a hundred steps are kept, and each brings back exactly its project', () => {
+  const { S } = open({ media: [video], clips: [clip('c1', 0, 5)] });
+  const states = [];
+  for (let i = 0; i < 103; i++) {
+    states.push(JSON.stringify(S.root));
+    S.edit('Move', (project) => {
+      project.clips[0].x = i / 100;
+      project.markers = [...project.markers, { id: `mk${i}`, t: i, name: 'ä😀"' }];
+    });
+  }
+  const newest = JSON.stringify(S.root);
+  assert.equal(S.undoStack.length, 100);
+  for (let i = 102; i >= 3; i--) {
+    S.undo();
+    assert.equal(JSON.stringify(S.root), states[i]);
+  }
+  assert.equal(S.undo(), null);
+  while (S.redo());
+  assert.equal(JSON.stringify(S.root), newest);
+});
+
+test('undo leaves files, folders, look files, view data and a new name alone', () => {
+  const { S } = open();
+  S.edit('Move', (project) => project.markers.push({ id: 'mk1', t: 1, name: '' }));
+  S.edit(
+    'Import',
+    (project) => {
+      project.media = [video];
+      project.mediaFolders = [{ id: 'f1', name: 'Bin' }];
+      project.luts = [{ id: 'l1', name: 'Look', size: 33 }];
+      project.view = { seqTabs: {} };
+      project.name = 'Renamed';
+    },
+    { history: false },
+  );
+  S.undo();
+  assert.deepEqual(S.root.markers, []);
+  assert.deepEqual(S.root.media, [video]);
+  assert.equal(S.root.mediaFolders.length, 1);
+  assert.equal(S.root.luts.length, 1);
+  assert.ok(S.root.view);
+  assert.equal(S.root.name, 'Renamed');
+});
+
+test('undo of a replaced file brings its record back with the items that use it', () => {
+  const { S } = open({ media: [video, { ...video, id: 'spare' }], clips: [clip('c1', 0, 5)] });
+  S.edit('Replace file', (project) => {
+    project.media = [{ ...video, id: 'm2' }];
+    project.clips[0].media = 'm2';
+  });
+  S.undo();
+  assert.equal(S.root.clips[0].media, 'm1');
+  assert.deepEqual(S.root.media.map(({ id }) => id).sort(), ['m1', 'm2']);
+});
+
+test('a drag is one step; one that changes nothing is none, and is not saved', () => {
+  const { S } = open();
+  S.begin('Move');
+  S.end();
+  assert.equal(S.saveState, 'saved');
+  assert.equal(S.canUndo, false);
+  S.begin('Move');
+  for (const name of ['a', 'b', 'c']) S.edit('Move', rename(name), { live: true });
+  assert.equal(S.saveState, 'saved');
+  S.end();
+  assert.equal(S.undoStack.length, 1);
+  S.undo();
+  assert.equal(S.root.name, '0');
+});
+
+test('a refusal within a drag goes back to where the drag began', () => {
+  const { S } = open();
+  S.begin('Move');
+  S.edit('Move', rename('a'), { live: true });
+  assert.throws(() => S.edit('Move', refusing, { live: true }));
+  S.end();
+  assert.equal(S.root.name, '0');
+  assert.equal(S.canUndo, false);
+});
+
+const nested = {
+  media: [video],
+  clips: [clip('c1', 0, 5), { id: 'c2', nest: 'n1', media: null, in: 0, out: 3 }],
+  nests: {
+    n1: { name: 'One', duration: 3, clips: [{ id: 'c3', nest: 'n2', media: null, in: 0, out: 3 }] },
+    n2: { name: 'Two', duration: 3, clips: [clip('c4', 0, 3)] },
+    lone: { name: 'Lone', duration: 3, clips: [clip('c5', 0, 3)] },
+  },
+};
+
+test('a sequence opens by the way that shows it, is edited in place, and stays open after undo', () => {
+  const { S } = open(nested);
+  assert.ok(S.openSequence('n2'));
+  assert.deepEqual(S.nestPath, ['n1', 'n2']);
+  S.edit('Trim', (project) => (project.clips[0].out = 2));
+  const saved = JSON.parse(JSON.stringify(S.root));
+  assert.equal(saved.nests.n2.clips[0].out, 2);
+  assert.equal(saved.nests.n2.duration, 2);
+  assert.equal(saved.nests.n2.media, undefined);
+  S.undo();
+  assert.deepEqual(S.nestPath, ['n1', 'n2']);
+  assert.equal(S.project.clips[0].out, 3);
+  assert.ok(S.openSequence('lone'));
+  assert.deepEqual(S.nestPath, ['lone']);
+  assert.equal(S.openSequence('constructor'), false);
+});
+
+test('undoing the step that made the open sequence shows the sequence around it', () => {
+  const { S } = open({ media: [video], clips: [clip('c1', 0, 5)] });
+  S.edit('Nest', (project) => M.nestItems(project, ['c1']));
+  const shown = S.project.clips[0].id;
+  assert.ok(S.openNest(shown));
+  S.undo();
+  assert.deepEqual(S.nestPath, []);
+  assert.equal(S.project.clips[0].id, 'c1');
+});
+
+test('what is deleted or locked leaves the selection', () => {
+  const { S, told } = open({ media: [video], clips: [clip('c1', 0, 5), clip('c2', 5, 9)] });
+  S.selectMany([
+    { type: 'clip', id: 'c1' },
+    { type: 'clip', id: 'c2' },
+  ]);
+  S.edit('Delete', (project) => M.deleteItems(project, ['c1']));
+  assert.deepEqual(S.selection, [{ type: 'clip', id: 'c2' }]);
+  S.edit('Lock', (project) => M.setTrack(project, 'V1', { locked: true }));
+  assert.equal(S.sel, null);
+  S.select('clip', 'c2');
+  assert.equal(S.sel, null);
+  assert.match(told.at(-1), /locked/);
+});
+
+test('saving waits for a pause in the work, and what changes meanwhile is saved after', async () => {
+  const { S, file, pass } = open();
+  S.edit('A', rename('A'));
+  await pass(700);
+  S.edit('B', rename('B'));
+  await pass(700);
+  assert.equal(file.saves.length, 0);
+  await pass(100);
+  assert.equal(file.saves[0].name, 'B');
+  assert.equal(S.saveState, 'saved');
+  S.edit('C', rename('C'));
+  file.busy = new Promise((resolve) => setTimeout(resolve, 5));
+  const saving = S.flush();
+  await pass(0);
+  S.edit('D', rename('D'));
+  await saving;
+  assert.deepEqual([file.saves.at(-1).name, S.saveState], ['C', 'dirty']);
+  await pass(800);
+  assert.equal(file.saves.at(-1).name, 'D');
+});
+
+test('a failed save tells why and is tried again', async () => {
+  const { S, file } = open();
+  S.edit('A', rename('A'));
+  file.refuse = 'The disk is full.';
+  await S.flush();
+  assert.deepEqual([S.saveState, S.saveError], ['error', 'The disk is full.']);
+  await S.flush();
+  assert.deepEqual([S.saveState, S.saveError], ['saved', '']);
+});
+
+test('a guard that says no postpones the save', async () => {
+  const { S, file, pass } = open();
+  let answer = false;
+  S.guard = async () => answer;
+  S.edit('A', rename('A'));
+  await pass(800);
+  assert.deepEqual([file.saves.length, S.saveState], [0, 'dirty']);
+  answer = true;
+  await pass(1500);
+  assert.equal(file.saves.length, 1);
+});
+
+test('somebody else wrote the file between guard and save: nothing of theirs is overwritten', async () => {
+  const { S, file } = open();
+  S.edit('A', rename('A'));
+  file.modified = 'theirs';
+  await S.flush();
+  assert.deepEqual([file.saves.length, S.saveState], [0, 'error']);
+
+  // With a guard the person decides; to keep the own version is to take over the time stamp.
+  let asked = 0;
+  S.guard = async () => {
+    if (asked++) S.root.modified = file.modified;
+    return true;
+  };
+  await S.flush();
+  assert.deepEqual([asked, file.saves.length, S.saveState], [2, 1, 'saved']);
+});
+
+test('while the page goes away the save leaves at once, without a question', () => {
+  const { S, file } = open();
+  S.guard = () => new Promise(() => {});
+  S.edit('A', rename('A'));
+  S.flush({ leaving: true });
+  assert.equal(file.sent, 1);
+});
+
+test('a project from the disk takes the place of everything, also of a save under way', async () => {
+  const { S } = open(nested);
+  S.openSequence('n1');
+  S.edit('A', (project) => (project.clips[0].out = 1));
+  const saving = S.flush();
+  S.replaceFromDisk({ id: 'p-1', name: 'theirs', modified: 'm9' });
+  await saving;
+  assert.deepEqual([S.root.name, S.root.modified], ['theirs', 'm9']);
+  assert.deepEqual([S.canUndo, S.saveState, S.nestPath], [false, 'saved', []]);
+});
