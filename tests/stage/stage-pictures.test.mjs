@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { MIXED_TIMES, mixedTexts } from '../support/mixed-project.mjs';
 import { ssim, stageBrowser } from '../support/stage-pages.mjs';
 
 let stage;
@@ -70,8 +71,9 @@ test('a moment looks the same however the page got there', async () => {
 });
 
 test('the preview shows what the film will show', async () => {
-  const [film, preview] = [await stage.open(texts), await stage.open(texts, 'preview')];
-  for (const t of [0.4, 0.9, 1.5, 2, 2.8]) {
+  const project = { ...mixedTexts(), shapes: [...mixedTexts().shapes, ...texts.shapes] };
+  const [film, preview] = [await stage.open(project), await stage.open(project, 'preview')];
+  for (const t of MIXED_TIMES) {
     await preview.at(t);
     await preview.page.waitForTimeout(60); // masks wait for their pictures
     assert.ok(ssim(await film.at(t), await preview.at(t)) >= 0.95, `at ${t} s`);
