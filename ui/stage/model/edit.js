@@ -124,11 +124,18 @@ const sharedSource = (a, b) => Math.min(a.out, b.out) - Math.max(a.in, b.in);
 // The parts of separated sounds that belong to a kept clip, each in step with its picture.
 function cutSounds(clip, start, sounds) {
   const speed = speedOf(clip);
+  const covered = [];
   return sounds.flatMap((sound) => {
     const end = sound.in + sound.duration * speedOf(sound);
-    const from = Math.max(sound.in, clip.in);
-    const to = Math.min(end, clip.out);
+    let from = Math.max(sound.in, clip.in);
+    let to = Math.min(end, clip.out);
+    // A stretch that played in two clips has two sounds, of which one is enough.
+    for (const [a, b] of covered) {
+      if (from >= a && from < b) from = b;
+      if (to > a && to <= b) to = a;
+    }
     if (to - from <= SHORTEST_KEEP) return [];
+    covered.push([from, to]);
     const part = { ...structuredClone(sound), id: pieceId(sound), link: clip.link };
     delete part.keys;
     delete part.group;
@@ -155,24 +162,25 @@ export function applyKeep(project, mediaId, keep) {
   const sounds = itemsOf(project, 'sound').filter((s) => links.has(s.link) && s.media === mediaId);
   for (const item of sounds) checkOpen(project, { type: 'sound', item });
 
-  const made = clips.filter((clip) => !itemsOf(project, 'clip').includes(clip));
-  const source = new Map();
-  for (const clip of made) {
+  const cut = [];
+  for (const clip of clips) {
+    if (itemsOf(project, 'clip').includes(clip)) continue;
     const from = old.reduce(
       (a, b) => (sharedSource(clip, b) > sharedSource(clip, a) ? b : a),
       old[0],
     );
     if (!from?.detached) continue;
     clip.detached = true;
-    source.set(clip, from);
+    // Its own sound first, then those of other old clips that it reaches into.
+    const own = sounds.toSorted((a, b) => (b.link === from.link) - (a.link === from.link));
+    cut.push({ clip, own });
   }
   storeClips(project, clips);
   if (sounds.length) project.audio = project.audio.filter((item) => !sounds.includes(item));
   const starts = clipStarts(mainLayout(project));
   const spots = spotFinder(project);
-  for (const [clip, from] of source) {
+  for (const { clip, own } of cut) {
     clip.link = uid('l');
-    const own = sounds.filter((sound) => sound.link === from.link);
     for (const part of cutSounds(clip, starts.get(clip.id), own)) {
       spots.place('sound', part);
       project.audio.push(part);

@@ -1,0 +1,287 @@
+// Editing clips and items: what a person finds on the timeline after each edit.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import * as M from '../../ui/stage/model.js';
+
+const MEDIA = [
+  { id: 'v', kind: 'video', duration: 60, width: 1920, height: 1080 },
+  { id: 'p', kind: 'image', width: 100, height: 100 },
+];
+const make = (lists) => M.normalizeProject({ media: MEDIA, ...lists });
+const clip = (id, from, to, more) => ({ id, media: 'v', in: from, out: to, ...more });
+const starts = (project) =>
+  M.layout(project).clips.map(({ start }) => Math.round(start * 1e3) / 1e3);
+const parts = (project) => project.clips.map((c) => [c.in, c.out]);
+const soundAt = (project) =>
+  project.audio
+    .toSorted((a, b) => a.start - b.start)
+    .map((a) => [a.start, a.in, a.duration].map((v) => Math.round(v * 1e3) / 1e3));
+
+/** A refused edit says why and leaves the project as it was. */
+function refused(project, sentence, edit) {
+  const before = JSON.stringify(project);
+  assert.throws(() => edit(project), { name: 'TrackError', message: sentence });
+  assert.equal(JSON.stringify(project), before);
+}
+
+// ---- placing
+
+for (const [why, args, want] of [
+  ['it fits where it is dropped', [4, 10, 6, 2], 6],
+  ['it does not pass the next clip', [4, 10, 9, 2], 8],
+  ['it fills the hole from its start', [4, 10, 6, 7], 4],
+  ['nothing follows', [4, null, 6, 2], 6],
+])
+  test(`on the main layer: ${why}`, () => assert.equal(M.mainInsertStart(...args), want));
+
+const layered = () =>
+  make({
+    clips: [clip('c1', 0, 4), clip('c2', 6, 9)],
+    overlays: [
+      { id: 'o1', media: 'v', start: 5, duration: 2 },
+      { id: 'o2', media: 'v', start: 9, duration: 1 },
+    ],
+  });
+
+for (const [why, edit, want] of [
+  ['empty time', (p) => M.insertGap(p, 'V2', 5, 3), { o: [8, 12], c: [0, 4] }],
+  ['a clip moved past the end', (p) => M.moveClip(p, 'c1', 20), { o: [5, 9], c: [4, 20] }],
+  ['a clip dropped on another', (p) => M.moveClip(p, 'c2', 0.2), { o: [5, 9], c: [0, 3] }],
+  [
+    'clips can not pass 0',
+    (p) => M.moveItems(p, ['c1', 'c2'], { dt: -100 }),
+    { o: [5, 9], c: [0, 4] },
+  ],
+  ['off the main layer', (p) => M.moveClipToTrack(p, 'c1', 'V2'), { o: [5, 9, 0], c: [4] }],
+  ['onto the main layer', (p) => M.moveItemToMain(p, 'o2', 4), { o: [5], c: [0, 4, 5] }],
+  ['inserted between clips', (p) => M.insertItems(p, ['o1'], 'V1', 4), { o: [9], c: [0, 4, 6] }],
+  ['all gaps of a layer', (p) => M.closeAllGaps(p, 'V2'), { o: [0, 2], c: [0, 4] }],
+])
+  test(`moving: ${why}`, () => {
+    const project = layered();
+    edit(project);
+    assert.deepEqual({ o: project.overlays.map((o) => o.start), c: starts(project) }, want);
+  });
+
+for (const [sentence, edit] of [
+  [M.NOT_A_CUT, (p) => M.insertGap(p, 'V2', 6, 3)],
+  [M.NOT_A_CUT, (p) => M.insertItems(p, ['o2'], 'V1', 2)],
+  ['That spot on "Video 2" is taken.', (p) => M.moveItems(p, ['o1'], { dt: 3.5 })],
+  ['"Video 2" already has something at that time.', (p) => M.setItemFields(p, 'o1', { start: 8 })],
+  ['Pick something first.', (p) => M.moveItems(p, [], { dt: 1 })],
+  ['There is no item "constructor".', (p) => M.moveItems(p, ['constructor'], { dt: 1 })],
+])
+  test(`refused: ${sentence}`, () => refused(layered(), sentence, edit));
+
+test('a locked layer keeps a linked sound, and with it the clip, in place', () => {
+  const project = make({ clips: [clip('c1', 0, 4), clip('c2', 4, 8)] });
+  M.unlinkSound(project, 'c2');
+  M.setTrack(project, 'A2', { locked: true });
+  refused(project, 'The layer "Audio 2" is locked. Unlock it first.', (p) =>
+    M.moveClip(p, 'c2', 9),
+  );
+});
+
+test('removing a clip closes up, but not over empty time', () => {
+  const project = make({ clips: [clip('c1', 0, 4), clip('c2', 0, 2), clip('c3', 0, 1)] });
+  M.deleteItems(project, ['c2']);
+  assert.deepEqual(starts(project), [0, 4]);
+  project.clips[1].gap = 1;
+  M.deleteItems(project, ['c1']);
+  assert.deepEqual(starts(project), [5]);
+});
+
+// ---- cutting
+
+test('kept stretches are joined, slivers dropped, and stand where the file stood', () => {
+  const project = make({ clips: [clip('c0', 0, 1, { media: 'p' }), clip('c1', 0, 9, { gap: 2 })] });
+  const keep = [
+    { start: 1, end: 2 },
+    { start: 1.5, end: 3 },
+    { start: 5, end: 5.01 },
+  ];
+  const made = M.clipsFromKeep(project, 'v', keep);
+  assert.deepEqual(
+    made.map((c) => [c.in, c.out, c.gap]),
+    [
+      [0, 1, undefined],
+      [1, 3, 2],
+    ],
+  );
+});
+
+test('a separated sound is cut with its picture, each pair linked', () => {
+  const project = make({ clips: [clip('c1', 0, 10), clip('c2', 20, 22)] });
+  M.unlinkSound(project, 'c1');
+  M.splitItem(project, 'c1', 4);
+  assert.deepEqual(soundAt(project), [
+    [0, 0, 4],
+    [4, 4, 6],
+  ]);
+  M.applyKeep(project, 'v', [
+    { start: 1, end: 3 },
+    { start: 5, end: 8 },
+    { start: 20, end: 22 },
+  ]);
+  assert.deepEqual(starts(project), [0, 2, 5]);
+  assert.deepEqual(soundAt(project), [
+    [0, 1, 2],
+    [2, 5, 3],
+  ]);
+  M.applyKeep(project, 'v', [
+    { start: 1, end: 3 },
+    { start: 5, end: 8 },
+    { start: 20, end: 22 },
+  ]);
+  assert.equal(project.audio.length, 2, 'keeping the same again changes nothing');
+  const [first, second, third] = project.clips;
+  assert.ok(first.detached && first.link !== second.link && !third.detached);
+  M.moveClip(project, second.id, 20);
+  assert.deepEqual(soundAt(project)[1], [20, 5, 3]);
+});
+
+test('a kept stretch over an old cut has its whole separated sound', () => {
+  const project = make({ clips: [clip('c1', 0, 10)] });
+  M.unlinkSound(project, 'c1');
+  M.splitItem(project, 'c1', 4);
+  M.applyKeep(project, 'v', [{ start: 1, end: 8 }]);
+  assert.deepEqual(soundAt(project), [
+    [0, 1, 3],
+    [3, 4, 4],
+  ]);
+});
+
+test('trimming a clip keeps its separated sound and the later ones in step', () => {
+  const project = make({ clips: [clip('c1', 0, 4), clip('c2', 10, 14)] });
+  M.unlinkSound(project, 'c1');
+  M.unlinkSound(project, 'c2');
+  M.trimItem(project, 'c1', { start: 1 });
+  assert.deepEqual(parts(project)[0], [1, 4]);
+  assert.deepEqual(soundAt(project), [
+    [0, 1, 3],
+    [3, 10, 4],
+  ]);
+  M.trimItem(project, 'c1', { end: 2 });
+  assert.deepEqual(soundAt(project), [
+    [0, 1, 2],
+    [2, 10, 4],
+  ]);
+});
+
+for (const [why, edges, want] of [
+  ['its start later, after empty time', { start: 3 }, { parts: [1, 5], starts: [0, 3, 7] }],
+  ['its start earlier, into empty time', { start: 1 }, { parts: [0, 5], starts: [0, 2, 7] }],
+  ['its end earlier', { end: 4 }, { parts: [0, 2], starts: [0, 2, 4] }],
+])
+  test(`trimming a clip: ${why}`, () => {
+    const project = make({
+      clips: [clip('c0', 0, 1), clip('c1', 0, 5, { gap: 1 }), clip('c2', 0, 1)],
+    });
+    M.trimItem(project, 'c1', edges);
+    assert.deepEqual({ parts: parts(project)[1], starts: starts(project) }, want);
+  });
+
+test('a faster clip leaves the next one in place when empty time follows', () => {
+  const project = make({ clips: [clip('c1', 0, 4), clip('c2', 0, 1, { gap: 1 })] });
+  M.setSpeed(project, 'c1', 2);
+  assert.deepEqual(starts(project), [0, 5]);
+  assert.equal(project.clips[1].gap, 3);
+});
+
+test('both parts of a split backwards clip go on where the film was', () => {
+  const project = make({ clips: [clip('c1', 0, 10)] });
+  M.setReversed(project, 'c1', { file: 'rev-0-10000.mp4', in: 0, out: 10 });
+  const second = M.splitItem(project, 'c1', 4);
+  const [first] = project.clips;
+  const played = (c) => [M.reversedPart(c).start, c.reversed.in, c.reversed.out];
+  assert.deepEqual(
+    [played(first), played(second)],
+    [
+      [0, 6, 10],
+      [4, 0, 6],
+    ],
+  );
+  for (let twice = 0; twice < 2; twice++) M.trimItem(project, first.id, { end: 3 });
+  assert.deepEqual(played(first), [0, 7, 10]);
+});
+
+test('a split text neither leaves nor comes in at the cut', () => {
+  const project = make({
+    titles: [{ id: 't', text: 'a', start: 0, duration: 4, animOut: 'fade' }],
+  });
+  const second = M.splitItem(project, 't', 2);
+  const [first] = project.titles;
+  assert.deepEqual([first.anim, first.animOut], ['rise', 'none']);
+  assert.deepEqual([second.anim, second.animOut], ['none', 'fade']);
+});
+
+test('a shorter text keeps what its keyframes show until its end', () => {
+  const keys = {
+    opacity: [
+      { t: 0, v: 0 },
+      { t: 2.5, v: 1 },
+      { t: 3, v: 0 },
+    ],
+  };
+  const project = make({ titles: [{ id: 't', text: 'a', start: 0, duration: 4, keys }] });
+  const item = M.setItemFields(project, 't', { duration: 2 });
+  assert.deepEqual(
+    item.keys.opacity.map(({ t, v }) => [t, v]),
+    [
+      [0, 0],
+      [2, 0.8],
+    ],
+  );
+});
+
+test('a group that is cut stays a group on both sides', () => {
+  const project = make({
+    titles: [
+      { id: 't1', text: 'a', start: 0, duration: 4 },
+      { id: 't2', text: 'b', start: 5, duration: 1 },
+    ],
+    shapes: [{ id: 's1', start: 1, duration: 3 }],
+  });
+  M.groupItems(project, ['t1', 't2', 's1']);
+  const { left, right } = M.splitItems(project, ['t1'], 2);
+  assert.deepEqual([left.sort(), right.length], [['s1', 't1'], 2]);
+  assert.deepEqual(M.groupMembers(project, 't2').sort(), ['t2', ...right].sort());
+});
+
+test('no group or link is left with a single item', () => {
+  const project = make({
+    clips: [clip('c1', 0, 4)],
+    titles: [{ id: 't1', start: 0, duration: 1 }],
+  });
+  const sound = M.unlinkSound(project, 'c1');
+  M.storeClips(project, M.removeClip(project, 'c1'));
+  assert.equal(project.audio[0].id, sound.id);
+  assert.ok(!project.audio[0].link);
+});
+
+test('a frozen moment takes over the empty time before its clip', () => {
+  const project = make({ clips: [clip('c1', 0, 4, { gap: 1 })] });
+  const picture = M.insertFreeze(project, 'c1', 1, 'p', 2);
+  assert.deepEqual(
+    project.clips.map((c) => c.id),
+    [picture.id, 'c1'],
+  );
+  assert.deepEqual(starts(project), [1, 3]);
+});
+
+for (const [why, fields, sentence] of [
+  ['a field of another kind', { fadeIn: 1 }, 'A title has no field "fadeIn".'],
+  ['an inherited name', { constructor: 1 }, 'A title has no field "constructor".'],
+  ['a main layer', { track: 'V1' }, '"V1" is not a text layer for this item.'],
+  ['a bad direction', { animDir: 'in' }, '"animDir" is one of: left, right, top, bottom.'],
+])
+  test(`fields: ${why} is refused`, () =>
+    refused(make({ titles: [{ id: 't', start: 0, duration: 1 }] }), sentence, (p) =>
+      M.setItemFields(p, 't', fields),
+    ));
+
+test('a shape without fill stays without', () => {
+  const project = make({ shapes: [{ id: 's', start: 0, duration: 1, label: 3 }] });
+  const shape = M.setItemFields(project, 's', { fill: null, label: null });
+  assert.ok(shape.fill === null && !('label' in shape));
+});
