@@ -1,5 +1,6 @@
 // The scene's clock: what is on screen at a time is drawn for that time alone, never from the
 // frame before, so that a jump to any moment gives the same picture as playing to it.
+import { clamp } from '../model/numbers.js';
 
 const SLACK = 1e-6; // GSAP keeps times to 1e-7 s
 
@@ -11,10 +12,11 @@ export function startClock(tl, gsap) {
   const clock = {
     /**
      * From `start` to `end`: `show(true)` once it comes, `draw(local)` at every moment within, and
-     * `show(false)` once it goes. What is not within its time costs one comparison.
+     * `show(false)` once it goes. What is not within its time costs one comparison. `own` is {start,
+     * length} of the item when it is seen for longer: before and after, it stands still.
      */
-    during(start, end, { show, draw }) {
-      if (end - start > SLACK) entries.push({ start, end, show, draw, on: false });
+    during(start, end, { show, draw, own = { start, length: end - start } }) {
+      if (end - start > SLACK) entries.push({ start, end, show, draw, own, on: false });
     },
 
     /** Draws the moment `t`: first what goes, so that what comes has the last word. */
@@ -31,7 +33,7 @@ export function startClock(tl, gsap) {
             entry.on = true;
             entry.show?.(true);
           }
-          entry.draw?.(Math.max(0, t - entry.start));
+          entry.draw?.(clamp(t - entry.own.start, 0, entry.own.length));
         }
     },
 

@@ -168,12 +168,22 @@ export function applyItemCss(el, css, swap) {
   swap(target, mask, (url) => putStyle(target, maskValues(url)));
 }
 
-/** Lets an item's keys drive its element while the item is on screen. */
-export function keyItem(clock, P, item, el, { start = item.start, length, swapper, ...opts }) {
+/**
+ * Lets an item's keys drive its element while it is on screen: for its own time, or for `shown`
+ * {start, end} when it is seen for longer.
+ */
+export function keyItem(
+  clock,
+  P,
+  item,
+  el,
+  { start = item.start, length, shown, swapper, ...opts },
+) {
   if (!(length > 0) || !hasKeys(item)) return;
   const at = (local) => itemCss(P, item, local, opts);
   const draw = swapper
     ? (local) => swapper.update(el, at, local, length)
     : (local) => applyItemCss(el, at(local));
-  clock.during(start, start + length, { draw });
+  const time = shown ?? { start, end: start + length };
+  clock.during(time.start, time.end, { draw, own: { start, length } });
 }

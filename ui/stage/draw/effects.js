@@ -25,8 +25,11 @@ function shakePoses(amount, length, W, seed) {
   return poses;
 }
 
-/** Puts a clip effect {type, amount} on `element`, from `t0` on for `d` seconds. */
-export function addEffect(tl, effect, element, t0, d, W, seed) {
+/**
+ * Puts a clip effect {type, amount} on `element`, from `t0` on for `d` seconds. `shown` {start, end}
+ * is when the element is seen, if that is longer.
+ */
+export function addEffect(tl, effect, element, t0, d, W, seed, shown = { start: t0, end: t0 + d }) {
   const clock = clockOf(tl);
   const soft = clock.ease('sine.inOut');
   const a = effect.amount;
@@ -55,5 +58,5 @@ export function addEffect(tl, effect, element, t0, d, W, seed) {
     };
   }
   const draw = draws[effect.type];
-  if (draw) clock.during(t0, t0 + d, { draw });
+  if (draw) clock.during(shown.start, shown.end, { draw, own: { start: t0, length: d } });
 }

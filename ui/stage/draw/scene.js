@@ -86,7 +86,7 @@ export function buildScene(canvas, project, gsap) {
       end: Math.max(end, ...own.map((piece) => piece.start + piece.duration)),
     };
     const effect = clipEffect(clip);
-    if (effect) addEffect(tl, effect, fx, start, end - start, W, index + 1);
+    if (effect) addEffect(tl, effect, fx, start, end - start, W, index + 1, shown);
     if (!film && findMedia(P, clip.media)?.kind === 'image') {
       xf.style.visibility = 'hidden';
       clock.during(shown.start, shown.end, {
@@ -95,7 +95,7 @@ export function buildScene(canvas, project, gsap) {
     }
     if (clip.nest) animateNest(scene, clipEntries(P, parts.seg));
     else animateColour(clock, P, clip, { film, kind: 'm', box: xf, from: start, ...shown });
-    keyItem(clock, P, clip, xf, { start, length: end - start, swapper });
+    keyItem(clock, P, clip, xf, { start, length: end - start, shown, swapper });
   }
   animateTransitions(tl, P, L, { canvas, clips, film });
 
