@@ -103,11 +103,11 @@ export function refreshNest(project, nestId) {
 
 /** A frame with its missing parts from `usual`; refuses one that no film can have. */
 export function needFrame(frame, usual) {
-  const out = {};
-  for (const name of ['width', 'height', 'fps']) {
-    const given = frame?.[name];
-    out[name] = given === undefined || given === null ? usual[name] : Number(given);
-  }
+  // A file may hold an odd frame of its own, which must not stop what nobody asked to change.
+  const even = (v) => 2 * Math.round(v / 2);
+  const out = { width: even(usual.width), height: even(usual.height), fps: usual.fps };
+  for (const name of Object.keys(out))
+    if ((frame?.[name] ?? null) !== null) out[name] = Number(frame[name]);
   const fits = (v) =>
     Number.isInteger(v) && v % 2 === 0 && v >= SEQUENCE_SIZE_MIN && v <= SEQUENCE_SIZE_MAX;
   if (!fits(out.width) || !fits(out.height))
@@ -191,7 +191,7 @@ export function setSequence(project, id, opts = {}) {
   const canvas = framed ? needFrame(opts, sequenceCanvas(root, isMain ? 'main' : id)) : null;
   if (name) target.name = name;
   if (canvas) target.canvas = isMain ? { ...target.canvas, ...canvas } : canvas;
-  return target;
+  return isMain ? sequenceCanvas(root, 'main') : target;
 }
 
 /** The names of the sequences that show one directly, the main one first. */
