@@ -5,7 +5,9 @@
 
 #include "app/assistants/requests.h"
 #include "app/files.h"
+#include "app/projects/copies.h"
 #include "app/projects/import.h"
+#include "app/projects/looks.h"
 #include "app/projects/requests.h"
 #include "app/requests.h"
 
@@ -19,7 +21,6 @@ constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kDownloads = "Downloads of missing tools are";
 constexpr std::string_view kExports = "Exports are";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
-constexpr std::string_view kLooks = "Look files are";
 constexpr std::string_view kMedia = "Media files are";
 constexpr std::string_view kMusic = "Beat finding is";
 constexpr std::string_view kPauses = "Pause cutting is";
@@ -50,10 +51,10 @@ constexpr RouteRow kRoutes[] = {
     {"settings.get", settings_get},
     {"settings.set", settings_set},
 
-    {"lut.read", nullptr, kLooks},
-    {"lut.import", nullptr, kLooks},
-    {"lut.export", nullptr, kLooks},
-    {"lut.remove", nullptr, kLooks},
+    {"lut.read", lut_read},
+    {"lut.import", lut_import},
+    {"lut.export", lut_export},
+    {"lut.remove", lut_remove},
     {"library.backgrounds", nullptr, "Library backgrounds are"},
     {"library.addBackground", nullptr, "Library backgrounds are"},
     {"sfx.list", nullptr, "Built-in sounds are"},
@@ -73,12 +74,12 @@ constexpr RouteRow kRoutes[] = {
     {"media.status", nullptr, kMedia},
     {"media.locate", nullptr, kMedia},
     {"media.replace", nullptr, kMedia},
-    {"media.reverse", nullptr, kMedia},
-    {"media.prepare", nullptr, kMedia},
-    {"media.clean", nullptr, kMedia},
-    {"media.sound", nullptr, kMedia},
-    {"media.sharpPreview", nullptr, kMedia},
-    {"media.freezeFrame", nullptr, kMedia},
+    {"media.reverse", media_reverse},
+    {"media.prepare", media_prepare},
+    {"media.clean", media_clean},
+    {"media.sound", media_sound},
+    {"media.sharpPreview", media_sharp_preview},
+    {"media.freezeFrame", media_freeze_frame},
 
     {"jobs.get", jobs_get},
     {"jobs.cancel", jobs_cancel},

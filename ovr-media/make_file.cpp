@@ -3,6 +3,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <charconv>
 #include <chrono>
@@ -80,12 +81,19 @@ bool exists_nonempty(const fs::path& path) {
   return !error && size > 0;
 }
 
-bool is_fresh(const fs::path& made, const fs::path& source) {
+bool is_fresh(const fs::path& made, const std::vector<fs::path>& sources) {
   std::error_code error;
   const auto made_at = fs::last_write_time(made, error);
   if (error || !exists_nonempty(made)) return false;
-  const auto source_at = fs::last_write_time(source, error);
-  return !error && made_at >= source_at;
+  return std::ranges::all_of(sources, [&](const fs::path& source) {
+    std::error_code gone;
+    const auto source_at = fs::last_write_time(source, gone);
+    return gone || made_at >= source_at;
+  });
+}
+
+bool is_fresh(const fs::path& made, const fs::path& source) {
+  return is_fresh(made, std::vector<fs::path>{source});
 }
 
 Result<void> make_file(const MakeFile& make, const Cancel& cancel) {

@@ -39,7 +39,9 @@ std::filesystem::path temporary_for(const std::filesystem::path& target);
 // Removes unfinished files and work folders below a folder whose process is gone.
 void remove_leftovers(const std::filesystem::path& folder);
 
-// Whether a file made from another exists and is not older than it.
+// Whether a file exists and is not older than what it was made from; a source that is gone does not
+// make it stale.
+bool is_fresh(const std::filesystem::path& made, const std::vector<std::filesystem::path>& sources);
 bool is_fresh(const std::filesystem::path& made, const std::filesystem::path& source);
 
 bool exists_nonempty(const std::filesystem::path& path);

@@ -204,9 +204,11 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   if (info.coded_width == 0 || info.coded_height == 0) return fail(unreadable(path));
   info.codec = s(*video, "codec_name");
   info.transfer = s(*video, "color_transfer");
-  const std::string primaries = s(*video, "color_primaries"), space = s(*video, "color_space");
-  info.primaries_told =
-      !primaries.empty() && primaries != "unknown" && !space.empty() && space != "unknown";
+  info.space = s(*video, "color_space");
+  info.range = s(*video, "color_range");
+  const std::string primaries = s(*video, "color_primaries");
+  info.primaries_told = !primaries.empty() && primaries != "unknown" && !info.space.empty() &&
+                        info.space != "unknown";
   info.alpha = has_alpha(*video);
   // The turn of a photo stands in the data of its first frame, not of its stream.
   const Json* frames = member(*json, "frames");

@@ -17,6 +17,7 @@ struct ProbeInfo {
   Media media;
   std::string codec;           // of the chosen video stream
   std::string transfer;        // its colour transfer; empty when not told
+  std::string space, range;    // its colour space and range, as ffprobe names them
   bool primaries_told = true;  // false: an HDR file that names only its transfer
   bool alpha = false;          // the stream carries see-through parts
   std::uint32_t rotation = 0;  // 0, 90, 180 or 270 degrees clockwise to stand upright

@@ -1,9 +1,67 @@
 #include "ovr-media/sound.h"
 
+#include <algorithm>
+
+#include "ovr-media/denoise.h"
 #include "ovr-media/encode.h"
+#include "ovr-media/prepared.h"
 
 namespace ovr::sound {
 namespace fs = std::filesystem;
+
+std::string file_name(const Level& level) {
+  return level ? "sound-" + *level + ".wav" : "sound.wav";
+}
+
+std::optional<fs::path> source_of(const ProjectDir& project, const Media& media,
+                                  const Level& level) {
+  if (level) {
+    const fs::path clean = prepared_path(project, media, Tag{.level = level});
+    if (exists_nonempty(clean)) return clean;
+    return std::nullopt;
+  }
+  for (const char* name : {"audio.m4a", "proxy.mp4"}) {
+    const fs::path copy = project.path() / "cache" / media.id / name;
+    if (exists_nonempty(copy)) return copy;
+  }
+  return std::nullopt;
+}
+
+bool ready(const ProjectDir& project, const Media& media, const Level& level) {
+  const fs::path file = project.path() / "cache" / media.id / file_name(level);
+  const auto source = source_of(project, media, level);
+  return source ? is_fresh(file, *source) : exists_nonempty(file);
+}
+
+Result<bool> ensure(const Tools& tools, const ProjectDir& project, const Media& media,
+                    const Level& level, const Bar& bar, const Cancel& cancel) {
+  if ((media.kind != "video" && media.kind != "audio") || !media.has_audio) return false;
+  const auto source = source_of(project, media, level);
+  if (!source) return false;
+  const fs::path output = project.path() / "cache" / media.id / file_name(level);
+  if (auto made = make(tools, media, *source, output, bar, cancel); !made)
+    return fail(made.error());
+  return true;
+}
+
+std::vector<std::pair<std::string, Level>> wanted(const Json& project) {
+  std::vector<std::pair<std::string, Level>> list;
+  const auto add = [&](const std::string& media, const Level& level) {
+    const std::pair pair(media, level);
+    if (std::ranges::find(list, pair) == list.end()) list.push_back(pair);
+  };
+  if (const Json* media = member(project, "media"); media && media->is_array()) {
+    for (const auto& one : *media) {
+      const std::string kind = s(one, "kind");
+      if (!s(one, "id").empty() && (kind == "video" || kind == "audio") &&
+          flag(one, "hasAudio", true)) {
+        add(s(one, "id"), std::nullopt);
+      }
+    }
+  }
+  for (const auto& [media, level] : denoise::in_use(project)) add(media, level);
+  return list;
+}
 
 Result<void> make(const Tools& tools, const Media& media, const fs::path& source,
                   const fs::path& output, const Bar& bar, const Cancel& cancel) {

@@ -5,6 +5,10 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/walk.h"
 #include "ovr-media/alpha.h"
+#include "ovr-media/denoise.h"
+#include "ovr-media/prepared.h"
+#include "ovr-media/reverse.h"
+#include "ovr-media/sound.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -60,12 +64,29 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
   for (const auto& row : kVariants) {
     if (row.name == variant) return first_of(folder, row.files, row.otherwise_proxy);
   }
+  if (variant.starts_with("sound-") && denoise::is_level(variant.substr(6))) {
+    const fs::path file = folder / sound::file_name(std::string(variant.substr(6)));
+    return is_file(file) ? std::optional(file) : std::nullopt;
+  }
+  if (variant.starts_with("clean-")) {
+    const auto tag = parse_tag(variant.substr(6));
+    const auto record = tag ? read_meta(folder) : std::nullopt;
+    if (!record) return std::nullopt;
+    const fs::path copy =
+        prepared_preview_path(ProjectDir(tools.projects_dir / project), *record, *tag);
+    return is_file(copy) ? std::optional(copy) : first_of(folder, {}, true);
+  }
+  for (const std::string& name : reverse::variant_files(variant)) {
+    if (is_file(folder / name)) return folder / name;
+  }
   return std::nullopt;
 }
 
-std::optional<fs::path> clean_file(const Tools&, std::string_view, std::string_view,
-                                   std::string_view) {
-  return std::nullopt;
+std::optional<fs::path> clean_file(const Tools& tools, std::string_view project,
+                                   std::string_view media, std::string_view file) {
+  if (!safe_name(project) || !safe_name(media) || !served_name(media, file)) return std::nullopt;
+  const fs::path copy = ProjectDir(tools.projects_dir / project).clean_dir() / file;
+  return is_file(copy) ? std::optional(copy) : std::nullopt;
 }
 
 std::optional<Media> read_meta(const fs::path& folder) {
@@ -74,6 +95,17 @@ std::optional<Media> read_meta(const fs::path& folder) {
   const auto media = read_media(std::string_view(*text));
   if (!media) return std::nullopt;
   return *media;
+}
+
+Result<Media> meta_of(const ProjectDir& project, std::string_view media) {
+  const auto folder = project.cache_dir(media);
+  if (!folder) return fail(folder.error());
+  auto record = read_meta(*folder);
+  if (!record) return fail("This file has not been added to the project yet.");
+  if (!is_file(record->path)) {
+    return fail("The original file of " + record->name + " was moved or deleted.");
+  }
+  return std::move(*record);
 }
 
 }  // namespace ovr

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string_view>
 
+#include "ovr-core/project_dir.h"
 #include "ovr-core/tools.h"
 #include "ovr-core/types.h"
 
@@ -16,5 +17,8 @@ std::optional<std::filesystem::path> clean_file(const Tools& tools, std::string_
 
 // The record of an imported file, from its cache folder.
 std::optional<Media> read_meta(const std::filesystem::path& folder);
+
+// The same for work that needs the file itself: it must still be in its place.
+Result<Media> meta_of(const ProjectDir& project, std::string_view media);
 
 }  // namespace ovr

@@ -1,0 +1,385 @@
+#include "ovr-media/prepared.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/denoise.h"
+#include "ovr-media/encode.h"
+#include "ovr-media/lut.h"
+#include "ovr-media/preview.h"
+#include "ovr-media/sound.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr const char* kLookFailed = "Could not apply the look file.";
+constexpr const char* kLookNotSaved = "Could not save the look.";
+constexpr const char* kSoundFailed = "Could not clean the sound.";
+constexpr const char* kSoundNotSaved = "Could not save the cleaned sound.";
+
+// A look file at a strength, ready for ffmpeg's filter. The mix is worked into a table of its own,
+// which costs nothing per pixel.
+class Look {
+ public:
+  static Result<Look> open(const fs::path& file, int percent, const fs::path& beside) {
+    Look look;
+    look.graph_ = graph(file);
+    if (percent == 100) return look;
+    const auto cube = lut::read_cube(file);
+    if (!cube) return fail(cube.error());
+    const bool covers = std::ranges::all_of(cube->min, [](double x) { return x <= 0; }) &&
+                        std::ranges::all_of(cube->max, [](double x) { return x >= 1; });
+    const std::string strength = number_text(percent / 100.0, 1);
+    if (!covers) {
+      look.graph_ = "split[ovro][ovrl];[ovrl]" + graph(file) +
+                    "[ovrt];[ovro][ovrt]blend=all_expr=A+(B-A)*" + strength;
+      return look;
+    }
+    look.mixed_ = std::make_shared<Temporary>(temporary_for(beside / "look.cube"));
+    const std::string text = lut::canonical(lut::mixed(*cube, percent / 100.0));
+    if (auto saved = write_atomic(look.mixed_->path, text); !saved) return fail(kLookNotSaved);
+    look.graph_ = graph(look.mixed_->path);
+    return look;
+  }
+
+  // With the colours of what it is applied to; pictures keep their see-through parts.
+  std::string filter(const ProbeInfo& info) const {
+    const bool picture = info.media.kind == "image";
+    static const std::vector<std::pair<std::string, std::string>> names = {
+        {"bt709", "bt709"},         {"fcc", "fcc"},
+        {"bt470bg", "bt470bg"},     {"smpte170m", "smpte170m"},
+        {"smpte240m", "smpte240m"}, {"bt2020nc", "bt2020"},
+        {"bt2020c", "bt2020"}};
+    const auto name =
+        std::ranges::find(names, info.space, &std::pair<std::string, std::string>::first);
+    const bool known = name != names.end();
+    std::string range = info.range == "pc" ? "pc" : "tv";
+    if (picture && !known) range = "auto";
+    const std::string in = "scale=in_color_matrix=" +
+                           (known     ? name->second
+                            : picture ? "auto"
+                                      : "bt709") +
+                           ":in_range=" + range;
+    return in + (picture ? ",format=gbrap," + graph_ + ",format=rgba"
+                         : ",format=gbrp," + graph_ +
+                               ",scale=out_color_matrix=bt709:out_range=tv,format=yuv420p");
+  }
+
+ private:
+  struct Temporary {
+    fs::path path;
+    explicit Temporary(fs::path path) : path(std::move(path)) {}
+    ~Temporary() {
+      std::error_code ignored;
+      fs::remove(path, ignored);
+    }
+  };
+  static std::string graph(const fs::path& file) {
+    return "lut3d=file=" + lut::filter_path(file) + ":interp=tetrahedral";
+  }
+
+  std::string graph_;
+  std::shared_ptr<Temporary> mixed_;
+};
+
+struct LookCopy {
+  fs::path source, target;
+  fs::path sound;  // whose sound is taken over as it is; empty: the source's own
+  bool has_sound = false;
+  int crf = 14;
+  double keyint = 1;  // seconds
+  std::vector<fs::path> made_from;
+};
+
+Result<void> copy_video_with_look(const Tools& tools, const Media& media, const Look& look,
+                                  const LookCopy& copy, const Bar& bar, const Cancel& cancel) {
+  if (is_fresh(copy.target, copy.made_from)) return {};
+  const auto info = probe_info(tools, copy.source);
+  if (!info) return fail(info.error());
+  const double fps = media.fps > 0 ? media.fps : 30;
+  const std::string gop = std::to_string(std::max(1LL, std::llround(copy.keyint * fps)));
+  const auto args = [&](const fs::path& out) {
+    Args list = input(copy.source);
+    if (!copy.sound.empty()) list = list + input(copy.sound);
+    list = list + Args{"-map",
+                       "0:" + std::to_string(info->video_stream),
+                       "-vf",
+                       look.filter(*info),
+                       "-c:v",
+                       "libx264",
+                       "-preset",
+                       "fast",
+                       "-crf",
+                       std::to_string(copy.crf),
+                       "-profile:v",
+                       "high",
+                       "-pix_fmt",
+                       "yuv420p",
+                       "-g",
+                       gop,
+                       "-keyint_min",
+                       gop,
+                       "-colorspace",
+                       "bt709",
+                       "-color_primaries",
+                       "bt709",
+                       "-color_trc",
+                       "bt709",
+                       "-color_range",
+                       "tv"};
+    if (!copy.sound.empty()) {
+      list = list + Args{"-map", "1:a:0?", "-c:a", "copy"};
+    } else if (copy.has_sound) {
+      list =
+          list + Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a", "192k", "-ac", "2", "-ar", "48000"};
+    } else {
+      list.push_back("-an");
+    }
+    return std::vector<Args>{list + Args{"-sn", "-dn", "-map_metadata", "-1", "-movflags",
+                                         "+faststart", "-f", "mp4", out.string()}};
+  };
+  return make_copy(
+      tools,
+      {.target = copy.target,
+       .attempts = args,
+       .seconds = media.duration,
+       .failed = kLookFailed,
+       .not_saved = kLookNotSaved,
+       .is_fresh = [&](const fs::path& target) { return is_fresh(target, copy.made_from); }},
+      bar, cancel);
+}
+
+// The picture of one file with the sound of another, both in their full length.
+Result<void> mux(const Tools& tools, const fs::path& video, const fs::path& sound,
+                 const fs::path& target, double seconds, const Bar& bar, const Cancel& cancel) {
+  return make_copy(
+      tools,
+      {.target = target,
+       .attempts =
+           [&](const fs::path& out) {
+             return std::vector<Args>{input(video) + input(sound) +
+                                      Args{"-map", "0:v:0", "-map", "1:a:0", "-c", "copy",
+                                           "-movflags", "+faststart", "-f", "mp4", out.string()}};
+           },
+       .seconds = seconds,
+       .failed = kSoundFailed,
+       .not_saved = kSoundNotSaved,
+       .is_fresh =
+           [&](const fs::path& made) {
+             return is_fresh(made, std::vector<fs::path>{sound, video});
+           }},
+      bar, cancel);
+}
+
+Result<void> is_there(const Media& media) {
+  std::error_code ignored;
+  if (fs::exists(media.path, ignored)) return {};
+  return fail("The original file of " + media.name + " was moved or deleted.");
+}
+
+Result<void> clean_sound(const Tools& tools, const Media& media, const std::string& level,
+                         const fs::path& target, const Report& report, const Cancel& cancel) {
+  const auto quiet = denoise::measure(tools, media.path, level, media.duration,
+                                      {report, 0, 0.25, "Listening for background noise…"}, cancel);
+  if (!quiet) return fail(quiet.error());
+  if (cancel.is_cancelled()) return fail(kCancelled);
+  const std::string chain = denoise::chain_for(level, *quiet);
+  note("clean: " + media.id + " " + level + ": quiet " +
+       (*quiet ? number_text(**quiet, 1) : "unknown") + " dBFS -> " + chain);
+  const std::string extension = extension_of(target);
+  const std::string format = extension == "mov" ? "mov" : extension == "mkv" ? "matroska" : "mp4";
+  const auto args = [&](const fs::path& out) {
+    Args list =
+        input(media.path) +
+        (media.kind == "video" ? Args{"-map", "0:v:0", "-map", "0:a:0", "-c:v", "copy"}
+                               : Args{"-map", "0:a:0", "-vn"}) +
+        Args{"-sn", "-dn", "-af", chain, "-c:a", "aac", "-b:a", "192k", "-ac", "2", "-ar", "48000"};
+    if (extension != "mkv") list = list + Args{"-movflags", "+faststart"};
+    return std::vector<Args>{list + Args{"-f", format, out.string()}};
+  };
+  return make_copy(tools,
+                   {.target = target,
+                    .attempts = args,
+                    .seconds = media.duration,
+                    .failed = kSoundFailed,
+                    .not_saved = kSoundNotSaved,
+                    .is_fresh = [&](const fs::path& made) { return is_fresh(made, media.path); }},
+                   {report, 0.25, 0.95, "Cleaning sound…"}, cancel);
+}
+
+Result<fs::path> ensure_clean(const Tools& tools, const ProjectDir& project, const Media& media,
+                              const Tag& tag, const Report& report, const Cancel& cancel) {
+  if (media.kind != "video" && media.kind != "audio") {
+    return fail("Only videos and sounds have background noise to reduce.");
+  }
+  if (!media.has_audio) return fail("This video has no sound to clean.");
+  if (auto there = is_there(media); !there) return fail(there.error());
+  if (auto made = project.make(project.clean_dir()); !made) return fail(kSoundNotSaved);
+  const fs::path target = prepared_path(project, media, tag);
+  if (!is_fresh(target, media.path)) {
+    if (auto made = clean_sound(tools, media, *tag.level, target, report, cancel); !made) {
+      return fail(made.error());
+    }
+  }
+  const fs::path proxy = project.path() / "cache" / media.id / "proxy.mp4";
+  if (media.kind == "video" && exists_nonempty(proxy)) {
+    const auto made = mux(tools, proxy, target, prepared_preview_path(project, media, tag),
+                          media.duration, {report, 0.95, 0.99, "Cleaning sound…"}, cancel);
+    if (!made) return fail(made.error());
+  }
+  const auto heard = sound::ensure(tools, project, media, tag.level,
+                                   {report, 0.99, 1, "Getting the sound ready…"}, cancel);
+  if (!heard) return fail(heard.error());
+  if (report) report(1, "Ready.");
+  return target;
+}
+
+Result<fs::path> picture_with_look(const Tools& tools, const ProjectDir& project,
+                                   const Media& media, const Look& look, const fs::path& look_file,
+                                   const fs::path& target, const Report& report,
+                                   const Cancel& cancel) {
+  const fs::path source = upright_in(project.path() / "cache" / media.id).value_or(media.path);
+  const auto info = probe_info(tools, source);
+  if (!info) return fail(info.error());
+  const auto args = [&](const fs::path& out) {
+    return std::vector<Args>{input(source) + Args{"-frames:v", "1", "-vf", look.filter(*info),
+                                                  "-c:v", "png", "-update", "1", "-f", "image2",
+                                                  out.string()}};
+  };
+  const auto made =
+      make_copy(tools,
+                {.target = target,
+                 .attempts = args,
+                 .failed = kLookFailed,
+                 .not_saved = kLookNotSaved,
+                 .is_fresh =
+                     [&](const fs::path& copy) {
+                       return is_fresh(copy, std::vector<fs::path>{media.path, look_file});
+                     }},
+                {report, 0.1, 0.95, "Applying the look…"}, cancel);
+  if (!made) return fail(made.error());
+  return target;
+}
+
+}  // namespace
+
+Result<fs::path> ensure_prepared(const Tools& tools, const ProjectDir& project, const Media& media,
+                                 const Tag& tag, const Report& report, const Cancel& cancel) {
+  if (!tag.look) return ensure_clean(tools, project, media, tag, report, cancel);
+  if (media.kind != "video" && media.kind != "image") {
+    return fail("A look file changes pictures; this media has none.");
+  }
+  if (auto there = is_there(media); !there) return fail(there.error());
+  const auto look_file = project.lut_path(*tag.look);
+  if (!look_file) return fail(look_file.error());
+  if (!exists_nonempty(*look_file)) return fail("The look file was removed from the project.");
+  if (auto made = project.make(project.clean_dir()); !made) return fail(kLookNotSaved);
+  const fs::path target = prepared_path(project, media, tag);
+  const auto look = Look::open(*look_file, tag.percent, project.clean_dir());
+  if (!look) return fail(look.error());
+  if (media.kind == "image") {
+    const auto made =
+        picture_with_look(tools, project, media, *look, *look_file, target, report, cancel);
+    if (made && report) report(1, "Ready.");
+    return made;
+  }
+
+  LookCopy copy{.target = target, .has_sound = media.has_audio};
+  copy.made_from = {media.path, *look_file};
+  double from = 0;
+  if (tag.level && media.has_audio) {
+    from = 0.4;
+    const auto sound = ensure_clean(
+        tools, project, media, Tag{.level = tag.level},
+        [&](double fraction, std::string_view text) {
+          if (report) report(fraction * from, text == "Ready." ? "" : text);
+        },
+        cancel);
+    if (!sound) return fail(sound.error());
+    copy.sound = *sound;
+    copy.made_from.push_back(*sound);
+  }
+  copy.source = media.path;
+  const fs::path cache = project.path() / "cache" / media.id;
+  if (media.hdr) {
+    const auto info = probe_info(tools, media.path);
+    if (!info) return fail(info.error());
+    if (auto made = project.make(cache); !made) return fail(made.error());
+    const auto master = ensure_master(tools, *info, cache, 1920, {}, cancel);
+    if (!master) return fail(master.error());
+    if (*master) copy.source = **master;
+    copy.made_from.push_back(copy.source);
+  }
+  if (auto made = copy_video_with_look(tools, media, *look, copy,
+                                       {report, from, 0.85, "Applying the look…"}, cancel);
+      !made) {
+    return fail(made.error());
+  }
+  if (const fs::path proxy = cache / "proxy.mp4"; exists_nonempty(proxy)) {
+    const LookCopy preview{.source = proxy,
+                           .target = prepared_preview_path(project, media, tag),
+                           .sound = media.has_audio ? target : fs::path(),
+                           .crf = 20,
+                           .keyint = 0.5,
+                           .made_from = {target, proxy, *look_file}};
+    if (auto made = copy_video_with_look(tools, media, *look, preview,
+                                         {report, 0.85, 0.99, "Applying the look…"}, cancel);
+        !made) {
+      return fail(made.error());
+    }
+  }
+  if (report) report(1, "Ready.");
+  return target;
+}
+
+Result<fs::path> ensure_master_prepared(const Tools& tools, const ProjectDir& project,
+                                        const Media& media, const Tag& tag, const fs::path& master,
+                                        const Cancel& cancel) {
+  const fs::path target =
+      master.parent_path() / (master.stem().string() + "." + tag.text() + ".mp4");
+  const fs::path copy = prepared_path(project, media, tag);
+  if (!tag.look) {
+    const auto made = mux(tools, master, copy, target, media.duration, {}, cancel);
+    if (!made) return fail(made.error());
+    return target;
+  }
+  const auto look_file = project.lut_path(*tag.look);
+  if (!look_file) return fail(look_file.error());
+  const std::vector<fs::path> made_from{master, copy, *look_file};
+  if (is_fresh(target, made_from)) return target;
+  // The export copy was made from the first master; when that is the one asked for, it is the same.
+  const auto a = probe(tools, copy), b = probe(tools, master);
+  if (a && b && a->width == b->width && a->height == b->height && a->width > 0 &&
+      is_fresh(copy, std::vector<fs::path>{master, *look_file})) {
+    const auto linked =
+        make_file({.target = target,
+                   .attempts = {[&](const fs::path& temporary) -> Result<bool> {
+                     std::error_code error;
+                     fs::create_hard_link(copy, temporary, error);
+                     if (error) fs::copy_file(copy, temporary, error);
+                     return !error;
+                   }},
+                   .failed = kLookNotSaved,
+                   .not_saved = kLookNotSaved,
+                   .is_fresh = [&](const fs::path& made) { return is_fresh(made, made_from); }},
+                  cancel);
+    if (linked) return target;
+    if (linked.error() == kCancelled) return fail(kCancelled);
+  }
+  const auto look = Look::open(*look_file, tag.percent, master.parent_path());
+  if (!look) return fail(look.error());
+  const LookCopy wanted{.source = master,
+                        .target = target,
+                        .sound = media.has_audio ? copy : fs::path(),
+                        .made_from = made_from};
+  if (auto made = copy_video_with_look(tools, media, *look, wanted, {}, cancel); !made) {
+    return fail(made.error());
+  }
+  return target;
+}
+
+}  // namespace ovr

@@ -1,0 +1,186 @@
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <map>
+#include <set>
+
+#include "ovr-core/helpers.h"
+#include "ovr-media/denoise.h"
+#include "ovr-media/make_file.h"
+#include "ovr-media/prepared.h"
+#include "ovr-media/project_use.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+// Tens of percent; halves go away from zero.
+int percent_of(std::optional<double> strength) {
+  if (!strength || !std::isfinite(*strength)) return 100;
+  return static_cast<int>(std::round(std::clamp(*strength, 0.0, 1.0) * 10)) * 10;
+}
+
+std::string sound_extension(const Media& media) {
+  if (media.kind == "audio") return "m4a";
+  const std::string extension = extension_of(media.path);
+  return extension == "mp4" || extension == "m4v" || extension == "mov" ? extension : "mkv";
+}
+
+// A look as an item or the whole project asks for it: unset, none, or an id with its percent.
+struct LookWish {
+  bool set = false;
+  std::string id;
+  int percent = 100;
+};
+
+LookWish look_wish(const Json* value) {
+  const std::string id = value ? s(*value, "id") : "";
+  if (id == "none") return {true, "", 0};
+  if (!look_id_ok(id)) return {};
+  const Json* strength = member(*value, "strength");
+  return {true, id,
+          percent_of(strength && strength->is_number() ? std::optional(strength->get<double>())
+                                                       : std::nullopt)};
+}
+
+bool is_off(const Json& item, std::string_view effect) {
+  const Json* off = member(item, "fxOff");
+  return off && off->is_array() && std::ranges::find(*off, effect) != off->end();
+}
+
+}  // namespace
+
+std::string Tag::text() const {
+  std::string text = level.value_or("");
+  if (look) text += (text.empty() ? "lut-" : ".lut-") + *look + "-" + std::to_string(percent);
+  return text;
+}
+
+std::optional<Tag> prepared_tag(std::string_view level, std::string_view look,
+                                std::optional<double> strength) {
+  Tag tag;
+  if (denoise::is_level(level)) tag.level = level;
+  tag.percent = percent_of(strength);
+  if (look_id_ok(look) && tag.percent > 0) tag.look = look;
+  if (!tag.level && !tag.look) return std::nullopt;
+  return tag;
+}
+
+std::optional<Tag> parse_tag(std::string_view text) {
+  Tag tag;
+  const auto dot = text.find('.');
+  if (const auto first = text.substr(0, dot); denoise::is_level(first)) {
+    tag.level = first;
+    if (dot == std::string_view::npos) return tag;
+    text.remove_prefix(dot + 1);
+  }
+  const auto dash = text.rfind('-');
+  if (!text.starts_with("lut-") || dash < 4 || dash == std::string_view::npos) return std::nullopt;
+  const auto id = text.substr(4, dash - 4), percent = text.substr(dash + 1);
+  const auto [end, error] =
+      std::from_chars(percent.data(), percent.data() + percent.size(), tag.percent);
+  if (error != std::errc() || end != percent.data() + percent.size() || percent.front() == '0' ||
+      tag.percent < 10 || tag.percent > 100 || tag.percent % 10 != 0 || !look_id_ok(id)) {
+    return std::nullopt;
+  }
+  tag.look = id;
+  return tag;
+}
+
+bool prepared_possible(const Media& media, const Tag& tag) {
+  if (tag.look) return media.kind == "video" || media.kind == "image";
+  return (media.kind == "video" || media.kind == "audio") && media.has_audio;
+}
+
+fs::path prepared_path(const ProjectDir& project, const Media& media, const Tag& tag) {
+  const std::string extension = media.kind == "image"               ? "png"
+                                : media.kind == "video" && tag.look ? "mp4"
+                                                                    : sound_extension(media);
+  return project.clean_dir() / (media.id + "." + tag.text() + "." + extension);
+}
+
+fs::path prepared_preview_path(const ProjectDir& project, const Media& media, const Tag& tag) {
+  if (media.kind != "video") return prepared_path(project, media, tag);
+  return project.path() / "cache" / media.id / ("clean-" + tag.text() + ".mp4");
+}
+
+bool served_name(std::string_view media_id, std::string_view file) {
+  static constexpr std::array<std::string_view, 6> extensions = {"mp4", "m4v", "mov",
+                                                                 "mkv", "m4a", "png"};
+  if (!file.starts_with(media_id) || file.substr(media_id.size(), 1) != ".") return false;
+  file.remove_prefix(media_id.size() + 1);
+  const auto dot = file.rfind('.');
+  return dot != std::string_view::npos &&
+         std::ranges::find(extensions, file.substr(dot + 1)) != extensions.end() &&
+         parse_tag(file.substr(0, dot)).has_value();
+}
+
+bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& tag) {
+  const fs::path copy = prepared_path(project, media, tag);
+  const fs::path preview = prepared_preview_path(project, media, tag);
+  const fs::path proxy = project.path() / "cache" / media.id / "proxy.mp4";
+  const bool has_preview = media.kind == "video" && exists_nonempty(proxy);
+  std::vector<fs::path> made_from{media.path};
+  if (tag.look) {
+    const fs::path look = *project.lut_path(*tag.look);
+    if (!exists_nonempty(copy)) return false;
+    made_from.push_back(look);
+    if (tag.level && media.kind == "video" && media.has_audio) {
+      made_from.push_back(prepared_path(project, media, Tag{.level = tag.level}));
+    }
+  }
+  if (!is_fresh(copy, made_from)) return false;
+  if (!has_preview) return true;
+  made_from = {copy, proxy};
+  if (tag.look) made_from.push_back(*project.lut_path(*tag.look));
+  return is_fresh(preview, made_from);
+}
+
+std::vector<std::pair<std::string, Tag>> prepared_in_use(const Json& project) {
+  std::vector<std::pair<std::string, Tag>> used;
+  if (!project.is_object()) return used;
+  const auto each = [](const Json& holder, std::string_view key, const auto& use) {
+    const Json* list = member(holder, key);
+    if (list && list->is_array()) {
+      for (const auto& value : *list) use(value);
+    }
+  };
+  std::map<std::string, std::string> kinds;
+  each(project, "media", [&](const Json& media) {
+    if (!s(media, "id").empty()) kinds.emplace(s(media, "id"), s(media, "kind"));
+  });
+  std::set<std::string> looks;
+  each(project, "luts", [&](const Json& look) { looks.insert(s(look, "id")); });
+  const Json* whole = member(project, "look");
+  const LookWish otherwise = look_wish(whole ? member(*whole, "lut") : nullptr);
+
+  std::set<std::pair<std::string, std::string>> seen;
+  const auto use_item = [&](const Json& item) {
+    const std::string media = s(item, "media");
+    const auto kind = kinds.find(media);
+    if (kind == kinds.end() || !media_id_ok(media)) return;
+    const Json* reversed = member(item, "reversed");
+    if (flag(item, "reverse") && reversed && !s(*reversed, "file").empty()) return;
+    const std::string level =
+        kind->second == "image" || is_off(item, "denoise") ? "" : s(item, "denoise");
+    LookWish look;
+    if (kind->second != "audio" && !is_off(item, "lut")) {
+      look = look_wish(member(item, "lut"));
+      if (!look.set) look = otherwise;
+      if (!looks.contains(look.id)) look.id.clear();
+    }
+    const auto tag = prepared_tag(level, look.id, look.percent / 100.0);
+    if (tag && seen.emplace(media, tag->text()).second) used.emplace_back(media, *tag);
+  };
+  const auto use_all = [&](const Json& sequence) {
+    for (const char* list : {"clips", "overlays", "audio"}) each(sequence, list, use_item);
+  };
+  use_all(project);
+  if (const Json* nests = member(project, "nests"); nests && nests->is_object()) {
+    for (const auto& nest : *nests) use_all(nest);
+  }
+  return used;
+}
+
+}  // namespace ovr

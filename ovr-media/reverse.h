@@ -1,0 +1,47 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ovr-core/json.h"
+#include "ovr-core/types.h"
+#include "ovr-media/ffmpeg.h"
+
+// Parts of a media file played backwards, named by their start and end in milliseconds.
+namespace ovr::reverse {
+
+struct Part {
+  std::string media;
+  double in = 0, out = 0;  // seconds in the source
+};
+
+Result<void> check_range(const Media& media, double in, double out);
+
+struct Reversed {
+  std::string file;  // in the cache folder
+  double duration = 0;
+};
+
+// The small copy that the preview plays, made from the preview copy.
+Result<Reversed> ensure_preview(const Tools& tools, const Media& media,
+                                const std::filesystem::path& cache_dir, double in, double out,
+                                const Report& report, const Cancel& cancel);
+// The full copy for an export, at least `long_side` pixels where the source has them.
+Result<std::filesystem::path> ensure_master(const Tools& tools, const Media& media,
+                                            const std::filesystem::path& cache_dir, double in,
+                                            double out, std::uint32_t long_side,
+                                            const Report& report, const Cancel& cancel);
+
+// Cuts a stretch into pieces of at most `frames` frames; borders lie between two frames.
+std::vector<Span> chunk_plan(double in, double out, double fps, std::uint32_t frames);
+
+// The files that may answer the page's name for a reversed part; none for other names.
+std::vector<std::string> variant_files(std::string_view name);
+
+// The parts that a project plays backwards.
+std::vector<Part> in_use(const Json& project);
+
+}  // namespace ovr::reverse
