@@ -115,12 +115,43 @@ export function lineEm(words, style, role, settings) {
 
 // ---- sizes ----------------------------------------------------------------------------------
 
+// Captions are laid out again after every edit, mostly with the same words on the same canvas.
+const geometries = new Map();
+const GEOMETRIES_MAX = 8;
+const REMEMBERED_MAX = 100000;
+
 /** What the lines of a style are sized with on one canvas; `ctx` as in `captionLines`. */
 export function captionGeometry(style, ctx = {}) {
   const of = captionStyleOf(style);
   const settings = ctx.settings ?? ownSettings(of);
   const width = ctx.width || 1080;
   const height = ctx.height || 1920;
+  const { size, letterSpacing, fit, uppercase } = settings;
+  const key = [of.id, width, height, ctx.unit, size, letterSpacing, fit, uppercase].join();
+  let geo = geometries.get(key);
+  if (!geo) {
+    if (geometries.size >= GEOMETRIES_MAX) geometries.clear();
+    const own = { size, letterSpacing, fit, uppercase };
+    geo = newGeometry(of, own, width, height, ctx.unit);
+    geometries.set(key, geo);
+  }
+  return geo;
+}
+
+/** Answers `work(words)`, or what it answered for these words before. */
+function remember(memory, words, keyIdx, work) {
+  let key = `${keyIdx}`;
+  for (const word of words) key += `\n${textOf(word)}`;
+  let result = memory.get(key);
+  if (result === undefined) {
+    if (memory.size >= REMEMBERED_MAX) memory.clear();
+    result = work();
+    memory.set(key, result);
+  }
+  return result;
+}
+
+function newGeometry(of, settings, width, height, unit) {
   const look = captionLookOf(of.id);
   const safe = SAFE_AREA_BOXES.reels;
   const usable = width * (look.safe ?? 0.84);
@@ -128,12 +159,14 @@ export function captionGeometry(style, ctx = {}) {
     style: of,
     settings,
     look,
-    base: (ctx.unit || Math.min(width, height)) * look.size * (settings.size ?? 1),
+    base: (unit || Math.min(width, height)) * look.size * (settings.size ?? 1),
     usable,
     fitWidth: Math.min(usable, width * (safe.right - safe.left)),
     safeHeight: height * (safe.bottom - safe.top),
     roles: { ...ROLE_DEFAULT, ...look.roles },
     types: new Map(),
+    misses: new Map(),
+    layouts: new Map(),
   };
   geo.refs = refSizes(geo);
   return geo;
@@ -337,8 +370,11 @@ function bestLayout(geo, words, keyIdx) {
   return best;
 }
 
-/** How far the best layout of these words breaks the floor; 0 as soon as one fits. */
-export function captionMiss(geo, words, keyIdx) {
+/** How far the best layout of these words breaks the floor. */
+export const captionMiss = (geo, words, keyIdx) =>
+  remember(geo.misses, words, keyIdx, () => leastMiss(geo, words, keyIdx));
+
+function leastMiss(geo, words, keyIdx) {
   let least = Infinity;
   for (const blocks of blockSets(words, keyIdx, geo.style)) {
     for (const { lines } of layoutsOf(geo, blocks)) {
@@ -354,7 +390,7 @@ export function captionMiss(geo, words, keyIdx) {
  * of the role's reference size. `miss` is above 0 when no layout fits.
  */
 export function captionLayout(words, keyIdx, style, ctx) {
-  const geo = ctx?.geo ?? captionGeometry(style, ctx);
+  const geo = captionGeometry(style, ctx);
   if (words.length < 2) {
     const lines = words.length ? [{ role: 'key', words, em: measuredLine(geo, 'key', words) }] : [];
     const sizes = captionLineSizes(lines, geo, false);
@@ -367,12 +403,21 @@ export function captionLayout(words, keyIdx, style, ctx) {
       miss: 0,
     };
   }
-  const { lines, sizes, miss } = bestLayout(geo, words, keyIdx);
+  const { rows, roles, sizes, miss } = remember(geo.layouts, words, keyIdx, () => {
+    const best = bestLayout(geo, words, keyIdx);
+    return {
+      // Places instead of words, since the next caption with this text has words of its own.
+      rows: best.lines.map((line) => line.words.map((word) => words.indexOf(word))),
+      roles: best.lines.map(({ role }) => role),
+      sizes: best.sizes,
+      miss: best.miss,
+    };
+  });
   return {
-    lines: lines.map((line) => line.words),
-    roles: lines.map(({ role }) => role),
-    sizes,
-    ratios: sizes.map((size, i) => size / geo.refs[lines[i].role]),
+    lines: rows.map((row) => row.map((i) => words[i])),
+    roles: [...roles],
+    sizes: [...sizes],
+    ratios: sizes.map((size, i) => size / geo.refs[roles[i]]),
     miss,
   };
 }

@@ -125,8 +125,7 @@ export function captionRuns(project) {
     height: project.canvas?.height,
     settings: cs,
   };
-  const stacked = cs.mode !== 'caption' || style.mode === 'stack';
-  const geo = stacked ? captionGeometry(style, ctx) : null;
+  const geo = cs.mode === 'stack' ? captionGeometry(style, ctx) : null;
   const wordsOf = spokenWords(cs.words);
   const translated = cs.translation?.show !== false ? cs.translation?.lines : null;
   const textFor = (first, line) =>
@@ -141,7 +140,7 @@ export function captionRuns(project) {
       const t = Math.max(start, at(from) - cs.lead);
       return { id: word.id, text, start: t, end: Math.max(t, at(to) - cs.lead), key: !!word.key };
     });
-    const extra = cs.mode === 'stack' ? fitCost(run, geo, cs.maxWords) : null;
+    const extra = geo && fitCost(run, geo, cs.maxWords);
     const starts = segmentWords(run, cs.maxWords, style.words ?? 0, extra);
 
     const groups = starts.map((from, k) => {
@@ -193,7 +192,7 @@ export function captionRuns(project) {
     g.mode = cs.mode === 'stack' || (cs.mode === 'mixed' && ends) ? 'stack' : 'caption';
     g.keyIndex = pickKey(g.words);
     g.key = g.words[g.keyIndex].id;
-    Object.assign(g, captionLines(g.words, g.keyIndex, g.mode, style, { ...ctx, geo }));
+    Object.assign(g, captionLines(g.words, g.keyIndex, g.mode, style, ctx));
   });
   return runs;
 }
