@@ -118,21 +118,18 @@ test('a separated sound is cut with its picture, each pair linked', () => {
     [0, 0, 4],
     [4, 4, 6],
   ]);
-  M.applyKeep(project, 'v', [
+  const keep = [
     { start: 1, end: 3 },
     { start: 5, end: 8 },
     { start: 20, end: 22 },
-  ]);
+  ];
+  M.applyKeep(project, 'v', keep);
   assert.deepEqual(starts(project), [0, 2, 5]);
   assert.deepEqual(soundAt(project), [
     [0, 1, 2],
     [2, 5, 3],
   ]);
-  M.applyKeep(project, 'v', [
-    { start: 1, end: 3 },
-    { start: 5, end: 8 },
-    { start: 20, end: 22 },
-  ]);
+  M.applyKeep(project, 'v', keep);
   assert.equal(project.audio.length, 2, 'keeping the same again changes nothing');
   const [first, second, third] = project.clips;
   assert.ok(first.detached && first.link !== second.link && !third.detached);

@@ -2,15 +2,7 @@
 import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
 import { uid } from './ids.js';
-import {
-  CLIP_DEFAULTS,
-  ITEM,
-  LAYER_TYPES,
-  eachItem,
-  findItem,
-  itemIndex,
-  itemsOf,
-} from './items.js';
+import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, findItem, itemIndex, itemsOf } from './items.js';
 import { clipStarts, clipsWithout, followClips, setGap, storeClips } from './main-clips.js';
 import { checkOpen, needItem, openItem, openMain } from './open-item.js';
 import { spotFinder } from './places.js';
@@ -18,7 +10,7 @@ import { refuse } from './refuse.js';
 import { settleSounds } from './sounds.js';
 import { pieceId, splitItem } from './split.js';
 import { dropLoneTies, withMembers } from './ties.js';
-import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
+import { clipGap, mainLayout, speedOf } from './time.js';
 import { SPLIT_MIN, EDGE_TOL } from './limits.js';
 
 /** Deletes items with all that goes with them; answers the ids. */
@@ -31,11 +23,7 @@ export function deleteItems(project, ids) {
   const index = itemIndex(project);
   for (const id of all) checkOpen(project, index.get(id));
   const gone = new Set(all);
-  for (const type of LAYER_TYPES) {
-    const { list } = ITEM[type];
-    if (itemsOf(project, type).some((item) => gone.has(item.id)))
-      project[list] = project[list].filter((item) => !gone.has(item.id));
-  }
+  dropItems(project, (item) => gone.has(item.id));
   if (itemsOf(project, 'clip').some((clip) => gone.has(clip.id)))
     storeClips(project, clipsWithout(project, gone));
   dropLoneTies(project);

@@ -62,6 +62,13 @@ export function itemIndex(project) {
   return index;
 }
 
+/** Takes items other than main clips off the timeline: those for which `test` holds. */
+export function dropItems(project, test) {
+  for (const type of LAYER_TYPES)
+    if (itemsOf(project, type).some(test))
+      project[ITEM[type].list] = itemsOf(project, type).filter((item) => !test(item));
+}
+
 export const findMedia = (project, id) => (project.media ?? []).find((m) => m.id === id) ?? null;
 
 /** A project's files by id. */

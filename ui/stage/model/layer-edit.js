@@ -2,7 +2,7 @@
 import { TRACK, TRACK_KINDS } from './catalog.js';
 import { withTracks } from './clean.js';
 import { cleanName } from './folders.js';
-import { ITEM, LAYER_TYPES, itemsOf } from './items.js';
+import { dropItems } from './items.js';
 import {
   homeCaptionTrack,
   itemsOnTrack,
@@ -57,11 +57,7 @@ export function removeTrack(project, id, { withItems = false } = {}) {
         'Remove them first, or remove the layer with its items.',
     );
   if (captions) sendHome(project, id);
-  for (const type of LAYER_TYPES) {
-    const { list } = ITEM[type];
-    if (n && project[list])
-      project[list] = itemsOf(project, type).filter((item) => item.track !== id);
-  }
+  dropItems(project, (item) => item.track === id);
   project.tracks.splice(project.tracks.indexOf(track), 1);
   if (project.gapTrack === id) delete project.gapTrack;
   dropLoneTies(project);

@@ -1,8 +1,7 @@
 // Putting items into a sequence of their own, and taking one apart again.
 import { cutKeys, shiftKeys } from '../keyframes.js';
-import { cleanName } from './folders.js';
 import { uid } from './ids.js';
-import { ITEM, LAYER_TYPES, findItem, findNest, itemIndex, itemsOf } from './items.js';
+import { ITEM, LAYER_TYPES, dropItems, findItem, findNest, itemIndex, itemsOf } from './items.js';
 import { trackById } from './layers.js';
 import { NEST_DEPTH_MAX } from './limits.js';
 import { clipStarts, followClips, setGap } from './main-clips.js';
@@ -12,14 +11,13 @@ import { checkOpen, openItem } from './open-item.js';
 import { spotFinder } from './places.js';
 import { refuse } from './refuse.js';
 import {
-  freeSequenceName,
   hostId,
   hostLevel,
+  makeSequence,
   mainOf,
   needFrame,
   nestClip,
   nestOverlay,
-  plainTracks,
   SEQUENCE_DEPTH,
 } from './sequences.js';
 import { settleSounds } from './sounds.js';
@@ -68,29 +66,15 @@ export function nestItems(project, ids, name, frame) {
   );
   if (deepest + 1 + hostLevel(project) > NEST_DEPTH_MAX) refuse(SEQUENCE_DEPTH);
 
-  const nest = uid('n');
   const duration = roundMs(to - from);
-  const sequence = {
-    name: cleanName(name) || freeSequenceName(project),
-    duration,
-    canvas,
-    tracks: plainTracks(project.tracks),
-    clips: [],
-    titles: [],
-    overlays: [],
-    shapes: [],
-    audio: [],
-    captionsOff: true,
-  };
+  const nest = makeSequence(project, name, canvas);
+  const sequence = Object.assign(findNest(project, nest), { duration });
   for (const { type, item, start } of picked.sort((a, b) => a.start - b.start)) {
     const { group, ...copy } = structuredClone(item);
     if (type !== 'clip') copy.start = roundMs(start - from);
     else if (item === clips[0].clip) delete copy.gap;
     (sequence[ITEM[type].list] ??= []).push(copy);
   }
-  const root = mainOf(project);
-  root.nests ??= {};
-  root.nests[nest] = sequence;
 
   const tracks = project.tracks
     .map((t) => t.id)
@@ -98,9 +82,7 @@ export function nestItems(project, ids, name, frame) {
       picked.some(({ type, item }) => ITEM[type].kind === 'video' && item.track === id),
     );
   const gone = new Set(picked.map(({ item }) => item));
-  for (const type of LAYER_TYPES)
-    if (itemsOf(project, type).some((item) => gone.has(item)))
-      project[ITEM[type].list] = itemsOf(project, type).filter((item) => !gone.has(item));
+  dropItems(project, (item) => gone.has(item));
   let shown;
   if (clips.length) {
     shown = nestClip(nest, duration);

@@ -117,7 +117,7 @@ export function needFrame(frame, usual) {
 }
 
 /** "Sequence 3": the next name that no sequence has. */
-export function freeSequenceName(project) {
+function freeSequenceName(project) {
   const nests = Object.values(mainOf(project).nests ?? {});
   const names = new Set(nests.map((nest) => nest.name));
   let i = nests.length + 1;
@@ -126,7 +126,7 @@ export function freeSequenceName(project) {
 }
 
 /** Copies of layers with every switch off. */
-export const plainTracks = (tracks) =>
+const plainTracks = (tracks) =>
   structuredClone(tracks).map((track) => {
     for (const name of TRACK[track.kind].switches) delete track[name];
     return track;
@@ -157,17 +157,16 @@ const needSequence = (project, id) =>
 
 // ------------------------------------------------------------ making, changing, removing
 
-/** Makes an empty sequence and answers its id. */
-export function addSequence(project, opts = {}) {
+/** Stores an empty sequence with the layers of the one that `project` is; answers its id. */
+export function makeSequence(project, name, canvas) {
   const root = mainOf(project);
-  const canvas = needFrame(opts, sequenceCanvas(root, 'main'));
   const id = uid('n');
   root.nests ??= {};
   root.nests[id] = {
-    name: cleanName(opts.name) || freeSequenceName(root),
+    name: cleanName(name) || freeSequenceName(root),
     duration: 0,
     canvas,
-    tracks: plainTracks(layersOf(root)),
+    tracks: plainTracks(layersOf(project)),
     clips: [],
     titles: [],
     overlays: [],
@@ -176,6 +175,12 @@ export function addSequence(project, opts = {}) {
     captionsOff: true,
   };
   return id;
+}
+
+/** Makes an empty sequence and answers its id. */
+export function addSequence(project, opts = {}) {
+  const root = mainOf(project);
+  return makeSequence(root, opts.name, needFrame(opts, sequenceCanvas(root, 'main')));
 }
 
 /** Changes the name and frame of a sequence, or the frame of the main one. */

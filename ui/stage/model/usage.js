@@ -1,5 +1,5 @@
 // Where files and sequences are used, and taking them out of a project with all that shows them.
-import { ITEM, LAYER_TYPES, eachItem, findNest, itemsOf } from './items.js';
+import { dropItems, eachItem, findNest, itemsOf } from './items.js';
 import { clipsWithout, storeClips } from './main-clips.js';
 import { isPlain } from './numbers.js';
 import { refuse } from './refuse.js';
@@ -50,9 +50,7 @@ function removeWhere(timeline, test) {
   const gone = [...eachItem(timeline)].filter(test);
   if (!gone.length) return 0;
   const items = new Set(gone.map(({ item }) => item));
-  for (const type of LAYER_TYPES)
-    if (itemsOf(timeline, type).some((item) => items.has(item)))
-      timeline[ITEM[type].list] = itemsOf(timeline, type).filter((item) => !items.has(item));
+  dropItems(timeline, (item) => items.has(item));
   const clips = gone.filter(({ type }) => type === 'clip').map(({ item }) => item.id);
   if (clips.length) storeClips(timeline, clipsWithout(timeline, clips));
   dropLoneTies(timeline);
