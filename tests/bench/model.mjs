@@ -95,6 +95,8 @@ report('Drag step, a clip with a linked sound', time(dragStep('c250')), copy, 2)
 const once = largeProject();
 const captions = time(() => M.captionGroups(once));
 report('captionGroups of 10,000 words', captions, clean, 5);
+const stacked = { ...once, captions: { ...once.captions, style: 'pair' } };
+report('captionGroups, stacked', time(() => M.captionGroups(stacked)), clean, 5);
 const twice = largeProject(20000);
 report(
   'captionGroups of twice the words',
