@@ -1,5 +1,8 @@
 // How the stage's work grows with a project: node tests/bench/stage.mjs
+import { fileURLToPath } from 'node:url';
 import { stageBrowser } from '../support/stage-pages.mjs';
+
+const PORTRAIT = fileURLToPath(new URL('../../ui/img/sample-portrait.jpg', import.meta.url));
 
 const canvas = { width: 1080, height: 1920, fps: 30 };
 
@@ -82,6 +85,21 @@ async function seekTime(project) {
   });
 }
 
+/** Milliseconds of ten pictures out of one second, taken one by one as the renderer does. */
+async function secondTime(transition) {
+  const media = { id: 'm', kind: 'image', path: PORTRAIT, width: 480, height: 600 };
+  const clip = { media: 'm', in: 0, out: 2, fit: 'fill' };
+  const clips = [
+    { ...clip, id: 'a' },
+    { ...clip, id: 'b', transition },
+  ];
+  const { at } = await stage.open({ canvas, media: [media], clips });
+  await at(1.5);
+  const start = performance.now();
+  for (let i = 0; i < 10; i += 1) await at(1.5 + i / 10);
+  return performance.now() - start;
+}
+
 const line = (what, big, small, most) =>
   console.log(
     `${what}: ${big.toFixed(1)} ms against ${small.toFixed(1)} ms, ${(big / small).toFixed(2)} times (at most ${most})`,
@@ -99,6 +117,10 @@ try {
     await seekTime(crowded(300)),
     await seekTime(crowded(30)),
     2,
+  );
+  const [pan, plain] = [await secondTime({ type: 'pan', duration: 1 }), await secondTime(null)];
+  console.log(
+    `Ten pictures of a pan: ${pan.toFixed(0)} ms against ${plain.toFixed(0)} ms of plain picture, ${(pan / plain).toFixed(1)} times`,
   );
 } finally {
   await stage.close();
