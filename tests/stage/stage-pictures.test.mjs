@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { MIXED_TIMES, mixedTexts } from '../support/mixed-project.mjs';
-import { ssim, stageBrowser } from '../support/stage-pages.mjs';
+import { pixels, ssim, stageBrowser } from '../support/stage-pages.mjs';
 
 let stage;
 before(async () => {
@@ -137,4 +139,41 @@ test('a sequence of another size is drawn in its own pixels, to the middle of th
   assert.deepEqual(await place('.ovr-shp'), [230, 90, 180, 180]);
   const [, y, , height] = await place('.ovr-tlb');
   assert.ok(Math.abs(y + height / 2 - 324) <= 2);
+});
+
+test('a push moves the new picture in beside the old one', async () => {
+  const media = ['red', 'blue'].map((color) => {
+    const path = join(stage.folder, `${color}.png`);
+    execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      '-f',
+      'lavfi',
+      '-i',
+      `color=${color}:s=64x36`,
+      '-frames:v',
+      '1',
+      path,
+    ]);
+    return { id: color, kind: 'image', path, width: 64, height: 36 };
+  });
+  const clip = (id, transition) => ({ id, media: id, in: 2, out: 5, transition });
+  const { at } = await stage.open({
+    canvas: { width: 320, height: 180, fps: 30 },
+    media,
+    clips: [clip('red'), clip('blue', { type: 'push', dir: 'left' })],
+  });
+  const name = ([r, , b]) => (r > 200 && b < 60 ? 'red' : b > 200 && r < 60 ? 'blue' : 'neither');
+  for (const [t, want] of [
+    [2.6, 'red red'],
+    [3, 'red blue'],
+    [3.4, 'blue blue'],
+  ])
+    assert.equal(
+      pixels(await at(t), 2, 1)
+        .map(name)
+        .join(' '),
+      want,
+      `at ${t} s`,
+    );
 });

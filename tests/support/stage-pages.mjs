@@ -26,7 +26,15 @@ export async function stageBrowser() {
       return {
         page,
         async at(t) {
-          await page.evaluate((time) => void window.__timelines.main.totalTime(time), t);
+          await page.evaluate((time) => {
+            // The renderer shows timed media for their time; plain pictures need nothing more.
+            for (const el of document.querySelectorAll('img.clip')) {
+              const from = Number(el.dataset.start);
+              const shown = time >= from - 1e-5 && time < from + Number(el.dataset.duration) - 1e-5;
+              el.style.visibility = shown ? '' : 'hidden';
+            }
+            window.__timelines.main.totalTime(time);
+          }, t);
           return page.screenshot();
         },
       };
@@ -37,6 +45,13 @@ export async function stageBrowser() {
       rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+/** The colours [r, g, b] of a picture (PNG) that is scaled to w × h pixels. */
+export function pixels(picture, w, h) {
+  const to = ['-vf', `scale=${w}:${h}:flags=area`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
+  const bytes = execFileSync('ffmpeg', ['-v', 'error', '-i', '-', ...to], { input: picture });
+  return Array.from({ length: w * h }, (_, i) => [...bytes.subarray(3 * i, 3 * i + 3)]);
 }
 
 /** How alike two pictures (PNG) are: 1 is the same. */
