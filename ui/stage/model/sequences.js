@@ -95,7 +95,8 @@ export function nestTrail(project, path) {
 export function refreshNest(project, nestId) {
   const nest = findNest(mainOf(project), nestId);
   if (!nest) return 0;
-  nest.duration = roundMs(layout(nest).duration);
+  // A copy lacks what an opened sequence is lent: captions typed in the main one are not its own.
+  nest.duration = roundMs(layout({ ...nest }).duration);
   return nest.duration;
 }
 

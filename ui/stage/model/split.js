@@ -125,23 +125,21 @@ function splitPicked(project, selection, t) {
   if (!Number.isFinite(t)) refuse('Give the time in seconds.');
   const notes = new Set();
   const ids = expanded(project, selection);
-  const known = new Set(itemIndex(project).keys());
-  const ends = new Map();
+  const whole = itemIndex(project);
   const starts = clipStarts(mainLayout(project));
-  for (const found of itemIndex(project).values())
-    ends.set(found.item.id, spanOf(found, starts).end);
+  const ends = new Map([...whole].map(([id, found]) => [id, spanOf(found, starts).end]));
   for (const id of ids) {
-    const found = itemIndex(project).get(id);
-    const { start, end } = spanOf(found, clipStarts(mainLayout(project)));
+    const found = whole.get(id);
+    const { start, end } = spanOf(found, starts);
     if (!inside(t, start, end)) continue;
     if (found.type === 'comp') notes.add(COMP_TEXT.split);
     else splitWithLinked(project, id, t);
   }
   const index = itemIndex(project);
-  const right = [...index.keys()].filter((id) => !known.has(id));
+  const right = [...index.keys()].filter((id) => !whole.has(id));
   const after = clipStarts(mainLayout(project));
   const left = [...index.values()]
-    .filter((f) => known.has(f.item.id) && spanOf(f, after).end < ends.get(f.item.id) - EDGE_TOL)
+    .filter((f) => whole.has(f.item.id) && spanOf(f, after).end < ends.get(f.item.id) - EDGE_TOL)
     .map(({ item }) => item.id);
   splitGroups(project, new Set(right), t);
   return { left, right, notes: [...notes] };

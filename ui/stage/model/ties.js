@@ -16,7 +16,10 @@ export function withMembers(project, ids) {
   for (const { item } of eachItem(project)) {
     const own = TIES.filter((tie) => item[tie]).map((tie) => `${tie} ${item[tie]}`);
     if (!tiesOf.has(item.id)) tiesOf.set(item.id, own);
-    for (const tie of own) members.set(tie, [...(members.get(tie) ?? []), item.id]);
+    for (const tie of own) {
+      if (!members.has(tie)) members.set(tie, []);
+      members.get(tie).push(item.id);
+    }
   }
   const found = new Set(ids.filter((id) => tiesOf.has(id)));
   const followed = new Set();

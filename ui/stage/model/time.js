@@ -36,7 +36,7 @@ export function layout(project) {
 export function freeCaptionEnd(project) {
   let end = 0;
   for (const word of project.captions?.words ?? [])
-    if (word.free && !word.off && word.text && word.end > end) end = word.end;
+    if (word.free && !word.off && word.end > end && String(word.text ?? '').trim()) end = word.end;
   return end;
 }
 
