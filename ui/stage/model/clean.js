@@ -211,7 +211,7 @@ export function normalizeProject(stored) {
     ...p,
     version: p.version || PROJECT_VERSION,
     canvas: cleanCanvas(p.canvas),
-    media: Array.isArray(p.media) ? p.media : [],
+    media: (Array.isArray(p.media) ? p.media : []).filter(isPlain),
     captions: cleanCaptions(p.captions),
     // An opened sequence is drawn in the colours of its project.
     look: cleanLook(p.root ? { ...p.root.look, ...p.look } : p.look),

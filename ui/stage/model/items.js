@@ -69,10 +69,12 @@ export function dropItems(project, test) {
       project[ITEM[type].list] = itemsOf(project, type).filter((item) => !test(item));
 }
 
-export const findMedia = (project, id) => (project.media ?? []).find((m) => m.id === id) ?? null;
+const mediaOf = (project) => (Array.isArray(project.media) ? project.media : []);
+
+export const findMedia = (project, id) => mediaOf(project).find((m) => m?.id === id) ?? null;
 
 /** A project's files by id. */
-export const mediaIndex = (project) => new Map((project.media ?? []).map((m) => [m.id, m]));
+export const mediaIndex = (project) => new Map(mediaOf(project).map((m) => [m?.id, m]));
 
 /** The record of a sequence inside the project, or null; never an inherited member. */
 export const findNest = (project, id) =>
