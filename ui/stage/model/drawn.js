@@ -138,7 +138,8 @@ export const POP_FOLLOW = [
 
 const isPop = (item) => !!normalizeCutout(item.cutout)?.pop;
 
-function cardOf(holder, copy) {
+/** The clip or picture that a pop-out copy comes out of, as `{type, item}`; null without one. */
+export function cardOf(holder, copy) {
   if (!copy.link) return null;
   for (const type of ['clip', 'overlay'])
     for (const item of itemsOf(holder, type))
