@@ -153,3 +153,30 @@ test('a reversed clip that was cut plays the rest of its copy', () => {
   };
   assert.deepEqual(S.itemSource(item, P), { rev: 'rev-0-10000', start: 6, speed: 1 });
 });
+
+test('an item keeps its old mask until the picture of the new one is there', async () => {
+  const loads = new Map();
+  const load = (url) => new Promise((done) => loads.set(url, done));
+  const swapper = S.maskSwapper(null, { load });
+  const el = {};
+  const shown = [];
+  const put = (url) => shown.push(url);
+  for (const url of ['a', 'b', 'c']) swapper.set(el, url, put);
+  for (const url of ['b', 'c', 'a']) loads.get(url)();
+  await new Promise((done) => setTimeout(done));
+  assert.deepEqual(shown, ['c'], 'only the mask that is still wanted');
+  swapper.set(el, 'a', put);
+  assert.deepEqual(shown, ['c', 'a'], 'a loaded one at once');
+  for (let i = 0; i < 239; i += 1) swapper.warm(`more ${i}`);
+  assert.deepEqual([swapper.size, swapper.has('a'), swapper.has('b')], [240, true, false]);
+});
+
+test('what a sequence cuts off at its edges neither comes in again nor leaves before', () => {
+  const item = { track: 'T1', text: 'Hi', anim: 'pop', animOut: 'fade', start: 0, duration: 6 };
+  const P = normalizeProject({
+    overlays: [{ id: 'n1', nest: 'n', track: 'V2', start: 0, duration: 2, in: 2 }],
+    nests: { n: { duration: 6, clips: [], titles: [{ ...item, id: 't' }] } },
+  });
+  const [{ items }] = S.nestEntries(P, P.overlays[0], { start: 0, length: 2, key: '0' }).list;
+  assert.deepEqual([items[0].anim, items[0].animOut], ['none', 'none']);
+});

@@ -39,13 +39,28 @@ function followVolume(copy, item, start) {
   copy.volume = volume[0].v;
 }
 
+/** An item whose beginning is cut off does not come in again. */
+function alreadyIn(copy) {
+  if (copy.motion) copy.motion = { ...copy.motion, in: undefined };
+  if (copy.text !== undefined) copy.anim = 'none';
+  if (copy.fadeIn) copy.fadeIn = 0;
+}
+
+/** An item whose end is cut off does not go out before. */
+function staysOn(copy) {
+  if (copy.motion) copy.motion = { ...copy.motion, out: undefined };
+  if (copy.text !== undefined) copy.animOut = 'none';
+  if (copy.fadeOut) copy.fadeOut = 0;
+}
+
 /**
  * What the sequence of `item` gives from timeline second `start` on, for `length` seconds:
  * {list, sounds, key, layers, adjust, P, frame}, or null. `list` goes from the bottom to the top:
  * {type "ov" | "shape" | "comp" | "nest" | "title", item, key, layer, entries}; a "title" entry
- * holds `items`. `key` names the copies, `muted` silences them.
+ * holds `items`. `key` names the copies, `outer` is the project's own layer that they are heard with,
+ * `muted` silences them.
  */
-export function nestEntries(P, item, { start, length, key, depth = 1, muted = false }) {
+export function nestEntries(P, item, { start, length, key, outer, depth = 1, muted = false }) {
   const Q = depth > NEST_DEPTH_MAX ? null : sequenceProject(P, item.nest);
   if (!Q) return null;
   const from = item.in || 0;
@@ -62,9 +77,13 @@ export function nestEntries(P, item, { start, length, key, depth = 1, muted = fa
     const copy = structuredClone(one);
     const cut = begin - a;
     if (cut > 1e-4) {
-      if (copy.in !== undefined) copy.in += cut * speedOf(copy);
-      for (const prop in copy.keys) for (const one of copy.keys[prop]) one.t -= cut;
+      const played = cut * speedOf(copy);
+      if (copy.in !== undefined) copy.in += played;
+      if (copy.reversed) copy.reversed.out -= played;
+      for (const prop in copy.keys) for (const point of copy.keys[prop]) point.t -= cut;
+      alreadyIn(copy);
     }
+    if (a + span - end > 1e-4) staysOn(copy);
     delete copy.out;
     copy.start = start + begin - from;
     copy.duration = end - begin;
@@ -79,11 +98,18 @@ export function nestEntries(P, item, { start, length, key, depth = 1, muted = fa
     const copy = copyOf(one, a, span);
     if (!copy) return;
     louder(copy, volume, gain);
+    copy.track = outer;
     if (!copy.nest) {
       list.push({ type: 'ov', item: copy, key: copy.nkey, layer });
       return;
     }
-    const window = { start: copy.start, length: copy.duration, key: copy.nkey, depth: depth + 1 };
+    const window = {
+      start: copy.start,
+      length: copy.duration,
+      key: copy.nkey,
+      outer,
+      depth: depth + 1,
+    };
     const entries = depth < NEST_DEPTH_MAX ? nestEntries(Q, copy, window) : null;
     if (!entries) return;
     list.push({ type: 'nest', item: copy, key: copy.nkey, layer, entries });
@@ -138,8 +164,7 @@ export function nestEntries(P, item, { start, length, key, depth = 1, muted = fa
     const copy = copyOf(one, one.start, one.duration);
     if (!copy) continue;
     louder(copy, one.volume ?? 1, gain);
-    delete copy.track;
-    copy.nested = true;
+    Object.assign(copy, { track: outer, outer, nested: true });
     sounds.push(copy);
   }
   sounds.push(...inner);
@@ -169,6 +194,7 @@ export const clipEntries = (P, { clip, index, start, end }) =>
     start,
     length: end - start,
     key: `m${index}`,
+    outer: mainTrack(P, 'video')?.id,
     muted: !itemSoundOn(P, clip),
   });
 
@@ -178,21 +204,21 @@ export const overlayEntries = (P, item, index) =>
     start: item.start,
     length: item.duration,
     key: String(index),
+    outer: item.track,
     muted: !itemSoundOn(P, item),
   });
 
 /** Every sound that the stage plays: the project's own and those inside its sequences. */
 export function stageSounds(P) {
   const sounds = [...(P.audio ?? [])];
-  const add = (entries, outer) => {
+  const add = (entries) => {
     for (const sound of entries?.sounds ?? [])
-      sounds.push({ ...sound, id: `${sound.id}-${sound.nkey}`, track: outer, outer });
+      sounds.push({ ...sound, id: `${sound.id}-${sound.nkey}` });
   };
-  const main = mainTrack(P, 'video')?.id;
   for (const seg of layout(P).clips)
-    if (seg.clip.nest && !seg.clip.disabled) add(clipEntries(P, seg), main);
+    if (seg.clip.nest && !seg.clip.disabled) add(clipEntries(P, seg));
   P.overlays.forEach((item, i) => {
-    if (item.nest && !item.disabled) add(overlayEntries(P, item, i), item.track);
+    if (item.nest && !item.disabled) add(overlayEntries(P, item, i));
   });
   return sounds;
 }

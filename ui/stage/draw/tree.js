@@ -1,4 +1,5 @@
 // The element tree of a project: everything that can come on screen, bottom to top.
+import { hasKeys } from '../keyframes.js';
 import { captionTicks } from '../model/captions.js';
 import { normalizeProject } from '../model/clean.js';
 import { drawnProject } from '../model/drawn.js';
@@ -106,7 +107,8 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
       text += `<div class="ovr-layer ${name}" data-ovr-track="${attr(track.id)}" style="${z()}"></div>`;
   }
   if (!film) return text;
-  const sounds = stageSounds(P).filter(heard);
+  const isLoud = (item) => item.volume !== 0 || hasKeys(item, 'volume');
+  const sounds = stageSounds(P).filter((item) => heard(item) && isLoud(item));
   if (ticksAudible(P)) sounds.push(...captionTicks(P));
   return text + sounds.map((item) => soundTag(ctx, item)).join('');
 }
