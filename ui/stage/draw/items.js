@@ -21,7 +21,7 @@ import {
   unitOf,
 } from './css.js';
 import { attr, num } from './markup.js';
-import { itemSource, soundAttrs, sourceAsset } from './sources.js';
+import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
 import { pictureTimes } from './times.js';
 import { transitionBox } from './transition.js';
 
@@ -88,7 +88,7 @@ function previewTag(ctx, P, item) {
   const src = itemSource(item, P);
   const url = attr(sourceAsset(ctx.asset, item, src));
   if (media?.kind === 'image') return `<img src="${url}" alt="">`;
-  return `<video src="${url}" playsinline preload="auto"${item.volume > 0 ? '' : ' muted'}${alphaAttr(src)} hidden></video>`;
+  return `<video src="${url}" playsinline preload="auto"${loudest(item, 0) > 0 ? '' : ' muted'}${alphaAttr(src)} hidden></video>`;
 }
 
 /** Media with the elements that a soft edge needs when it fades outwards. */
@@ -99,7 +99,7 @@ const inSpill = (css, inner) =>
 
 const spillAttr = (css) => (css.spill ? ` data-ovrse="${spillText(css)}"` : '');
 
-/** A main clip's box; a disabled clip keeps its time and shows nothing. `nest` draws sequences. */
+/** A main clip's box; a disabled clip keeps its time and shows nothing. `nest(outer)` draws a sequence. */
 export function clipBox(ctx, seg, nest) {
   const { P, film } = ctx;
   const { clip, index, start, end } = seg;
@@ -111,9 +111,9 @@ export function clipBox(ctx, seg, nest) {
   const outer = Math.max(kit.zoom, kit.zoom > 1 || clipEffect(clip) ? EFFECT_ZOOM : 1);
   const colour = itemColour(P, clip, { film, kind: 'm' });
   let media = '';
-  if (clip.nest) media = nest(clip, { start, outer });
+  if (clip.nest) media = nest(outer);
   else if (film) {
-    const level = itemSoundOn(P, clip) ? (clip.volume ?? 1) : 0;
+    const level = itemSoundOn(P, clip) ? loudest(clip, 1) : 0;
     const lane = ctx.laneOf(null);
     media = timedTag(ctx, P, clip, { id: `v-${clip.id}`, start, end, lane, level, outer });
     ctx.pieces
@@ -150,7 +150,7 @@ export function overlayBox(ctx, P, item, { name, lane, heard, outer = 1 }) {
   const id = `o-${item.id}${item.nkey ? `-${item.nkey}` : ''}`;
   const time = { start: item.start, end: item.start + item.duration };
   const media = ctx.film
-    ? timedTag(ctx, P, item, { id, ...time, lane, level: heard ? (item.volume ?? 0) : 0, outer })
+    ? timedTag(ctx, P, item, { id, ...time, lane, level: heard ? loudest(item, 0) : 0, outer })
     : previewTag(ctx, P, item);
   const inner = inSpill(css, `${colour.open}${media}${colour.close}${colour.after}`);
   const oxf = `<div class="ovr-oxf" style="${colour.style}${attr(itemStyle(css))}"${colour.attrs}${spillAttr(css)}>${inner}</div>`;

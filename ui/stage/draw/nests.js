@@ -5,7 +5,7 @@ import { NEST_DEPTH_MAX } from '../model/limits.js';
 import { nestFrame, sequenceProject } from '../model/nests.js';
 import { roundTo } from '../model/numbers.js';
 import { layout, speedOf } from '../model/time.js';
-import { curveTimes, keyCorners } from './sources.js';
+import { curveTimes, keyCorners, loudest } from './sources.js';
 
 const MOST_POINTS = 500;
 
@@ -176,7 +176,7 @@ export function nestEntries(P, item, { start, length, key, outer, depth = 1, mut
     .filter(Boolean);
   const made = { list, sounds, key, layers, adjust, P: Q, frame: nestFrame(P, item) };
   if (keyed && !muted) {
-    for (const one of footageOf(made)) if (one.volume > 0) followVolume(one, item, start);
+    for (const one of footageOf(made)) if (loudest(one, 0) > 0) followVolume(one, item, start);
     for (const sound of sounds) followVolume(sound, item, start);
   }
   return made;

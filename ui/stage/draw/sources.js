@@ -91,12 +91,16 @@ export function volumeAutomation(item, gain) {
   return { version: 1, lanes: [{ target: 'volume', points }] };
 }
 
+/** How loud an item may get: its volume, or the loudest of its keys. */
+export const loudest = (item, usual) =>
+  hasKeys(item, 'volume')
+    ? Math.max(0, ...item.keys.volume.map((key) => key.v))
+    : (item.volume ?? usual);
+
 /** The attributes that give a timed tag of the film its level. */
 export function soundAttrs(item, level) {
   const keyed = level > 0 && hasKeys(item, 'volume');
-  const peak = keyed
-    ? clamp(Math.max(...item.keys.volume.map((key) => key.v)), 0.0001, VOLUME_MAX)
-    : level;
+  const peak = keyed ? clamp(loudest(item), 0.0001, VOLUME_MAX) : level;
   const gain = exportGain(peak);
   let text = ` data-volume="${num(gain.volume, 3)}"`;
   if (gain.extraDb > 0) {

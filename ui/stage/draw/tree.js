@@ -1,5 +1,4 @@
 // The element tree of a project: everything that can come on screen, bottom to top.
-import { hasKeys } from '../keyframes.js';
 import { captionTicks } from '../model/captions.js';
 import { normalizeProject } from '../model/clean.js';
 import { drawnProject } from '../model/drawn.js';
@@ -11,7 +10,7 @@ import { clipBox } from './items.js';
 import { entriesOf, entryMarkup, nestMarkup } from './layer-items.js';
 import { attr, num } from './markup.js';
 import { clipEntries, stageSounds } from './nests.js';
-import { itemSource, soundAttrs, sourceAsset } from './sources.js';
+import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
 import { transitionLayers, transitionPieces } from './transition.js';
 
 /** The lanes of the film: one per layer that plays files, then one for each nested picture. */
@@ -42,7 +41,7 @@ function soundTag(ctx, item) {
         : '',
     )
     .join('');
-  return `<audio id="a-${attr(item.id)}" class="clip" src="${attr(url)}" data-start="${num(item.start, 3)}" data-duration="${num(item.duration, 3)}" data-media-start="${num(src.start, 3)}"${soundAttrs(item, item.volume ?? 1)}${rate}${fades} data-track-index="${lane}"></audio>`;
+  return `<audio id="a-${attr(item.id)}" class="clip" src="${attr(url)}" data-start="${num(item.start, 3)}" data-duration="${num(item.duration, 3)}" data-media-start="${num(src.start, 3)}"${soundAttrs(item, loudest(item, 1))}${rate}${fades} data-track-index="${lane}"></audio>`;
 }
 
 /** The project as the stage draws it. */
@@ -75,16 +74,8 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
     }
     if (track.main) {
       const hidden = track.hidden ? 'opacity:0;' : '';
-      const nest = (clip, { start, outer }) =>
-        nestMarkup(
-          ctx,
-          clipEntries(
-            P,
-            L.clips.find((seg) => seg.clip === clip),
-          ),
-          outer,
-        );
-      const clips = L.clips.map((seg) => clipBox(ctx, seg, nest)).join('');
+      const nestOf = (seg) => (outer) => nestMarkup(ctx, clipEntries(P, seg), outer);
+      const clips = L.clips.map((seg) => clipBox(ctx, seg, nestOf(seg))).join('');
       picture += `<div class="ovr-layer ovr-main" data-ovr-track="${id}" style="${z()}${hidden}">${clips}${transitionLayers(P, L, film)}</div>`;
     } else {
       const own = track.hidden
@@ -107,8 +98,7 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
       text += `<div class="ovr-layer ${name}" data-ovr-track="${attr(track.id)}" style="${z()}"></div>`;
   }
   if (!film) return text;
-  const isLoud = (item) => item.volume !== 0 || hasKeys(item, 'volume');
-  const sounds = stageSounds(P).filter((item) => heard(item) && isLoud(item));
+  const sounds = stageSounds(P).filter((item) => heard(item) && loudest(item, 1) > 0);
   if (ticksAudible(P)) sounds.push(...captionTicks(P));
   return text + sounds.map((item) => soundTag(ctx, item)).join('');
 }
