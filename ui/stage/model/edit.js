@@ -2,7 +2,7 @@
 import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
 import { uid } from './ids.js';
-import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, findItem, itemIndex, itemsOf } from './items.js';
+import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, itemIndex, itemsOf } from './items.js';
 import { clipStarts, clipsWithout, followClips, setGap, storeClips } from './main-clips.js';
 import { checkOpen, needItem, openItem, openMain } from './open-item.js';
 import { spotFinder } from './places.js';
