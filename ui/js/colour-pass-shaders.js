@@ -102,7 +102,7 @@ uniform float sigma, detail;
 uniform int radius;
 void main() {
   vec4 sum = vec4(0.0);
-  float all = 0.0;
+  float total = 0.0;
   for (int i = -radius; i <= radius; i++) {
     float w = sigma > 0.0 ? exp(-0.5 * float(i * i) / (sigma * sigma)) : 1.0;
     vec2 at = uv + float(i) * jump;
@@ -112,9 +112,9 @@ void main() {
       vec4 c = textureLod(picture, clamp(at, rect.xy, rect.zw), detail);
       sum += w * (straight ? vec4(c.rgb * c.a, c.a) : c);
     }
-    if (inside || !own) all += w;
+    if (inside || !own) total += w;
   }
-  result = sum / max(all, 1e-5);
+  result = sum / max(total, 1e-5);
 }`;
 
 /** Soft focus: a part of the blur over the picture, and that over the untouched one. */
@@ -125,8 +125,8 @@ void main() {
   vec4 c = texture(picture, uv);
   vec4 mixed = mix(vec4(c.rgb * c.a, c.a), texture(blurred, uv), amount);
   vec4 under = filled(uv) ? pictureAt(uv) : vec4(0.0);
-  vec4 all = mixed + vec4(under.rgb * under.a, under.a) * (1.0 - mixed.a);
-  result = vec4(all.rgb / max(all.a, 1e-5), all.a);
+  vec4 c2 = mixed + vec4(under.rgb * under.a, under.a) * (1.0 - mixed.a);
+  result = vec4(c2.rgb / max(c2.a, 1e-5), c2.a);
 }`;
 
 /** Blurred light added to the picture. */
