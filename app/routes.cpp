@@ -3,12 +3,16 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "app/assistants/project_requests.h"
 #include "app/assistants/requests.h"
 #include "app/files.h"
 #include "app/projects/copies.h"
 #include "app/projects/import.h"
+#include "app/projects/library_requests.h"
 #include "app/projects/looks.h"
+#include "app/projects/relink.h"
 #include "app/projects/requests.h"
+#include "app/projects/storage.h"
 #include "app/requests.h"
 
 namespace ovr {
@@ -21,15 +25,12 @@ constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kDownloads = "Downloads of missing tools are";
 constexpr std::string_view kExports = "Exports are";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
-constexpr std::string_view kMedia = "Media files are";
 constexpr std::string_view kMusic = "Beat finding is";
 constexpr std::string_view kPauses = "Pause cutting is";
-constexpr std::string_view kProjects = "Projects are";
 constexpr std::string_view kReferences = "Reference videos are";
 constexpr std::string_view kReviews = "Review checks are";
 constexpr std::string_view kSequences = "Sequences of other projects are";
 constexpr std::string_view kSounds = "Sound packs are";
-constexpr std::string_view kStorage = "The storage list is";
 constexpr std::string_view kUpdates = "Updates are";
 
 // Every request, by area.
@@ -55,9 +56,9 @@ constexpr RouteRow kRoutes[] = {
     {"lut.import", lut_import},
     {"lut.export", lut_export},
     {"lut.remove", lut_remove},
-    {"library.backgrounds", nullptr, "Library backgrounds are"},
-    {"library.addBackground", nullptr, "Library backgrounds are"},
-    {"sfx.list", nullptr, "Built-in sounds are"},
+    {"library.backgrounds", library_backgrounds},
+    {"library.addBackground", library_add_background},
+    {"sfx.list", sfx_list},
     {"fonts.list", nullptr, kFonts},
 
     {"project.list", project_list},
@@ -71,9 +72,9 @@ constexpr RouteRow kRoutes[] = {
 
     {"media.import", media_import},
     {"media.importUrl", media_import_url},
-    {"media.status", nullptr, kMedia},
-    {"media.locate", nullptr, kMedia},
-    {"media.replace", nullptr, kMedia},
+    {"media.status", media_status},
+    {"media.locate", media_locate},
+    {"media.replace", media_replace},
     {"media.reverse", media_reverse},
     {"media.prepare", media_prepare},
     {"media.clean", media_clean},
@@ -125,13 +126,13 @@ constexpr RouteRow kRoutes[] = {
     {"agent.guide", nullptr, "Guides for assistants are"},
     {"agent.catalog", nullptr, "The catalogue for assistants is"},
     {"agent.show", nullptr, "Showing things in the window is"},
-    {"agent.projectGet", nullptr, kProjects},
-    {"agent.projectUpdate", nullptr, kProjects},
+    {"agent.projectGet", agent_project_get},
+    {"agent.projectUpdate", agent_project_update},
     {"agent.status", nullptr, "Connecting assistants is"},
     {"agent.connect", nullptr, "Connecting assistants is"},
 
-    {"storage.list", nullptr, kStorage},
-    {"storage.clear", nullptr, kStorage},
+    {"storage.list", storage_list},
+    {"storage.clear", storage_clear},
 
     {"reference.list", nullptr, kReferences},
     {"reference.get", nullptr, kReferences},
@@ -181,9 +182,9 @@ constexpr FileRow kFiles[] = {
     {"comp/", nullptr},
     {"complib/", nullptr},
     {"ref/", nullptr},
-    {"sfx/", nullptr},
+    {"sfx/", sfx_route},
     {"sounds/", nullptr},
-    {"library/", nullptr},
+    {"library/", library_route},
     {"font/", nullptr},
     {"hf/", nullptr},
     {"vendor/gsap.min.js", gsap_route},

@@ -61,6 +61,29 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
 
 }  // namespace
 
+Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project, const fs::path& file,
+                          const std::string& id, const Cancel& cancel) {
+  fs::path seen = file;
+  if (needs_upright(file)) {
+    const auto cache = project.cache_dir(id);
+    if (!cache) return fail(cache.error());
+    if (auto made = project.make(*cache); !made) return fail(made.error());
+    auto upright = ensure_upright(tools, file, *cache, cancel);
+    if (!upright) return fail(upright.error());
+    seen = *upright;
+  }
+  auto info = probe_info(tools, seen);
+  if (!info) return info;
+  info->media.id = id;
+  if (seen != file) {
+    std::error_code ignored;
+    info->media.path = file.string();
+    info->media.name = file_name(file);
+    info->media.size = fs::file_size(file, ignored);
+  }
+  return info;
+}
+
 Result<Media> import_one(const Tools& tools, const ProjectDir& project, const fs::path& file,
                          const std::optional<std::string>& name, const Report& report,
                          const Cancel& cancel) {
@@ -75,27 +98,11 @@ Result<Media> import_one(const Tools& tools, const ProjectDir& project, const fs
   if (!id) return fail(id.error());
   const auto cache = project.cache_dir(*id);
   if (!cache) return fail("Could not read " + shown + ".");
-  const auto make_folder = [&] { return project.make(*cache); };
-
-  // What no browser draws is looked at through its upright copy; the record names the original.
-  fs::path seen = file;
-  if (needs_upright(file)) {
-    if (auto made = make_folder(); !made) return fail(made.error());
-    auto upright = ensure_upright(tools, file, *cache, cancel);
-    if (!upright) return fail(upright.error());
-    seen = *upright;
-  }
-  auto info = probe_info(tools, seen);
+  auto info = look_at(tools, project, file, *id, cancel);
   if (!info) return fail(info.error());
   Media& media = info->media;
-  if (seen != file) {
-    media.path = file.string();
-    media.name = shown;
-    media.size = fs::file_size(file, error);
-  }
-  media.id = *id;
   if (name && !name->empty()) media.name = *name;
-  if (auto made = make_folder(); !made) return fail(made.error());
+  if (auto made = project.make(*cache); !made) return fail(made.error());
 
   const auto prepared = prepare(
       tools, *info, *cache,

@@ -8,6 +8,7 @@
 #include "ovr-core/project_dir.h"
 #include "ovr-core/types.h"
 #include "ovr-media/ffmpeg.h"
+#include "ovr-media/probe.h"
 
 // The one way a file becomes a media file of a project. The file stays where it is.
 namespace ovr {
@@ -15,6 +16,12 @@ namespace ovr {
 Result<Media> import_one(const Tools& tools, const ProjectDir& project,
                          const std::filesystem::path& file, const std::optional<std::string>& name,
                          const Report& report, const Cancel& cancel);
+
+// A probed file as the project sees it, under the id of its cache folder: what no browser draws is
+// looked at through its upright copy, while path, name and size stay those of the original.
+Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project,
+                          const std::filesystem::path& file, const std::string& id,
+                          const Cancel& cancel);
 
 // Several files on the stretch `from` to `to` of a job's progress; the first failure ends it.
 Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& project,

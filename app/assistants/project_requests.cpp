@@ -1,0 +1,30 @@
+#include "app/assistants/project_requests.h"
+
+#include "app/projects/requests.h"
+#include "app/projects/update.h"
+
+namespace ovr {
+
+Result<Json> agent_project_get(App& app, const Json& args) {
+  const std::string id = s(args, member(args, "projectId") ? "projectId" : "id");
+  const auto project = store_of(app).open(id);
+  if (!project) return fail(project.error());
+  const auto dir = store_of(app).dir(id);
+  if (!dir) return fail(dir.error());
+  Json summary;
+  if (const auto described = run_op(app, dir->project_file(), "describe")) {
+    for (const char* key : {"text", "summary", "describe"}) {
+      const Json* text = member(*described, key);
+      if (!text) continue;
+      if (text->is_string()) summary = *text;
+      break;
+    }
+  }
+  return Json{{"project", *project}, {"summary", summary}};
+}
+
+Result<Json> agent_project_update(App& app, const Json& args) {
+  return project_update_with(app, args);
+}
+
+}  // namespace ovr

@@ -1,0 +1,236 @@
+#include "app/projects/relink.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/projects/import.h"
+#include "app/projects/media_files.h"
+#include "app/projects/requests.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/alpha.h"
+#include "ovr-media/preview.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr const char* kNotAdded = "This file has not been added to the project yet.";
+constexpr const char* kSameFile = "This is the same file.";
+
+// An entry of a project's file list.
+struct Rec {
+  std::string id, name, path;
+  std::uint64_t size = 0;
+};
+
+std::vector<Rec> recs_of(const Json* media) {
+  std::vector<Rec> recs;
+  if (!media || !media->is_array()) return recs;
+  for (const auto& one : *media) {
+    Rec rec{s(one, "id"), s(one, "name"), s(one, "path")};
+    if (rec.id.empty() || rec.path.empty()) continue;
+    const Json* size = member(one, "size");
+    if (size && size->is_number_unsigned()) rec.size = size->get<std::uint64_t>();
+    recs.push_back(std::move(rec));
+  }
+  return recs;
+}
+
+bool is_file(const fs::path& path) {
+  std::error_code ignored;
+  return fs::is_regular_file(path, ignored);
+}
+
+bool same_content(const Media& before, const std::optional<std::string>& stored, const Media& now,
+                  const std::string& print) {
+  if (before.kind != now.kind) return false;
+  if (stored) return *stored == print;
+  return before.size != 0 && before.size == now.size &&
+         std::abs(before.duration - now.duration) < 0.05 && before.width == now.width &&
+         before.height == now.height;
+}
+
+// What locate and replace have in common: the project, the file's id and a usable path.
+struct Pick {
+  ProjectDir project;
+  std::string media;
+  fs::path path;
+};
+
+Result<Pick> read_pick(const App& app, const Json& args) {
+  const auto project = store_of(app).dir(s(args, "projectId"));
+  if (!project) return fail(project.error());
+  const std::string media = s(args, "mediaId");
+  if (const auto cache = project->cache_dir(media); !cache) return fail(cache.error());
+  const fs::path path = s(args, "path");
+  if (!path.is_absolute()) return fail("A file path is not valid.");
+  return Pick{*project, media, path};
+}
+
+// Points a file's record to a new place; its previews are looked through and completed.
+Result<Media> relink_one(const Tools& tools, const ProjectDir& project, const std::string& id,
+                         const fs::path& path, const Report& report, const Cancel& cancel) {
+  const fs::path cache = *project.cache_dir(id);
+  const auto before = read_meta(cache);
+  if (!before) return fail(kNotAdded);
+  auto info = look_at(tools, project, path, id, cancel);
+  if (!info) return fail(info.error());
+  info->media.name = before->name;
+  if (auto done = prepare(tools, *info, cache, report, cancel); !done) return fail(done.error());
+  if (const auto copy = alpha::ensure_proxy(tools, *info, cache, cancel); !copy) {
+    return fail(copy.error());
+  }
+  return std::move(info->media);
+}
+
+// Other missing files that lie in a folder under their old names, with the same content.
+std::vector<std::pair<std::string, fs::path>> find_siblings(const fs::path& folder,
+                                                            const std::vector<Rec>& recs,
+                                                            const Pick& pick) {
+  std::vector<std::pair<std::string, fs::path>> found;
+  for (const Rec& rec : recs) {
+    const fs::path name = fs::path(rec.path).filename();
+    const auto cache = pick.project.cache_dir(rec.id);
+    if (rec.id == pick.media || is_file(rec.path) || name.empty() || !cache) continue;
+    const fs::path candidate = folder / name;
+    if (!is_file(candidate)) continue;
+    const auto meta = read_meta(*cache);
+    const std::uint64_t size = meta && meta->size ? meta->size : rec.size;
+    std::error_code ignored;
+    if (size != 0 && size != fs::file_size(candidate, ignored)) continue;
+    const auto stored = read_fingerprint(*cache);
+    if (stored && fingerprint(candidate) != *stored) continue;
+    found.emplace_back(rec.id, candidate);
+  }
+  return found;
+}
+
+Result<Json> locate(const Tools& tools, const Pick& pick, const std::vector<Rec>& recs, bool search,
+                    const Ctx& job) {
+  const std::string name = file_name(pick.path);
+  if (!is_file(pick.path)) return fail(name + " was not found.");
+  const fs::path cache = *pick.project.cache_dir(pick.media);
+  const auto before = read_meta(cache);
+  if (!before) return fail(kNotAdded);
+  job.progress(0, "Reading " + name + "...");
+  const auto info = look_at(tools, pick.project, pick.path, pick.media, job.cancel);
+  if (!info) return fail(info.error());
+  const auto print = fingerprint(pick.path);
+  if (!print) return fail(print.error());
+  if (!same_content(*before, read_fingerprint(cache), info->media, *print)) {
+    return Json{{"same", false},
+                {"path", pick.path.string()},
+                {"name", name},
+                {"kind", info->media.kind},
+                {"duration", info->media.duration},
+                {"oldName", before->name}};
+  }
+  const auto on = [&job](double from, double to) {
+    return [&job, from, to](double fraction, std::string_view text) {
+      job.progress(from + (to - from) * std::clamp(fraction, 0.0, 1.0), text);
+    };
+  };
+  const auto media =
+      relink_one(tools, pick.project, pick.media, pick.path, on(0, search ? 0.6 : 1), job.cancel);
+  if (!media) return fail(media.error());
+  Json relinked = Json::array();
+  if (search) {
+    const auto siblings = find_siblings(pick.path.parent_path(), recs, pick);
+    double from = 0.6;
+    for (const auto& [id, path] : siblings) {
+      const double to = from + 0.4 / static_cast<double>(siblings.size());
+      const auto one = relink_one(tools, pick.project, id, path, on(from, to), job.cancel);
+      if (one) {
+        relinked.push_back(*one);
+      } else if (job.cancel.is_cancelled() || one.error() == kCancelled) {
+        return fail(kCancelled);
+      } else {
+        log("locate: could not relink " + id + ": " + one.error());
+      }
+      from = to;
+    }
+  }
+  return Json{{"same", true}, {"media", *media}, {"relinked", relinked}};
+}
+
+bool one_file(const fs::path& a, const fs::path& b) {
+  std::error_code error;
+  const bool same = fs::equivalent(a, b, error);
+  return error ? a.lexically_normal() == b.lexically_normal() : same;
+}
+
+Result<Json> replace(const Tools& tools, const Pick& pick, const Ctx& job) {
+  if (!is_file(pick.path)) return fail(file_name(pick.path) + " was not found.");
+  const fs::path cache = *pick.project.cache_dir(pick.media);
+  const auto before = read_meta(cache);
+  if ((before && one_file(before->path, pick.path)) || media_id(pick.path) == pick.media) {
+    return fail(kSameFile);
+  }
+  const auto media = import_one(
+      tools, pick.project, pick.path, std::nullopt,
+      [&](double fraction, std::string_view text) { job.progress(fraction, text); }, job.cancel);
+  if (!media) return fail(media.error());
+  if (media->id == pick.media) return fail(kSameFile);
+  const auto print = fingerprint(pick.path);
+  if (!print) return fail(print.error());
+  return Json{
+      {"media", *media},
+      {"old", pick.media},
+      {"changes",
+       {{"oldMissing", !before || !is_file(before->path)},
+        {"sameContent", before && same_content(*before, read_fingerprint(cache), *media, *print)},
+        {"oldKind", before ? before->kind : ""},
+        {"newKind", media->kind},
+        {"oldDuration", before ? before->duration : 0},
+        {"newDuration", media->duration}}}};
+}
+
+}  // namespace
+
+Result<Json> media_status(App& app, const Json& args) {
+  const std::string id = s(args, "projectId");
+  const Json* given = member(args, "media");
+  std::vector<Rec> recs;
+  if (given && given->is_array()) {
+    // The page's own list: a path that was just fixed may not be saved yet.
+    if (const auto dir = store_of(app).dir(id); !dir) return fail(dir.error());
+    recs = recs_of(given);
+  } else {
+    const auto project = store_of(app).open(id);
+    if (!project) return fail(project.error());
+    recs = recs_of(member(*project, "media"));
+  }
+  Json missing = Json::array();
+  for (const Rec& rec : recs) {
+    if (!is_file(rec.path)) {
+      missing.push_back({{"id", rec.id}, {"name", rec.name}, {"path", rec.path}});
+    }
+  }
+  return Json{{"missing", missing}, {"checked", recs.size()}};
+}
+
+Result<Json> media_locate(App& app, const Json& args) {
+  const auto pick = read_pick(app, args);
+  if (!pick) return fail(pick.error());
+  const auto project = store_of(app).open(pick->project.id());
+  if (!project) return fail(project.error());
+  const auto job = app.jobs.spawn(
+      "locate", pick->project.id(),
+      [pick = *pick, recs = recs_of(member(*project, "media")), search = flag(args, "search"),
+       tools = app.tools()](const Ctx& ctx) { return locate(tools, pick, recs, search, ctx); });
+  if (!job) return fail(job.error());
+  return Json{{"job", *job}};
+}
+
+Result<Json> media_replace(App& app, const Json& args) {
+  const auto pick = read_pick(app, args);
+  if (!pick) return fail(pick.error());
+  const auto job = app.jobs.spawn(
+      "replace", pick->project.id(),
+      [pick = *pick, tools = app.tools()](const Ctx& ctx) { return replace(tools, pick, ctx); });
+  if (!job) return fail(job.error());
+  return Json{{"job", *job}};
+}
+
+}  // namespace ovr

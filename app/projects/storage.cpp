@@ -1,0 +1,84 @@
+#include "app/projects/storage.h"
+
+#include "app/projects/requests.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+std::vector<fs::path> entries(const fs::path& folder) {
+  std::vector<fs::path> list;
+  std::error_code error;
+  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
+    list.push_back(it->path());
+  }
+  return list;
+}
+
+bool is_folder(const fs::path& path) {
+  std::error_code ignored;
+  return fs::is_directory(fs::symlink_status(path, ignored));
+}
+
+std::vector<fs::path> clearable(const ProjectDir& project) {
+  std::vector<fs::path> list;
+  if (is_folder(project.path() / "build")) list.push_back(project.path() / "build");
+  for (const auto& cache : entries(project.path() / "cache")) {
+    if (!is_folder(cache)) continue;
+    for (const auto& file : entries(cache)) {
+      const std::string name = file.filename().string();
+      const bool master = name.starts_with("master-") && name.ends_with(".mp4");
+      const bool speech = name == "audio.wav" && cache.filename() == "transcribe";
+      if (master || speech || name == "proxy-1920.mp4") list.push_back(file);
+    }
+  }
+  return list;
+}
+
+std::uintmax_t size_of(const fs::path& path) {
+  std::error_code error;
+  if (is_folder(path)) {
+    std::uintmax_t sum = 0;
+    for (const auto& entry : entries(path)) sum += size_of(entry);
+    return sum;
+  }
+  if (fs::is_symlink(path, error)) return 0;
+  const auto size = fs::file_size(path, error);
+  return error ? 0 : size;
+}
+
+std::uintmax_t size_of_all(const std::vector<fs::path>& paths) {
+  std::uintmax_t sum = 0;
+  for (const auto& path : paths) sum += size_of(path);
+  return sum;
+}
+
+}  // namespace
+
+Result<Json> storage_list(App& app, const Json&) {
+  Json list = Json::array();
+  const Store store = store_of(app);
+  for (const auto& project : store.list()) {
+    const auto dir = store.dir(s(project, "id"));
+    if (!dir) continue;
+    list.push_back({{"id", project["id"]},
+                    {"name", project["name"]},
+                    {"bytes", size_of_all(clearable(*dir))}});
+  }
+  return list;
+}
+
+Result<Json> storage_clear(App& app, const Json& args) {
+  const auto dir = store_of(app).dir(s(args, "id"));
+  if (!dir) return fail("That project was not found.");
+  std::uintmax_t freed = 0;
+  for (const auto& path : clearable(*dir)) {
+    const auto size = size_of(path);
+    std::error_code error;
+    fs::remove_all(path, error);
+    if (!error) freed += size;
+  }
+  return Json{{"freed", freed}, {"bytes", size_of_all(clearable(*dir))}};
+}
+
+}  // namespace ovr

@@ -1,0 +1,273 @@
+#include "app/projects/update.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cstring>
+#include <map>
+#include <mutex>
+
+#include "app/projects/requests.h"
+#include "app/routes.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr const char* kFailed = "Could not change the project.";
+constexpr const char* kChangedMeanwhile = "changed meanwhile";
+constexpr std::size_t kLongestArgument = 65536;
+
+constexpr std::array<std::string_view, 74> kAllowed = {"set-motion",
+                                                       "replace-media",
+                                                       "replace-item-media",
+                                                       "apply-keep",
+                                                       "set-captions",
+                                                       "set-words",
+                                                       "add-title",
+                                                       "add-text",
+                                                       "add-sound",
+                                                       "set-transition",
+                                                       "set-effect",
+                                                       "split",
+                                                       "remove-clip",
+                                                       "set-caption-groups",
+                                                       "clear-caption-groups",
+                                                       "set-filter",
+                                                       "add-track",
+                                                       "set-track",
+                                                       "remove-track",
+                                                       "move-track",
+                                                       "set-key",
+                                                       "remove-key",
+                                                       "set-ease",
+                                                       "add-shape",
+                                                       "set-item",
+                                                       "group",
+                                                       "ungroup",
+                                                       "unlink",
+                                                       "add-marker",
+                                                       "remove-marker",
+                                                       "nest",
+                                                       "un-nest",
+                                                       "add-sequence",
+                                                       "set-sequence",
+                                                       "remove-sequence",
+                                                       "place-sequence",
+                                                       "set-caption-line",
+                                                       "remove-caption-line",
+                                                       "set-translation",
+                                                       "clear-translation",
+                                                       "set-denoise",
+                                                       "move-captions",
+                                                       "move-clip",
+                                                       "move-item",
+                                                       "move-items",
+                                                       "insert-items",
+                                                       "close-gaps",
+                                                       "set-gap-track",
+                                                       "set-render-range",
+                                                       "add-adjustment",
+                                                       "set-adjustment",
+                                                       "set-grade",
+                                                       "set-lut",
+                                                       "set-text-fx",
+                                                       "set-blend",
+                                                       "set-blur",
+                                                       "set-blur-edge",
+                                                       "set-fit",
+                                                       "set-fx-off",
+                                                       "remove-fx",
+                                                       "set-cutout",
+                                                       "pop-out",
+                                                       "paste-effects",
+                                                       "set-look",
+                                                       "set-overlay",
+                                                       "add-overlay",
+                                                       "add-clip",
+                                                       "remove-item",
+                                                       "put-component",
+                                                       "add-component",
+                                                       "set-component",
+                                                       "remove-component-def",
+                                                       "separate-component",
+                                                       "paste-component-settings"};
+
+// Operations of the program itself, which a caller has to name.
+constexpr std::array<std::string_view, 3> kOwn = {"add-component-defs", "update-component",
+                                                  "add-imported-sequence"};
+
+std::string_view hint_for(std::string_view name) {
+  struct Hint {
+    std::vector<std::string_view> names;
+    std::string_view text;
+  };
+  static const std::vector<Hint> hints = {
+      {{"delete", "remove", "delete-item", "remove-title", "remove-shape", "remove-sound",
+        "remove-overlay", "remove-adjustment"},
+       " Use remove-item {id} (main clips: remove-clip {clip})."},
+      {{"add-broll", "add-video", "add-image", "add-b-roll", "add-picture", "place-media"},
+       " Use add-overlay {media, start, duration?, track?} for a video layer, or add-clip {media} "
+       "for "
+       "the main layer."},
+      {{"move-layer", "reorder-track"}, " Use move-track {id, to | above | below}."}};
+  for (const auto& hint : hints) {
+    if (std::ranges::find(hint.names, name) != hint.names.end()) return hint.text;
+  }
+  return {};
+}
+
+// Refuses what an update may not run, and what needs something that is not there yet.
+Result<void> check_ops(const Json& ops, std::span<const std::string_view> extra) {
+  const auto has = [](const auto& list, std::string_view name) {
+    return std::ranges::find(list, name) != std::end(list);
+  };
+  for (const auto& entry : ops) {
+    const std::string name = s(entry, "op");
+    if (!has(kAllowed, name) && !(has(kOwn, name) && has(extra, name))) {
+      std::string known;
+      for (const auto& allowed : kAllowed)
+        known += (known.empty() ? "" : ", ") + std::string(allowed);
+      return fail("Unknown project operation: " + name + "." + std::string(hint_for(name)) +
+                  " Known: " + known + ".");
+    }
+    const Json* args = member(entry, "args");
+    if (args && !s(*args, "font").empty() &&
+        (name == "add-text" || name == "add-title" || name == "set-item")) {
+      return fail(not_yet("Fonts of this Mac are"));
+    }
+  }
+  return {};
+}
+
+// Updates of one project wait for each other, apart from the lock of its file: they take long.
+std::shared_ptr<std::mutex> queue_of(const std::string& project) {
+  static std::mutex guard;
+  static std::map<std::string, std::weak_ptr<std::mutex>> all;
+  std::lock_guard lock(guard);
+  std::erase_if(all, [](const auto& entry) { return entry.second.expired(); });
+  auto queue = all[project].lock();
+  if (!queue) all[project] = queue = std::make_shared<std::mutex>();
+  return queue;
+}
+
+// The new content of the project, and the operations' answers under `ops`.
+struct Updated {
+  Json project, ops;
+};
+
+Result<Updated> work_out(const App& app, const Json& request, const Json& before, const Json& ops) {
+  Updated updated{before, Json::array()};
+  const Json* patch = member(request, "patch");
+  if (patch && !patch->is_null()) {
+    if (!patch->is_object()) return fail("The patch must be an object.");
+    merge_patch(updated.project, *patch);
+    updated.project["id"] = s(request, "projectId");
+  }
+  if (ops.empty() && !patch) return updated;
+
+  const auto dir = WorkDir::make("ops", kFailed);
+  if (!dir) return fail(dir.error());
+  const fs::path file = dir->path() / "project.json", old = dir->path() / "before.json";
+  if (!write_atomic(file, to_text(updated.project, 2)) || !write_atomic(old, to_text(before))) {
+    return fail(kFailed);
+  }
+  const auto answer = run_op(app, file, "update", {{"ops", ops}, {"before", old.string()}});
+  if (!answer) return fail(answer.error());
+  const auto text = read_file(file);
+  auto project = text.text ? parse_json(*text.text) : std::nullopt;
+  if (!project || s(*project, "id") != s(request, "projectId")) {
+    return fail(plain(kFailed, text.text ? "the copy came back damaged" : text.error));
+  }
+  updated.project = std::move(*project);
+  if (const Json* done = member(*answer, "ops")) updated.ops = *done;
+  return updated;
+}
+
+}  // namespace
+
+std::span<const std::string_view> allowed_ops() { return kAllowed; }
+
+void merge_patch(Json& target, const Json& patch) { target.merge_patch(patch); }
+
+Result<WorkDir> WorkDir::make(std::string_view kind, const std::string& sentence) {
+  const fs::path path =
+      fs::temp_directory_path() / ("ovr-" + std::string(kind) + "-" + random_hex(4));
+  // The temporary folder is everybody's: a name that exists is somebody else's.
+  if (::mkdir(path.c_str(), 0700) != 0) return fail(plain(sentence, std::strerror(errno)));
+  return WorkDir(path);
+}
+
+WorkDir::~WorkDir() {
+  std::error_code ignored;
+  if (!path_.empty()) fs::remove_all(path_, ignored);
+}
+
+Result<Json> run_op(const App& app, const fs::path& project_file, std::string_view op,
+                    const Json& args) {
+  const Tools tools = app.tools();
+  if (!tools.node) return fail("The render engine is missing. Go to Home and press Download.");
+  const fs::path script = app.stage_dir / "ops.mjs";
+  std::error_code ignored;
+  if (!fs::is_regular_file(script, ignored)) return fail(not_yet("Project changes are"));
+  Command command = tools.command(*tools.node);
+  command.add({script.string(), project_file.string(), std::string(op)});
+
+  fs::path argument_file;
+  if (!args.is_null()) {
+    const std::string text = to_text(args);
+    if (text.size() > kLongestArgument) {
+      argument_file = project_file.parent_path() / (".arg-" + random_hex(4) + ".json");
+      if (!write_atomic(argument_file, text)) return fail(kFailed);
+      command.arg("@" + argument_file.string());
+    } else {
+      command.arg(text);
+    }
+  }
+  std::string last;  // the last line that holds an object
+  const auto output = run(command, Cancel(), [&](Stream stream, std::string_view line) {
+    if (stream == Stream::Out && trim(line).starts_with('{')) last = line;
+  });
+  if (!argument_file.empty()) fs::remove(argument_file, ignored);
+  if (!output) return fail(output.error());
+  auto answer = parse_json(last);
+  if (!answer) {
+    return fail(plain(kFailed, "ops " + std::string(op) + ": " + std::string(trim(output->err))));
+  }
+  if (output->code == 0 && flag(*answer, "ok", true)) return std::move(*answer);
+  const Json* error = member(*answer, "error");
+  return fail(error && error->is_string() ? error->get<std::string>() : kFailed);
+}
+
+Result<Json> project_update_with(App& app, const Json& request,
+                                 std::span<const std::string_view> extra) {
+  const std::string id = s(request, "projectId");
+  const Store store = store_of(app);
+  const Json* list = member(request, "ops");
+  const Json ops = list && list->is_array() ? *list : Json::array();
+  if (const auto dir = store.dir(id); !dir) return fail(dir.error());
+  if (auto good = check_ops(ops, extra); !good) return fail(good.error());
+
+  const auto queue = queue_of(id);
+  const std::lock_guard turn(*queue);
+  for (int attempt = 0; attempt < 3; ++attempt) {
+    const auto before = store.open(id);
+    if (!before) return fail(before.error());
+    const auto updated = work_out(app, request, *before, ops);
+    if (!updated) return fail(updated.error());
+    const auto saved = store.update(id, [&](Json& project) -> Result<void> {
+      if (project != *before) return fail(kChangedMeanwhile);
+      project = updated->project;
+      return {};
+    });
+    if (saved) return Json{{"modified", saved->modified}, {"ops", updated->ops}};
+    if (saved.error() != kChangedMeanwhile) return fail(saved.error());
+  }
+  return fail(plain(kFailed, "it was changed again and again meanwhile"));
+}
+
+}  // namespace ovr
