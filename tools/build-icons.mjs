@@ -2,7 +2,8 @@
 //
 // ui/icons/names.json maps the page's names to those of lucide-static, or to a drawing of our own.
 // A name that the package has itself needs no line there. Every name that the page passes to `ic(`
-// or gives as `icon:` must lead to a drawing, or the build fails and says where it stands.
+// or gives as `icon:` must lead to a drawing, or the build fails and says where it stands. Names may
+// also stand in tables of the page, so every word in quotes that is an icon comes along.
 import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
@@ -69,8 +70,12 @@ export function collectIcons(ui = join(ROOT, 'ui')) {
     else problems.push(`${where}: there is no icon "${name}" (ui/icons/names.json names them)`);
   };
   for (const name of Object.keys(table)) add(name, 'ui/icons/names.json');
-  for (const file of modulesBelow(join(ui, 'js')))
-    for (const name of iconNames(readFileSync(file, 'utf8'))) add(name, relative(ROOT, file));
+  for (const file of modulesBelow(join(ui, 'js'))) {
+    const source = readFileSync(file, 'utf8');
+    for (const name of iconNames(source)) add(name, relative(ROOT, file));
+    for (const [, , word] of source.matchAll(/(['"])([a-z][a-z0-9-]*)\1/g))
+      if (drawingOf(word)) add(word, relative(ROOT, file));
+  }
   return { icons, problems };
 }
 

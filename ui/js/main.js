@@ -1,5 +1,6 @@
 import { ic } from '../icons/icons.js';
 import { $, el } from './dom.js';
+import { comboOf } from './keys.js';
 import { readyToLeave } from './leave.js';
 import { loadModel } from './stage-api.js';
 
@@ -96,11 +97,12 @@ const routeNext = () => (routes = routes.then(route));
 
 const openSettings = async (page) => (await import('./settings-window.js')).openSettings(page);
 
+const KEYS = new Map([['mod+,', () => openSettings()]]);
 window.addEventListener('keydown', (event) => {
-  const command = event.metaKey || event.ctrlKey;
-  if (!command || event.shiftKey || event.altKey || event.key !== ',') return;
+  const run = KEYS.get(comboOf(event));
+  if (!run) return;
   event.preventDefault();
-  openSettings();
+  run();
 });
 
 const MENU = new Map([

@@ -108,7 +108,7 @@ function linesBox(answer, app) {
     : `Add this to the settings of ${app}, then restart it.`;
   const box = el(`
     <div class="set-lines">
-      ${lineOf(answer.note)}${lineOf(answer.zarerezav)}${lineOf(where)}
+      ${lineOf(answer.zarerezav)}${lineOf(where)}
       <pre class="set-code" tabindex="0"></pre>
       <div class="set-buttons"></div>
     </div>`);
