@@ -91,6 +91,14 @@ function checkSound(project) {
       end = item.start + item.duration;
     }
   }
+  for (const room of M.linkedSounds(project))
+    for (const sound of project.audio)
+      if (sound.track === room.track && !M.trackLockReason(project, sound.track))
+        assert.ok(
+          sound.start > room.start + room.duration - SLACK ||
+            sound.start + sound.duration < room.start + SLACK,
+          `${sound.id} plays under the sound of ${room.id}`,
+        );
   const layers = new Set(project.tracks.filter((t) => !t.main).map((t) => t.id));
   for (const item of items)
     if (!project.clips.includes(item)) assert.ok(layers.has(item.track), `${item.id} has no layer`);
@@ -115,6 +123,7 @@ for (let seed = 1; seed <= 40; seed++)
       const before = JSON.stringify(project);
       try {
         EDITS[name](project, r);
+        M.settleSounds(project);
       } catch (error) {
         if (!(error instanceof M.TrackError)) throw error;
         assert.equal(JSON.stringify(project), before, `${name} was refused but changed something`);

@@ -7,7 +7,6 @@ import { clipStarts, clipsWithout, followClips, setGap, storeClips } from './mai
 import { checkOpen, needItem, openItem, openMain } from './open-item.js';
 import { spotFinder } from './places.js';
 import { refuse } from './refuse.js';
-import { settleSounds } from './sounds.js';
 import { pieceId, splitItem } from './split.js';
 import { dropLoneTies, withMembers } from './ties.js';
 import { clipGap, mainLayout, speedOf } from './time.js';
@@ -27,7 +26,6 @@ export function deleteItems(project, ids) {
   if (itemsOf(project, 'clip').some((clip) => gone.has(clip.id)))
     storeClips(project, clipsWithout(project, gone));
   dropLoneTies(project);
-  settleSounds(project);
   return all;
 }
 
@@ -59,7 +57,6 @@ export function copyItems(project, ids, at) {
     return copy.id;
   });
   dropLoneTies(project);
-  settleSounds(project);
   return made;
 }
 
@@ -175,7 +172,6 @@ export function applyKeep(project, mediaId, keep) {
     }
   }
   dropLoneTies(project);
-  settleSounds(project);
   return project.clips;
 }
 
@@ -247,6 +243,5 @@ export function insertFreeze(project, clipId, t, pictureMediaId, seconds = 2) {
     type === 'clip'
       ? freezeMain(project, item, t, picture)
       : freezeOverlay(project, item, t, picture);
-  settleSounds(project);
   return still;
 }

@@ -12,7 +12,6 @@ import { needTrack, trackLabel } from './layers.js';
 import { openItem } from './open-item.js';
 import { checkLayerKind, freeSpot, videoTrackFor } from './places.js';
 import { refuse } from './refuse.js';
-import { settleSounds } from './sounds.js';
 import { checkSpeed, SEQUENCE_SPEED, setSpeed } from './speed.js';
 
 export const SEQUENCE_THROUGH =
@@ -105,7 +104,6 @@ export function setItemFields(project, id, fields) {
   }
   cleanInPlace(type, item);
   if (speed !== undefined) setSpeed(project, id, speed);
-  settleSounds(project);
   return item;
 }
 

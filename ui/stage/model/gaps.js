@@ -26,7 +26,6 @@ function closeBefore(project, clipId) {
   // What stands after another empty time keeps its distance: the whole rest moves as it is.
   delete project.clips[index].gap;
   followClips(project, before);
-  settleSounds(project);
   return roundMs(start - mainLayout(project).clips[index].start);
 }
 

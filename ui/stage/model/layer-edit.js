@@ -12,7 +12,6 @@ import {
 } from './layers.js';
 import { clampNum } from './numbers.js';
 import { refuse } from './refuse.js';
-import { settleSounds } from './sounds.js';
 import { dropLoneTies } from './ties.js';
 import { addTrackTo, cleanHeight, placesFor } from './tracks.js';
 
@@ -24,7 +23,6 @@ export function addTrack(project, kind, opts = {}) {
   for (const beside of [opts.after, opts.before]) if (beside) needTrack(project, beside);
   const track = addTrackTo(project.tracks, kind, opts);
   track.name = cleanName(opts.name) || track.name;
-  settleSounds(project);
   return track;
 }
 
@@ -61,7 +59,6 @@ export function removeTrack(project, id, { withItems = false } = {}) {
   project.tracks.splice(project.tracks.indexOf(track), 1);
   if (project.gapTrack === id) delete project.gapTrack;
   dropLoneTies(project);
-  settleSounds(project);
   return track;
 }
 
@@ -82,7 +79,6 @@ export function moveTrack(project, id, toIndex) {
   if (to < first || to > last) refuse(OUT_OF_BAND[track.kind]);
   others.splice(to, 0, track);
   project.tracks.splice(0, project.tracks.length, ...others);
-  settleSounds(project);
   return to;
 }
 

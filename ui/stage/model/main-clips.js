@@ -5,7 +5,7 @@ import { checkOpen, itemLockReason, openMain } from './open-item.js';
 import { put } from './clean-items.js';
 import { roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
-import { overlaps, settleSounds } from './sounds.js';
+import { overlaps } from './sounds.js';
 import { spotFinder } from './places.js';
 import { dropLoneTies } from './ties.js';
 import { clipDuration, clipGap, mainLayout } from './time.js';
@@ -140,7 +140,6 @@ export function storeClips(project, clips) {
   });
   dropLoneTies(project);
   followClips(project, before, { gentle: true });
-  settleSounds(project);
 }
 
 /** Takes a clip off the main layer; the next one keeps its place. */
@@ -166,7 +165,6 @@ export function moveClip(project, clipId, start) {
     const before = clipStarts(mainLayout(p));
     const at = placeBlock(p, [p.clips.find((clip) => clip.id === clipId)], start);
     followClips(p, before);
-    settleSounds(p);
     return roundMs(at);
   });
 }

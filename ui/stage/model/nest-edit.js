@@ -20,7 +20,6 @@ import {
   nestOverlay,
   SEQUENCE_DEPTH,
 } from './sequences.js';
-import { settleSounds } from './sounds.js';
 import { pieceId } from './split.js';
 import { dropLoneTies, withMembers } from './ties.js';
 import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
@@ -94,7 +93,6 @@ export function nestItems(project, ids, name, frame) {
     project.overlays = [...itemsOf(project, 'overlay'), shown];
   }
   dropLoneTies(project);
-  settleSounds(project);
   return shown;
 }
 
@@ -216,7 +214,6 @@ function takeApart(project, itemId) {
     }
   followClips(project, before);
   dropLoneTies(project);
-  settleSounds(project);
   return made;
 }
 

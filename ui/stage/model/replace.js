@@ -149,13 +149,15 @@ export function replaceMedia(project, oldId, newMedia, opts = {}) {
   const told = counts();
   let components = 0;
   const hosts = [];
+  const moved = new Set();
   for (const { id, name, timeline, uses, values } of found) {
     if (!uses.length && !values.length) continue;
     hosts.push(name);
     for (const { type, item } of uses) refit(timeline, type, item, media, told);
     for (const { value } of values.flat()) value.media = media.id;
     components += values.flat().length;
-    settleSounds(id === 'main' ? main : { ...timeline, media: main.media, nests: main.nests });
+    const whole = id === 'main' ? main : { ...timeline, media: main.media, nests: main.nests };
+    for (const note of settleSounds(whole).notes) moved.add(note);
     if (id !== 'main') refreshNest(main, id);
   }
   const inMain = found.some(({ id }) => id === 'main');
@@ -163,7 +165,7 @@ export function replaceMedia(project, oldId, newMedia, opts = {}) {
   for (const word of words) word.media = media.id;
   if (opts.removeOld) main.media = main.media.filter((m) => m.id !== oldId);
 
-  const notes = notesOf(told);
+  const notes = [...notesOf(told), ...moved];
   if (words.length && !opts.same)
     notes.push(
       'The captions stay as they are. They were made from the old file, so check that they still fit the speech.',
@@ -269,10 +271,10 @@ export function replaceItemMedia(project, selection, newMedia, opts = {}) {
     for (const { item: clip } of picked) if (clip.link === item.link) delete clip.detached;
   }
   dropLoneTies(project);
-  settleSounds(project);
+  const moved = settleSounds(project).notes;
   if (project.seqId) refreshNest(main, project.seqId);
 
-  const notes = notesOf(told);
+  const notes = [...notesOf(told), ...moved];
   for (const id of oldNames)
     notes.push(
       `The captions of "${findMedia(main, id)?.name || 'this file'}" stay with the old file, ` +

@@ -11,7 +11,6 @@ import { nestDepth, sequenceCanvas, sequenceUses, shownIn } from './nests.js';
 import { clampNum, roundMs } from './numbers.js';
 import { openMain, openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
-import { settleSounds } from './sounds.js';
 import { spotFinder } from './places.js';
 import { layout, mainLayout } from './time.js';
 import { attempt } from './trial.js';
@@ -274,7 +273,6 @@ export function placeSequence(project, id, opts = {}) {
       const clip = nestClip(id, length);
       placeBlock(p, [clip], start);
       followClips(p, before);
-      settleSounds(p);
       return clip;
     });
   }
@@ -286,6 +284,5 @@ export function placeSequence(project, id, opts = {}) {
   }
   const item = nestOverlay(id, start, length, track?.id ?? spots.find('video', start, length));
   project.overlays = [...itemsOf(project, 'overlay'), item];
-  settleSounds(project);
   return item;
 }

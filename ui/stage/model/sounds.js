@@ -109,9 +109,9 @@ function spansByTrack(spans) {
 }
 
 /**
- * Makes room for the sound of videos, in place, after any change. Answers the layers added, the
- * sounds moved and what to tell the person. With `strict`, a sound that would have to leave a locked
- * layer refuses the change.
+ * Makes room for the sound of videos, in place. Whoever runs an edit calls it afterwards and tells the
+ * person the notes; the edits that answer notes of their own have done it already. With `strict`, a
+ * sound that would have to leave a locked layer refuses the change.
  */
 export function settleSounds(project, { strict = false } = {}) {
   const added = ensurePartners(project);

@@ -10,7 +10,6 @@ import { clipStarts, followClips, keepNext, settle } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { checkOpen, openItem } from './open-item.js';
 import { refuse } from './refuse.js';
-import { settleSounds } from './sounds.js';
 import { linked } from './ties.js';
 import { mainLayout, speedOf } from './time.js';
 
@@ -51,7 +50,6 @@ export function setSpeed(project, id, speed) {
     project,
     all.filter(({ type }) => type !== 'clip'),
   );
-  settleSounds(project);
   return findItem(project, id).item;
 }
 

@@ -11,7 +11,6 @@ import { roundMs } from './numbers.js';
 import { checkOpen, itemLockReason, openItem, openMain } from './open-item.js';
 import { spansOn } from './places.js';
 import { refuse } from './refuse.js';
-import { settleSounds } from './sounds.js';
 import { dropLoneTies, expanded } from './ties.js';
 import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { attempt } from './trial.js';
@@ -269,7 +268,6 @@ export function trimItem(project, id, edges) {
         ...(partner.right && Number.isFinite(edges.end) ? { end } : {}),
       });
     settle(project, partners);
-    settleSounds(project);
     return item;
   }
   const was = { in: item.in, start: before.get(id) };
@@ -285,7 +283,6 @@ export function trimItem(project, id, edges) {
   }
   followClips(project, before, { skip: new Set(partners.map((p) => p.item.id)), gentle: true });
   settle(project, partners);
-  settleSounds(project);
   return item;
 }
 
