@@ -96,7 +96,12 @@ const once = largeProject();
 const captions = time(() => M.captionGroups(once));
 report('captionGroups of 10,000 words', captions, clean, 5);
 const stacked = { ...once, captions: { ...once.captions, style: 'pair' } };
-report('captionGroups, stacked', time(() => M.captionGroups(stacked)), clean, 5);
+report(
+  'captionGroups, stacked',
+  time(() => M.captionGroups(stacked)),
+  clean,
+  5,
+);
 const twice = largeProject(20000);
 report(
   'captionGroups of twice the words',
@@ -118,7 +123,7 @@ const keyed = (ease) =>
 const values = (items) => () => {
   for (const item of items)
     for (const prop of Object.keys(item.keys))
-      for (let t = 0; t < 5; t += 0.25) valueAt(item, prop, t);
+      for (let t = 0; t < 5; t += 0.02) valueAt(item, prop, t);
 };
 const linear = time(values(keyed('linear')));
 const curve = { segs: [[0.25, 0.1, 0.25, 1, 1, 1]] };
