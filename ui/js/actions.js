@@ -128,6 +128,7 @@ export function createActions(S, ctx) {
         toast('No speech was found in this video.');
         return null;
       }
+      if (!S.media(mediaId)) return null; // deleted meanwhile
       S.edit('Auto captions', (project) => storeWords(project, mediaId, words, language));
       toast(`Captions are ready: ${words.length} words.`, { kind: 'ok' });
       return words;
