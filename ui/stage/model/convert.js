@@ -10,7 +10,7 @@ const KEPT_ASIDE = ['transition', 'effect'];
 
 /** A main clip as a video-layer item: `{item, dropped}`. What only main clips have is kept aside. */
 export function clipToLayer(clip, track, start) {
-  const { mainOnly, gap, out, ...item } = structuredClone(clip);
+  const { mainOnly, layerOnly, gap, out, ...item } = structuredClone(clip);
   const aside = KEPT_ASIDE.filter((name) => clip[name]?.type && clip[name].type !== 'none');
   if (aside.length) item.mainOnly = Object.fromEntries(aside.map((name) => [name, item[name]]));
   for (const name of KEPT_ASIDE) delete item[name];
@@ -18,6 +18,7 @@ export function clipToLayer(clip, track, start) {
   return {
     item: {
       ...item,
+      ...layerOnly,
       id: uid('o'),
       track,
       start: roundMs(start),
@@ -45,6 +46,9 @@ export function layerToClip(overlay) {
   clip.in = clip.in ?? 0;
   clip.out = roundMs(clip.in + overlay.duration * speedOf(overlay));
   clip.volume = overlay.volume ?? 0;
+  // A main clip does not move in and out by itself; back on a video layer it does again.
+  if (clip.motion) clip.layerOnly = { motion: clip.motion };
+  delete clip.motion;
   Object.assign(clip, structuredClone(overlay.mainOnly));
   return { clip, link: overlay.link, dropped };
 }

@@ -132,7 +132,7 @@ export function checkEase(ease) {
 
 // ---- fonts ----------------------------------------------------------------------------------
 
-export const ownFamilies = () => M.TITLE_BUILTIN_FONTS.map(({ family }) => family);
+const ownFamilies = () => M.TITLE_BUILTIN_FONTS.map(({ family }) => family);
 
 export const fontMissing = (name) =>
   `The font "${name}" was not found on this Mac. Use a family name from the catalog's fonts, or one of the app's own: ${ownFamilies().join(', ')}.`;

@@ -65,6 +65,13 @@ function editWord(word, { id, ...fields }) {
   if (word.end < word.start) fail(`Word "${id}" would end before it starts.`);
 }
 
+/** Forgets the translated lines whose words are gone. */
+function dropLostLines({ translation }, ids) {
+  if (!isPlain(translation?.lines)) return;
+  const kept = Object.entries(translation.lines).filter(([id]) => ids.has(id));
+  translation.lines = Object.fromEntries(kept);
+}
+
 function setWords(project, a) {
   captionsOpen(project);
   project.captions ??= {};
@@ -72,6 +79,7 @@ function setWords(project, a) {
     project.captions.words = a.words;
     const [problem] = wordProblems(project);
     if (problem) fail(problem.message);
+    dropLostLines(project.captions, new Set(a.words.map(({ id }) => id)));
     return { words: a.words.length };
   }
   if (!Array.isArray(a.edits))

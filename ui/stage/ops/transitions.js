@@ -78,7 +78,7 @@ function cutAnswer(project, clip) {
 export function setTransition(project, a) {
   mainOpen(project);
   checkSound(a.sound);
-  const type = a.type ?? 'none';
+  const type = a.type || 'none';
   const ready = presetOf(type);
   const preset = ready && !ready.own ? type : null;
   const kind = preset ? ready.kind : type;
