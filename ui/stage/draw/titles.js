@@ -152,13 +152,23 @@ function titleDrawer(P, t, el, { U, fs, color }) {
     if (unit.textContent !== glyph) unit.textContent = glyph;
   };
 
+  // Wipes and irises run over the text itself, with room for its effects, not over the whole block.
+  const textBox = () => {
+    const room = 0.4 * fs;
+    const left = Math.min(...units.line.map((box) => box.offsetLeft)) - room;
+    const right = Math.max(...units.line.map((box) => box.offsetLeft + box.offsetWidth)) + room;
+    const { offsetWidth: W, offsetHeight: H } = block;
+    return { x: left, y: -room, w: right - left, h: H + 2 * room, W, H };
+  };
+
   let moving = '';
   let ghosts = null;
+  let box = null;
   return (local) => {
     const now = motionStateAt(t, t.start + local, { motion, text: true });
     const look = isNeutral(now.state)
       ? { transform: '', opacity: '', clipPath: '', filter: '' }
-      : stateCss(now.state, ctx);
+      : stateCss(now.state, now.state.clip ? { ...ctx, box: (box ??= textBox()) } : ctx);
     let { filter } = look;
     if (now.state.ghosts) {
       ghosts ??= ghostFilter(block);
