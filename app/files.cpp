@@ -1,18 +1,13 @@
 #include "app/files.h"
 
 #include "app/projects/media_files.h"
+#include "ovr-core/helpers.h"
 #include "ovr-media/engine.h"
 
 namespace ovr {
 
 std::optional<Served> media_route(App& app, std::string_view rest) {
-  std::vector<std::string_view> parts;
-  while (true) {
-    const auto slash = rest.find('/');
-    parts.push_back(rest.substr(0, slash));
-    if (slash == std::string_view::npos) break;
-    rest = rest.substr(slash + 1);
-  }
+  const auto parts = split(rest, '/');
   std::optional<std::filesystem::path> file;
   if (parts.size() == 3) file = media_file(app.tools(), parts[0], parts[1], parts[2]);
   if (parts.size() == 4 && parts[2] == ".clean") {

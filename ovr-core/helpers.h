@@ -20,6 +20,8 @@ std::optional<std::string> secret_hex(std::size_t count);
 bool safe_name(std::string_view text);
 
 std::string_view trim(std::string_view text);
+// The parts between the separators: one more than there are of these.
+std::vector<std::string_view> split(std::string_view text, char separator);
 std::string lower_ascii(std::string_view text);
 std::string to_utf8(std::string_view bytes);                      // invalid bytes become U+FFFD
 std::string cut_chars(std::string_view utf8, std::size_t count);  // the first characters

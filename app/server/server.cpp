@@ -145,21 +145,11 @@ std::optional<std::string> decode(std::string_view text) {
   return decoded;
 }
 
-std::vector<std::string_view> segments(std::string_view path) {
-  std::vector<std::string_view> parts;
-  for (;;) {
-    const auto slash = path.find('/');
-    parts.push_back(path.substr(0, slash));
-    if (slash == std::string_view::npos) return parts;
-    path.remove_prefix(slash + 1);
-  }
-}
-
 bool is_safe_path(std::string_view path) {
   if (path.find('\\') != std::string_view::npos || path.find('\0') != std::string_view::npos) {
     return false;
   }
-  const auto parts = segments(path);
+  const auto parts = split(path, '/');
   for (std::size_t i = 0; i < parts.size(); ++i) {
     if (parts[i].empty() && i + 1 < parts.size()) return false;
     // Hidden files are nobody's business, but for the cleaned sound of a media file.
@@ -172,7 +162,7 @@ bool is_safe_path(std::string_view path) {
 // A path for the log: a segment that is the token is masked.
 std::string masked(std::string_view path, std::string_view token) {
   std::string text;
-  for (const auto part : segments(path)) {
+  for (const auto part : split(path, '/')) {
     text += part == token ? "<token>" : part;
     text += '/';
   }
