@@ -159,3 +159,12 @@ test('no operation leaves a project with problems', () => {
     project = next;
   }
 });
+
+test('a picture keeps its Motion over a visit to the main layer, which has none', () => {
+  const motion = { id: 'slide' };
+  const [moving] = OPS['set-motion'](base(), { id: 'o1', side: 'in', motion });
+  const [main, { id }] = OPS['move-item'](moving, { item: 'o1', track: 'V1', start: 0 });
+  assert.deepEqual(validate(main).problems, []);
+  const [back, now] = OPS['move-item'](main, { item: id, track: 'V2', start: 0 });
+  assert.deepEqual(back.overlays.find((item) => item.id === now.id).motion, { in: motion });
+});
