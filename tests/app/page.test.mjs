@@ -176,7 +176,7 @@ test('a job is followed through six failed polls, and given up after the seventh
   await page.close();
 });
 
-test('work is saved when the page leaves, also in letters of three bytes', async () => {
+test('work is saved when the page leaves, also with letters of two bytes and half an emoji', async () => {
   const { id } = await app.api('project.create', { name: 'Leaving' });
   const page = await open();
   const left = await page.evaluate(async (projectId) => {
@@ -188,7 +188,7 @@ test('work is saved when the page leaves, also in letters of three bytes', async
     const S = new Session(await api('project.open', { id: projectId }));
     saveOnLeave(S);
     S.edit('Name', (project) => {
-      project.name = 'Ж'.repeat(50_000);
+      project.name = `${'Ж'.repeat(50_000)}${'😀'.slice(0, 1)}`;
     });
     await window.ovrLeave();
     const saved = (await api('project.open', { id: projectId })).name.length;
@@ -198,7 +198,7 @@ test('work is saved when the page leaves, also in letters of three bytes', async
     window.S = S;
     return [saved, S.saveState];
   }, id);
-  assert.deepEqual(left, [50_000, 'dirty']);
+  assert.deepEqual(left, [50_001, 'dirty']);
   await page.reload();
   await page.getByText('last words').waitFor();
 

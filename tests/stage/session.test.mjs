@@ -172,7 +172,10 @@ test('a refusal within a drag goes back to where the drag began', () => {
   const { S } = open();
   S.begin('Move');
   S.edit('Move', rename('a'), { live: true });
+  let shown;
+  S.on('change', () => (shown = S.root.name));
   assert.throws(() => S.edit('Move', refusing, { live: true }));
+  assert.equal(shown, '0');
   S.end();
   assert.equal(S.root.name, '0');
   assert.equal(S.canUndo, false);

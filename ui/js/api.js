@@ -36,11 +36,18 @@ async function post(method, body) {
   }
 }
 
+/** JSON without halves of characters (an emoji cut in two), which the program refuses to read. */
+function jsonOf(body) {
+  const text = JSON.stringify(body);
+  if (!text.includes('\\ud')) return text;
+  return JSON.stringify(body, (_, v) => (typeof v === 'string' ? v.toWellFormed() : v));
+}
+
 /** Sends one request; answers its data, or throws an ApiError with the sentence. */
 export async function api(method, body = {}) {
   let answer;
   try {
-    const response = await post(method, JSON.stringify(body));
+    const response = await post(method, jsonOf(body));
     answer = await response.json();
   } catch {
     throw new ApiError(NOT_ANSWERING, { offline: true });

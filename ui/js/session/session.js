@@ -189,6 +189,8 @@ export class Session extends Selection {
       if (this.nestPath.length) M.refreshNest(this.root, this.nestPath.at(-1));
     } catch (error) {
       this.#restore(before);
+      // What earlier steps of the drag showed is gone as well.
+      if (drag) this.#changed({ label, live: true, src }, false);
       throw error;
     }
     if (history && !drag) {
