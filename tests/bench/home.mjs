@@ -3,11 +3,11 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { startApp } from '../app/harness.mjs';
 import { openBrowser, openPage } from '../support/browser.mjs';
-import { bigProject, ratio } from './big-project.mjs';
+import { largeProject } from './large-project.mjs';
 
 const app = await startApp();
 const browser = await openBrowser();
-const text = JSON.stringify(bigProject(0));
+const text = JSON.stringify(largeProject(100));
 
 /** Projects as the program keeps them, up to `count` in all. */
 let made = 0;
@@ -47,8 +47,8 @@ try {
   const bytes = ((text.length * 200) / 2 ** 20).toFixed(0);
   console.log(`100 projects ${some.toFixed(0)} ms, 200 projects ${many.toFixed(0)} ms`);
   console.log(`of which the program reads ${bytes} MB of projects in ${reading.toFixed(0)} ms`);
-  ratio('200 projects / a second', many / 1000, 1);
-  ratio('twice the projects', many / some, 2.2);
+  console.log(`twice the projects: ${(many / some).toFixed(2)} x (at most 2.2)`);
+  if (many > 1000 || many / some > 2.2) process.exitCode = 1;
   const letters = await shown.page.evaluate(async () => {
     const field = document.querySelector('.search input');
     const cards = [...document.querySelectorAll('.pcard')];

@@ -1,12 +1,20 @@
 // What an edit, a step of a drag and an undo cost on a large project, and what the steps hold.
 import { Session } from '../../ui/js/session/session.js';
 import { loadModel } from '../../ui/js/stage-api.js';
-import { bigProject, median, ratio } from './big-project.mjs';
+import { largeProject, time } from './large-project.mjs';
+
+/** Prints a ratio beside the most that it may be; the process fails when it is more. */
+function ratio(name, value, most) {
+  console.log(
+    `${name}: ${value.toFixed(2)} x (at most ${most})${value > most ? '  TOO SLOW' : ''}`,
+  );
+  if (value > most) process.exitCode = 1;
+}
 
 await loadModel();
-const S = new Session(bigProject());
+const S = new Session(largeProject());
 const size = JSON.stringify(S.root).length;
-const copy = median(() => structuredClone(S.root));
+const copy = time(() => structuredClone(S.root));
 console.log(`project ${(size / 2 ** 20).toFixed(1)} MB, one copy ${copy.toFixed(1)} ms`);
 
 let n = 0;
@@ -15,12 +23,12 @@ const nudge = (live) => () => {
   return S.layout.duration;
 };
 S.begin('Move');
-ratio('a step of a drag / a copy of the project', median(nudge(true), 100) / copy, 2);
+ratio('a step of a drag / a copy of the project', time(nudge(true), 100) / copy, 2);
 S.end();
-ratio('an edit / a copy of the project', median(nudge(false), 30) / copy, 10);
+ratio('an edit / a copy of the project', time(nudge(false), 30) / copy, 10);
 while (S.undoStack.length < 100) nudge(false)();
 ratio('what 100 steps hold / the project', S.undoStack.size / size, 10);
-ratio('an undo / a copy of the project', median(() => S.undo(), 30) / copy, 10);
+ratio('an undo / a copy of the project', time(() => S.undo(), 30) / copy, 10);
 
 S.clearHistory();
 S.openSequence('n3');
