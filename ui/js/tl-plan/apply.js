@@ -75,13 +75,7 @@ const MODES = new Map([
       return M.moveItems(p, ids, { ...plan.opts, toTrack: track.id });
     },
   ],
-  [
-    'insert',
-    (p, ids, { ins }) =>
-      ins.place
-        ? M.moveItems(p, ids, { dt: ins.at - M.itemStart(p, ids[0]), toTrack: ins.track })
-        : M.insertItems(p, ids, ins.track, ins.at),
-  ],
+  ['insert', (p, ids, { ins }) => M.insertItems(p, ids, ins.track, ins.at)],
   ['move', (p, ids, plan) => M.moveItems(p, ids, plan.opts)],
 ]);
 

@@ -1,3 +1,6 @@
+export const SOUND_HINT = 'This sound belongs to its video. Use Unlink to move it alone.';
+export const INSERT_LABEL = 'Insert here';
+export const REFUSED = 'This can not go there.';
 export const NUDGE_START = 'It is already at the start of the video.';
 export const NUDGE_BEFORE = 'The item before it is in the way.';
 export const NUDGE_AFTER = 'The item after it is in the way.';

@@ -5,8 +5,14 @@ import { TrackError } from './refuse.js';
 
 const CHANGED = [...ITEM_TYPES.map((type) => ITEM[type].list), 'tracks', 'renderRange'];
 
-// A copy of what edits of a timeline change; files, captions and sequences are only read by them.
-function trialCopy(project) {
+// Copies that nobody keeps: a change that refuses half way may leave them as they are.
+const thrownAway = new WeakSet();
+
+/**
+ * A copy to try an edit of the timeline on. What such edits only read (files, captions, sequences) is
+ * shared with the project, so the copy is quick and must not be kept.
+ */
+export function trialCopy(project) {
   const copy = { ...project };
   for (const name of CHANGED) if (project[name]) copy[name] = structuredClone(project[name]);
   // What an opened sequence is lent from its project does not come with a spread.
@@ -17,19 +23,20 @@ function trialCopy(project) {
         writable: true,
         configurable: true,
       });
-  return copy;
+  thrownAway.add(copy);
+  return withTracks(copy);
 }
 
 /** Runs a change that may refuse half way; the project is only touched when it does not. */
 export function attempt(project, change) {
-  change(withTracks(trialCopy(project)));
+  if (!thrownAway.has(project)) change(trialCopy(project));
   return change(withTracks(project));
 }
 
 /** The sentence with which a change would be refused, or null; the project stays as it is. */
 export function refusalOf(project, change) {
   try {
-    change(withTracks(trialCopy(project)));
+    change(trialCopy(project));
     return null;
   } catch (error) {
     if (error instanceof TrackError) return error.message;
