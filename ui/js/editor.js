@@ -1,4 +1,194 @@
-/** Opens a project in the editor; resolves to {destroy()}. */
-export async function mountEditor() {
-  throw new Error('The editor is not available yet in this version of Ovrel.');
+// The editor of one project: opens it, lays its panels out, and owns the keys of the page.
+import { createActions } from './actions.js';
+import { api } from './api.js';
+import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions-gate.js';
+import { el } from './dom.js';
+import { getStatus, setupMissing } from './engine.js';
+import { createCommands } from './editor/commands.js';
+import { listenToKeys } from './editor/keyboard.js';
+import { createMenus } from './editor/menus.js';
+import { watchFile } from './editor/outside.js';
+import { mountPanel } from './editor/panels.js';
+import { createTopBar } from './editor/top-bar.js';
+import { buildLayout, tellInactive } from './layout.js';
+import { saveOnLeave } from './leave.js';
+import { addTitle } from './ops.js';
+import { notYet } from './panels/pending.js';
+import { bindRulers } from './rulers.js';
+import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
+import { Session } from './store.js';
+import { closePopover, toast } from './ui.js';
+import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspaces.js';
+
+/**
+ * Opens a project in `root`; resolves to {session, destroy()}.
+ *
+ * Panels get the session `S` and `ctx`, the editor's context:
+ * - `S`, `status` (of the render engine), `sfx` (built-in sounds), `actions` (long actions);
+ * - `ui`: what panels remember while the workspace changes; `ws`: the workspace on show;
+ * - `player` and `timeline`: what these panels answered, or null;
+ * - `keyHooks`: functions (event) → taken, asked before the editor's own keys;
+ * - `dropHook(paths)` → taken, which a panel may set to take dropped files itself.
+ */
+export async function mountEditor(root, projectId, { goHome }) {
+  const opening = el('<div class="fatal"><p>Opening project…</p></div>');
+  root.append(opening);
+  const S = new Session(await api('project.open', { id: projectId }));
+  window.__S = S;
+  const [status, sfx] = await Promise.all([
+    getStatus(),
+    api('sfx.list').catch(() => []),
+    loadSettings(),
+  ]);
+  S.sfx = sfx;
+
+  const page = el('<div class="editor"></div>');
+  opening.replaceWith(page);
+  document.documentElement.style.setProperty('--stack-top', '58px');
+  document.documentElement.style.setProperty('--stack-bottom', 'auto');
+
+  let bar = null;
+  let layout = null;
+  const soon = (what) => () => toast(notYet(what));
+
+  const ctx = {
+    S,
+    status,
+    sfx,
+    ws: '',
+    ui: { collapsed: {}, snap: true, tool: 'select', pvZoom: 'fit', tabs: {} },
+    keyHooks: new Set(),
+    dropHook: null,
+    get player() {
+      return layout?.panel('player') ?? null;
+    },
+    get timeline() {
+      return layout?.panel('timeline') ?? null;
+    },
+    goHome,
+    closePopover,
+    pause: () => ctx.player?.pause(),
+    playing: () => !!ctx.player?.playing(),
+    fitTimeline: () => ctx.timeline?.fit(),
+    undo: () => S.undo(),
+    redo: () => S.redo(),
+    addTitleHere: () => addTitle(S),
+    hasPanel: (name) => !!groupOf(tabName(name)),
+    showPanel(name, force) {
+      const tab = tabName(name);
+      return groupOf(tab)?.select(tab, force) ?? false;
+    },
+    setTab: (name, force) => ctx.showPanel(name, force),
+    async setupMissing() {
+      const now = await setupMissing();
+      if (now) Object.assign(status ?? {}, now);
+      return now;
+    },
+    openSettings: async () => (await import('./settings-window.js')).openSettings(),
+    openExport: soon('Exports are'),
+    openOtherSequence: soon('Opening a sequence of another project is'),
+    newSequence: soon('New sequences are'),
+    openLinkImport: soon('Importing from a link is'),
+    handOver: soon('Handing over to an assistant is'),
+    openAutoCut: soon('Cutting pauses is'),
+    openAutoCaptions: soon('Captions from speech are'),
+    toggleFull: () => (ctx.player?.toggleFull ?? soon('The full view is'))(),
+    switchWorkspace,
+  };
+  ctx.actions = createActions(S, ctx);
+
+  const tabName = (name) => TAB_ALIAS[ctx.ws]?.[name] ?? name;
+  const groupOf = (tab) => [...(layout?.groups.values() ?? [])].find((group) => group.has(tab));
+
+  const commands = createCommands(S, ctx);
+  const openMenu = createMenus(S, ctx, commands);
+
+  // --- Workspaces ----------------------------------------------------------------------------------
+
+  const saveLayout = (id, sizes) =>
+    setSetting(`layout.${id}`, { ...sizes, collapsed: ctx.ui.collapsed });
+
+  function mountWorkspace(id, { fresh } = {}) {
+    ctx.pause();
+    closePopover();
+    layout?.destroy();
+    bar?.destroy();
+    layout = null;
+    ctx.ws = id;
+    const saved = (!fresh && getSetting(`layout.${id}`)) || {};
+    const sizes = Object.fromEntries(
+      ['left', 'tl', 'pv'].filter((key) => Number.isFinite(saved[key])).map((k) => [k, saved[k]]),
+    );
+    ctx.ui.collapsed = { ...saved.collapsed };
+    const cfg = layoutFor(id, innerWidth);
+    page.dataset.workspace = id;
+    bar = createTopBar(S, page, ctx, { kind: cfg.bar, openMenu });
+    layout = buildLayout(page, cfg, {
+      mount: (panel, host, opts) => mountPanel(panel, S, host, ctx, opts),
+      sizes,
+      onSizes: (now) => saveLayout(id, now),
+      tabs: ctx.ui.tabs,
+      onTab: (group, tab) => (ctx.ui.tabs[group] = tab),
+      inactive: (tab) => (CAPTION_TABS.includes(tab) && !hasCaptions(S) ? CAPTIONS_HINT : ''),
+      onInactive: tellInactive,
+    });
+    if (fresh) saveLayout(id, {});
+  }
+
+  function switchWorkspace(id, { fresh = false } = {}) {
+    const workspace = workspaceOf(id);
+    if (!workspace) return;
+    const changed = id !== ctx.ws;
+    if (changed || fresh) mountWorkspace(id, { fresh });
+    if (changed) {
+      setSetting('workspace', id);
+      toast(`${workspace.label} workspace`, { timeout: 1400 });
+    }
+    setMenuState(id);
+  }
+
+  // --- What comes from outside -------------------------------------------------------------------------
+
+  const watch = watchFile(S, { taken: ctx.pause });
+  S.guard = watch.check;
+
+  function nativeMenu({ detail }) {
+    if (detail?.action === 'workspace') switchWorkspace(detail.id);
+    else if (detail?.action === 'workspace-reset') switchWorkspace(ctx.ws, { fresh: true });
+  }
+  function drop({ detail }) {
+    const paths = detail?.paths;
+    if (!paths?.length || ctx.dropHook?.(paths)) return;
+    ctx.showPanel('media');
+    ctx.actions.importPaths(paths);
+  }
+  window.addEventListener('ovr-menu', nativeMenu);
+  window.addEventListener('ovr-drop', drop);
+
+  const ends = [
+    listenToKeys(commands, ctx.keyHooks),
+    bindRulers(),
+    saveOnLeave(S),
+    S.on('change', () => layout?.groups.forEach((group) => group.refresh())),
+    watch.stop,
+    () => window.removeEventListener('ovr-menu', nativeMenu),
+    () => window.removeEventListener('ovr-drop', drop),
+  ];
+
+  const start = workspaceOf(getSetting('workspace'))?.id ?? DEFAULT_WORKSPACE;
+  mountWorkspace(start);
+  setMenuState(start);
+
+  return {
+    session: S,
+    async destroy() {
+      ends.forEach((end) => end());
+      closePopover();
+      layout?.destroy();
+      bar?.destroy();
+      page.remove();
+      if (window.__S === S) delete window.__S;
+      await Promise.all([S.flush(), flushSettings()]);
+    },
+  };
 }

@@ -1,0 +1,110 @@
+// What the editor does on a key or a menu row, by command.
+import { allItems } from '../adv.js';
+import { nextEdit, prevEdit } from '../edit-points.js';
+import {
+  deleteSelection,
+  groupSelection,
+  nudgeSelection,
+  splitAtPlayhead,
+  ungroupSelection,
+} from '../ops.js';
+import { notYet } from '../panels/pending.js';
+import { toast } from '../ui.js';
+
+/**
+ * Command to {run(event), when(event), typing, arrows}. `when` tells whether the command is meant by
+ * a key press now; `typing` ones also work in a text field; `arrows` are left to widgets that use
+ * the arrow keys themselves.
+ */
+export function createCommands(S, ctx) {
+  const soon = (what) => ({ run: () => toast(notYet(what)) });
+  const frame = () => 1 / S.fps;
+  const seekTo = (time) => {
+    ctx.pause();
+    const t = time();
+    if (t !== null) S.seek(t);
+  };
+  const step = (by) => ({ arrows: true, run: () => seekTo(() => S.time + by()) });
+  const nudge = (frames) => ({
+    arrows: true,
+    when: () => S.selection.length > 0,
+    run: () => nudgeSelection(S, frames * frame()),
+  });
+  const timeline = (name, ...args) => ({ run: () => ctx.timeline?.[name]?.(...args) });
+  const range = (action) => ({
+    run: () =>
+      ctx.timeline?.rangeKey
+        ? ctx.timeline.rangeKey(action)
+        : toast(notYet('Marking the part that is exported is')),
+  });
+  const marker = (name, ...args) => ({
+    run: () => (ctx.timeline?.[name] ? ctx.timeline[name](...args) : toast(notYet('Markers are'))),
+  });
+
+  return {
+    __proto__: null,
+    play: {
+      when: ({ target }) => !target?.closest?.('[role="tab"], .rail button'),
+      run: () => ctx.player?.toggle(),
+    },
+    split: { run: () => splitAtPlayhead(S) },
+    'split-picked': { run: () => splitAtPlayhead(S) },
+    'split-all': { run: () => splitAtPlayhead(S, { all: true }) },
+    'trim-left': { run: () => splitAtPlayhead(S, { remove: 'left' }) },
+    'trim-right': { run: () => splitAtPlayhead(S, { remove: 'right' }) },
+    delete: { run: () => ctx.timeline?.deleteMarked?.() || deleteSelection(S) },
+    undo: { run: ctx.undo },
+    redo: { run: ctx.redo },
+    'frame-back': step(() => -frame()),
+    'frame-forward': step(frame),
+    'second-back': step(() => -1),
+    'second-forward': step(() => 1),
+    'go-start': { arrows: true, run: () => seekTo(() => 0) },
+    'go-end': { arrows: true, run: () => seekTo(() => S.duration) },
+    'edit-back': { arrows: true, run: () => seekTo(() => prevEdit(S.project, S.time)) },
+    'edit-forward': { arrows: true, run: () => seekTo(() => nextEdit(S.project, S.time)) },
+    'nudge-back': nudge(-1),
+    'nudge-forward': nudge(1),
+    'nudge-back-5': nudge(-5),
+    'nudge-forward-5': nudge(5),
+    'zoom-in': timeline('zoomIn'),
+    'zoom-out': timeline('zoomOut'),
+    fit: timeline('fit'),
+    'select-all': { run: () => S.selectMany(allItems(S.project)) },
+    'select-none': { run: () => S.clearSelection() },
+    group: { run: () => groupSelection(S, S.selection) },
+    ungroup: { run: () => ungroupSelection(S, S.selection) },
+    marker: marker('markerKey'),
+    'marker-next': marker('jumpMarker', 1),
+    'marker-back': marker('jumpMarker', -1),
+    'range-in': range('in'),
+    'range-out': range('out'),
+    'range-clear': range('clear'),
+    'copy-effects': soon('Copying effects is'),
+    'paste-effects': soon('Pasting effects is'),
+    copy: soon('Copying items is'),
+    paste: soon('Pasting items is'),
+    'tab-next': { typing: true, run: () => ctx.seqTabs?.step(1) },
+    'tab-back': { typing: true, run: () => ctx.seqTabs?.step(-1) },
+    'open-sequence': { run: ctx.openOtherSequence },
+    export: { run: ctx.openExport },
+    'tool-select': timeline('setTool', 'select'),
+    'tool-split': timeline('setTool', 'split'),
+    'tool-hand': timeline('setTool', 'hand'),
+    'add-text': { when: () => ctx.ws === 'editing', run: ctx.addTitleHere },
+    'workspace-editing': { typing: true, run: () => ctx.switchWorkspace('editing') },
+    'workspace-simple': { typing: true, run: () => ctx.switchWorkspace('simple') },
+    'workspace-reset': {
+      typing: true,
+      run: () => ctx.switchWorkspace(ctx.ws, { fresh: true }),
+    },
+    escape: { run: () => leaveWhatIsOpen(S, ctx) },
+  };
+}
+
+/** Escape: back to the select tool, else nothing picked, else nothing focused. */
+function leaveWhatIsOpen(S, ctx) {
+  if (ctx.timeline?.tool && ctx.timeline.tool !== 'select') ctx.timeline.setTool('select');
+  else if (S.sel || S.multi.length) S.clearSelection();
+  else document.activeElement?.blur?.();
+}

@@ -1,0 +1,34 @@
+// Key presses become commands.
+import { isTyping } from '../dom.js';
+import { arrowBelongsToWidget } from '../edit-points.js';
+import { commandsOf } from '../keys.js';
+import { hasOverlay } from '../ui.js';
+
+const isSlider = (target) => target?.matches?.('input[type="range"]');
+
+/**
+ * Runs `commands` on the key presses of the page. `hooks` are functions of panels that may take a
+ * press before (they answer true). Answers the function that ends it.
+ */
+export function listenToKeys(commands, hooks) {
+  function press(event) {
+    if (event.defaultPrevented || event.isComposing || hasOverlay()) return;
+    const { target } = event;
+    const typing = isTyping(target);
+    if (!typing && [...hooks].some((hook) => hook(event))) return event.preventDefault();
+    const command = commandsOf(event)
+      .map((id) => commands[id])
+      .find(
+        (found) =>
+          found &&
+          (found.typing || !typing) &&
+          !(found.arrows && (isSlider(target) || arrowBelongsToWidget(target))) &&
+          (found.when?.(event) ?? true),
+      );
+    if (!command) return;
+    event.preventDefault();
+    command.run(event);
+  }
+  document.addEventListener('keydown', press);
+  return () => document.removeEventListener('keydown', press);
+}

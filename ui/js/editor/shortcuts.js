@@ -1,0 +1,31 @@
+// The list of keyboard shortcuts.
+import { el } from '../dom.js';
+import { SHORTCUTS, capsOf } from '../keys.js';
+import { openDialog } from '../ui.js';
+
+function keys(combos) {
+  const cell = el('<span class="sc-keys"></span>');
+  for (const combo of combos) {
+    const press = el('<span class="sc-press"></span>');
+    for (const part of combo.split(' ')) {
+      for (const cap of capsOf(part)) {
+        const key = el('<kbd class="kbd"></kbd>');
+        key.textContent = cap;
+        press.append(key);
+      }
+    }
+    cell.append(press);
+  }
+  return cell;
+}
+
+export function openShortcuts() {
+  const list = el('<div class="shortcuts"></div>');
+  for (const { label, keys: combos = {}, note = [] } of SHORTCUTS) {
+    const row = el('<div class="sc-row"><span class="sc-label"></span></div>');
+    row.firstChild.textContent = label;
+    row.append(keys([...Object.keys(combos), ...note]));
+    list.append(row);
+  }
+  return openDialog({ title: 'Keyboard shortcuts', body: list, width: 920 });
+}
