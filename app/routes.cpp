@@ -5,6 +5,7 @@
 
 #include "app/assistants/project_requests.h"
 #include "app/assistants/requests.h"
+#include "app/exports/requests.h"
 #include "app/files.h"
 #include "app/projects/copies.h"
 #include "app/projects/import.h"
@@ -23,7 +24,6 @@ constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
 constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kDownloads = "Downloads of missing tools are";
-constexpr std::string_view kExports = "Exports are";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
 constexpr std::string_view kMusic = "Beat finding is";
 constexpr std::string_view kPauses = "Pause cutting is";
@@ -45,7 +45,7 @@ constexpr RouteRow kRoutes[] = {
     {"app.openExternal", app_open_external},
     {"app.setMenuState", app_set_menu_state},
     {"app.setupMissing", nullptr, kDownloads},
-    {"app.setupEngine", nullptr, kDownloads},
+    {"app.setupEngine", app_setup_engine},
     {"window.fullscreen", window_fullscreen},
     {"debug.eval", debug_eval},
     {"debug.window", debug_window},
@@ -67,7 +67,7 @@ constexpr RouteRow kRoutes[] = {
     {"project.create", project_create},
     {"project.rename", project_rename},
     {"project.delete", project_delete},
-    {"project.snapshot", nullptr, "Project pictures are"},
+    {"project.snapshot", project_snapshot},
     {"project.toComposition", nullptr, kCompositions},
 
     {"media.import", media_import},
@@ -86,7 +86,7 @@ constexpr RouteRow kRoutes[] = {
     {"jobs.cancel", jobs_cancel},
     {"jobs.running", jobs_running},
 
-    {"render.start", nullptr, kExports},
+    {"render.start", render_start},
     {"captions.transcribe", nullptr, kCaptions},
     {"autocut.run", nullptr, kPauses},
     {"music.beats", nullptr, kMusic},

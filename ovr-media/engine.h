@@ -6,6 +6,7 @@
 
 #include "ovr-core/json.h"
 #include "ovr-core/tools.h"
+#include "ovr-media/ffmpeg.h"
 
 // The render engine: the outside renderer, its browser and the animation library.
 namespace ovr::engine {
@@ -26,5 +27,8 @@ std::optional<std::string> package_version(const std::filesystem::path& engine_d
                                            std::string_view package);
 std::optional<std::filesystem::path> gsap_path(const Tools& tools);
 std::optional<std::filesystem::path> browser_path(const Tools& tools);
+
+// Downloads the renderer at the pinned versions into the data folder and makes sure of its browser.
+Result<void> install(const Tools& tools, const Report& report, const Cancel& cancel);
 
 }  // namespace ovr::engine

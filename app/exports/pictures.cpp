@@ -1,0 +1,196 @@
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <condition_variable>
+#include <mutex>
+#include <set>
+
+#include "app/exports/requests.h"
+#include "app/projects/requests.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/compose.h"
+#include "ovr-media/engine.h"
+#include "ovr-media/renderer.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr std::size_t kMostPictures = 8;
+constexpr std::size_t kKeptFolders = 10;
+
+struct Wish {
+  std::vector<double> moments;  // seconds
+  int width = 540;
+  std::string sequence;  // empty: the main timeline
+};
+
+Result<Wish> read_wish(const App& app, const std::string& project, const Json& args) {
+  Wish wish;
+  if (const Json* at = member(args, "at"); at && at->is_array()) {
+    for (const auto& moment : *at) {
+      if (moment.is_number()) wish.moments.push_back(moment.get<double>());
+    }
+  }
+  if (wish.moments.empty()) {
+    return fail("Say which moments to show (\"at\": seconds, 1 to 8 of them).");
+  }
+  if (wish.moments.size() > kMostPictures) return fail("Ask for 8 pictures at most.");
+  for (double& moment : wish.moments) {
+    if (!std::isfinite(moment) || moment < 0) {
+      return fail("Times are seconds from the start, 0 or more.");
+    }
+    moment = std::abs(moment);  // "-0" is the start
+  }
+  if (const Json* width = member(args, "width"); width && width->is_number_unsigned()) {
+    wish.width =
+        static_cast<int>(std::clamp<std::uint64_t>(width->get<std::uint64_t>(), 120, 1920));
+  }
+  const Json* sequence = member(args, "sequence");
+  if (!sequence || sequence->is_null()) return wish;
+  if (!sequence->is_string()) {
+    return fail("\"sequence\" is a sequence id from project_get (or \"main\").");
+  }
+  wish.sequence = sequence->get<std::string>();
+  if (wish.sequence == "main") wish.sequence.clear();
+  if (wish.sequence.empty()) return wish;
+  const auto json = store_of(app).open(project);
+  if (!json) return fail(json.error());
+  const Json* nests = member(*json, "nests");
+  const Json* nest = nests ? member(*nests, wish.sequence) : nullptr;
+  if (!safe_name(wish.sequence) || !nest || !nest->is_object()) {
+    return fail("There is no sequence \"" + wish.sequence +
+                "\" in this project. project_get lists the sequences.");
+  }
+  return wish;
+}
+
+// One picture job of a project at a time: they share the page's folder.
+class Turn {
+ public:
+  static std::optional<Turn> take(const std::string& project, const Cancel& cancel) {
+    std::unique_lock lock(mutex());
+    while (busy().contains(project)) {
+      if (cancel.is_cancelled()) return std::nullopt;
+      free().wait_for(lock, std::chrono::milliseconds(100));
+    }
+    busy().insert(project);
+    return Turn(project);
+  }
+  Turn(Turn&& other) noexcept : project_(std::move(other.project_)) { other.project_.clear(); }
+  ~Turn() {
+    if (project_.empty()) return;
+    std::lock_guard lock(mutex());
+    busy().erase(project_);
+    free().notify_all();
+  }
+
+ private:
+  explicit Turn(std::string project) : project_(std::move(project)) {}
+  static std::mutex& mutex() {
+    static std::mutex instance;
+    return instance;
+  }
+  static std::condition_variable& free() {
+    static std::condition_variable instance;
+    return instance;
+  }
+  static std::set<std::string>& busy() {
+    static std::set<std::string> instance;
+    return instance;
+  }
+  std::string project_;
+};
+
+// Pictures stay until ten newer jobs have made theirs.
+void drop_old_folders(const fs::path& pictures) {
+  std::vector<std::pair<fs::file_time_type, fs::path>> folders;
+  std::error_code error;
+  for (fs::directory_iterator it(pictures, error), end; !error && it != end; it.increment(error)) {
+    std::error_code ignored;
+    folders.emplace_back(fs::last_write_time(it->path(), ignored), it->path());
+  }
+  std::ranges::sort(folders, std::greater{});
+  for (std::size_t i = kKeptFolders; i < folders.size(); ++i)
+    fs::remove_all(folders[i].second, error);
+}
+
+struct Removed {
+  fs::path path;
+  ~Removed() {
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+  }
+};
+
+double tenth(double seconds) { return std::round(seconds * 10) / 10; }
+
+Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path& stage_dir,
+                  const Wish& wish, const Ctx& job) {
+  using Clock = std::chrono::steady_clock;
+  const auto started = Clock::now();
+  const auto since = [&] { return std::chrono::duration<double>(Clock::now() - started).count(); };
+  const auto turn = Turn::take(project.id(), job.cancel);
+  if (!turn) return fail(kCancelled);
+  const fs::path pictures = project.path() / "cache/snapshots", folder = pictures / random_hex(4);
+  if (!project.make(folder)) return fail("Could not make the folder for the pictures.");
+  drop_old_folders(pictures);
+
+  job.progress(0.05, "Preparing the pictures…");
+  const Removed build{project.path() / "cache/.snapshot-build"};
+  const auto page = render::compose_page(tools,
+                                         {.stage_dir = stage_dir,
+                                          .project_file = project.project_file(),
+                                          .out_dir = build.path,
+                                          .sequence = wish.sequence,
+                                          .whole_video = true,
+                                          .failed = "Could not prepare the pictures."},
+                                         job.cancel);
+  if (!page) return fail(page.error());
+  for (const double moment : wish.moments) {
+    if (page->duration <= 0 || moment <= page->duration) continue;
+    return fail(number_text(moment) + " s is after the end of the " +
+                (wish.sequence.empty() ? "video" : "sequence") + " (" +
+                number_text(page->duration, 2) + " s).");
+  }
+  const double page_seconds = since();
+
+  job.progress(0.3, "Drawing the pictures…");
+  const auto drawn =
+      render::draw_pictures(tools, page->dir, wish.moments, wish.width, folder, job.cancel);
+  if (!drawn) return fail(drawn.error());
+  Json frames = Json::array();
+  for (std::size_t i = 0; i < drawn->size(); ++i) {
+    frames.push_back({{"at", wish.moments[i]}, {"path", to_utf8((*drawn)[i].string())}});
+  }
+  const double seconds = since();
+  log("project.snapshot: " + std::to_string(frames.size()) + " frame(s) in " +
+      number_text(seconds, 1) + " s (page " + number_text(page_seconds, 1) + " s)");
+  return Json{{"frames", frames},
+              {"sequence", wish.sequence.empty() ? "main" : wish.sequence},
+              {"seconds", tenth(seconds)},
+              {"pageSeconds", tenth(page_seconds)},
+              {"width", wish.width}};
+}
+
+}  // namespace
+
+Result<Json> project_snapshot(App& app, const Json& args) {
+  const auto project = store_of(app).dir(s(args, "projectId"));
+  if (!project) return fail(project.error());
+  const auto wish = read_wish(app, project->id(), args);
+  if (!wish) return fail(wish.error());
+  const Tools tools = app.tools();
+  if (!engine::status(tools).installed) {
+    return fail("The render engine is missing. Go to Home and press Download.");
+  }
+  const auto job =
+      app.jobs.spawn("snapshot", project->id(),
+                     [tools, project = *project, stage_dir = app.stage_dir, wish = *wish](
+                         const Ctx& ctx) { return draw(tools, project, stage_dir, wish, ctx); });
+  if (!job) return fail(job.error());
+  return Json{{"job", *job}};
+}
+
+}  // namespace ovr

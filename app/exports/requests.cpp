@@ -1,0 +1,52 @@
+#include "app/exports/requests.h"
+
+#include "app/projects/requests.h"
+#include "ovr-core/helpers.h"
+#include "ovr-media/engine.h"
+#include "ovr-media/export.h"
+
+namespace ovr {
+
+Result<Json> render_start(App& app, const Json& args) {
+  const auto project = store_of(app).dir(s(args, "projectId"));
+  if (!project) return fail(project.error());
+  render::Options options;
+  if (const Json* given = member(args, "options"); given && !given->is_null()) {
+    const auto read = render::read_options(*given);
+    if (!read) return fail("The export settings are not valid.");
+    options = *read;
+  }
+  const std::string_view path = trim(options.out_path);
+  if (!path.empty() && !std::filesystem::path(path).is_absolute()) {
+    return fail("The export path is not valid.");
+  }
+  if (auto good = render::check(options); !good) return fail(good.error());
+  const auto job = app.jobs.spawn(
+      "render", project->id(),
+      [options, project = *project, tools = app.tools(),
+       stage_dir = app.stage_dir](const Ctx& ctx) -> Result<Json> {
+        const auto saved = render::export_project(
+            tools, project, stage_dir, options,
+            [&](double fraction, std::string_view words) { ctx.progress(fraction, words); },
+            ctx.cancel);
+        if (!saved) return fail(saved.error());
+        return Json(*saved);
+      });
+  if (!job) return fail(job.error());
+  return Json{{"job", *job}};
+}
+
+Result<Json> app_setup_engine(App& app, const Json&) {
+  const auto job =
+      app.jobs.spawn("engine", "", [tools = app.tools()](const Ctx& ctx) -> Result<Json> {
+        const auto done = engine::install(
+            tools, [&](double fraction, std::string_view words) { ctx.progress(fraction, words); },
+            ctx.cancel);
+        if (!done) return fail(done.error());
+        return Json(engine::status(discover()));
+      });
+  if (!job) return fail(job.error());
+  return Json{{"job", *job}};
+}
+
+}  // namespace ovr

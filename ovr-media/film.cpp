@@ -1,0 +1,297 @@
+#include "ovr-media/film.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/make_file.h"
+#include "ovr-media/probe.h"
+
+namespace ovr::render {
+namespace fs = std::filesystem;
+namespace {
+
+// Removes an unfinished file or folder however the run ends.
+struct Unfinished {
+  fs::path path;
+  explicit Unfinished(fs::path given) : path(std::move(given)) { remove(); }
+  ~Unfinished() { remove(); }
+  void remove() const {
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+  }
+};
+
+fs::path beside(const fs::path& target, const char* ending) {
+  return target.parent_path() / ("." + target.stem().string() + ending);
+}
+
+Result<void> make_parent(const fs::path& target, const char* sentence) {
+  std::error_code error;
+  fs::create_directories(target.parent_path(), error);
+  if (error) return fail(plain(sentence, error));
+  return {};
+}
+
+std::uint32_t even_side(std::uint32_t side, std::uint32_t wanted, std::uint32_t shorter) {
+  return 2 * std::max(1u, static_cast<std::uint32_t>(
+                              std::llround(static_cast<double>(side) * wanted / shorter / 2)));
+}
+
+Result<Saved> put_in_place(const Tools& tools, const fs::path& made, const fs::path& target,
+                           double duration, const char* sentence, const Report& report,
+                           const Cancel& cancel) {
+  if (cancel.is_cancelled()) return fail(kCancelled);
+  std::error_code error;
+  fs::rename(made, target, error);  // replaces an earlier export by itself
+  if (error) return fail(plain(sentence, error));
+  const auto size = fs::file_size(target, error);
+  const auto info = probe(tools, target);
+  if (report) report(1, "Done.");
+  return Saved{to_utf8(target.string()), error ? 0 : size, info ? info->duration : duration};
+}
+
+Args window_args(const Window& window) {
+  const auto seconds = [](double time) {
+    std::string text = number_text(time, 3);
+    while (text.ends_with('0')) text.pop_back();
+    if (text.ends_with('.')) text.pop_back();
+    return text.empty() ? "0" : text;
+  };
+  return {"--start", seconds(window.in), "--end", seconds(window.out)};
+}
+
+// Second pass over the renderer's file: another size, another codec, or only a part of it.
+struct Finish {
+  std::uint32_t width = 0, height = 0;
+  std::optional<Window> part;
+  double fps = 30;
+  bool draft = false, high = false;
+};
+Args finish_args(const fs::path& source, const fs::path& out, const Finish& finish) {
+  std::string picture, sound;
+  if (finish.part) {
+    const auto frame = [&](double time) { return std::to_string(std::llround(time * finish.fps)); };
+    picture = "trim=start_frame=" + frame(finish.part->in) +
+              ":end_frame=" + frame(finish.part->out) + ",setpts=PTS-STARTPTS,";
+    sound = "atrim=start=" + number_text(finish.part->in, 6) +
+            ":end=" + number_text(finish.part->out, 6) + ",asetpts=PTS-STARTPTS";
+  }
+  Args args =
+      input(source) + Args{"-map",
+                           "0:v:0",
+                           "-map",
+                           "0:a?",
+                           "-vf",
+                           picture + "scale=" + std::to_string(finish.width) + ":" +
+                               std::to_string(finish.height) + ":flags=lanczos,format=yuv420p",
+                           "-c:v",
+                           "libx264",
+                           "-preset",
+                           finish.draft ? "veryfast" : "medium",
+                           "-crf",
+                           finish.draft  ? "26"
+                           : finish.high ? "17"
+                                         : "20",
+                           "-profile:v",
+                           "high",
+                           "-color_primaries",
+                           "bt709",
+                           "-color_trc",
+                           "bt709",
+                           "-colorspace",
+                           "bt709"};
+  args = args +
+         (finish.part ? Args{"-af", sound, "-c:a", "aac", "-b:a", "192k"} : Args{"-c:a", "copy"});
+  return args + Args{"-movflags", "+faststart", "-f", "mp4", out.string()};
+}
+
+// The renderer's own mix among the files that it keeps, when there is exactly one.
+std::optional<fs::path> engine_mix(const fs::path& work) {
+  std::optional<fs::path> mix;
+  std::error_code error;
+  for (fs::directory_iterator it(work / ".debug", error), end; !error && it != end;
+       it.increment(error)) {
+    const fs::path file = it->path() / "audio-source.wav";
+    std::error_code ignored;
+    if (!fs::is_regular_file(file, ignored) || fs::file_size(file, ignored) <= 44) continue;
+    if (mix) return std::nullopt;
+    mix = file;
+  }
+  return mix;
+}
+
+}  // namespace
+
+FilmPlan plan_film(const Options& options, std::uint32_t width, std::uint32_t height) {
+  FilmPlan plan;
+  plan.draft = options.quality == "draft";
+  if (options.quality == "high") plan.quality = "high";
+  if (plan.draft) plan.crf = 28;
+  if (options.fps > 0) plan.fps = std::min(options.fps, 120u);
+  width = std::max(width, 1u);
+  height = std::max(height, 1u);
+  const std::uint32_t shorter = std::min(width, height);
+  const std::string resolution = lower_ascii(options.resolution);
+  const auto scaled_to = [&](std::uint32_t wanted) {
+    return std::pair(even_side(width, wanted, shorter), even_side(height, wanted, shorter));
+  };
+  if (resolution == "720p" && shorter > 720) plan.size = scaled_to(720);
+  if ((resolution == "4k" || resolution == "uhd" || resolution == "2160p") && shorter < 2160) {
+    // The renderer enlarges by whole numbers only.
+    const auto whole = [](std::uint32_t side, std::uint32_t to) { return to % side == 0; };
+    if (width * 9 == height * 16 && whole(width, 3840)) {
+      plan.resolution = "landscape-4k";
+    } else if (height * 9 == width * 16 && whole(width, 2160)) {
+      plan.resolution = "portrait-4k";
+    } else if (width == height && whole(width, 2160)) {
+      plan.resolution = "square-4k";
+    } else {
+      plan.size = scaled_to(2160);
+    }
+  }
+  return plan;
+}
+
+Cut plan_cut(const std::optional<Window>& range, double film, double fps) {
+  if (!range || !(range->in >= 0 && range->in < range->out)) return {};
+  static constexpr std::array<double, 4> rates = {24, 25, 30, 60};  // the renderer's windows
+  const bool possible = std::ranges::find(rates, fps) != rates.end();
+  // A part is drawn by one worker and starts a browser for each sixteenth of the film.
+  const bool quicker = range->out - range->in < 0.3 * film;
+  if (possible && quicker) return {.renderer = range};
+  return {.afterwards = range};
+}
+
+Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path& target,
+                        const Options& options, double from, const Report& report,
+                        const Cancel& cancel) {
+  if (!tools.ffmpeg || !tools.ffprobe) return fail(kNoVideoTools);
+  if (auto made = make_parent(target, "Could not make the folder for the video."); !made) {
+    return fail(made.error());
+  }
+  const FilmPlan plan = plan_film(options, page.width, page.height);
+  const double fps = plan.fps ? *plan.fps : page.fps;
+  const Cut cut = plan_cut(page.range, page.duration, fps);
+  const bool second_pass = plan.size || cut.afterwards;
+  const Unfinished part(beside(target, ".part.mp4")), full(beside(target, ".full.part.mp4"));
+  fs::path drawn = second_pass ? full.path : part.path;
+
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  command->folder = page.dir;
+  command->add({"render", page.dir.string(), "-o", drawn.string(), "--format", "mp4", "--sdr",
+                "--quality", plan.quality});
+  if (plan.crf) command->add({"--crf", std::to_string(*plan.crf)});
+  command->add({"--workers", std::to_string(worker_count())});
+  if (plan.fps) command->add({"--fps", std::to_string(*plan.fps)});
+  if (!plan.resolution.empty()) command->add({"--resolution", plan.resolution});
+  RendererRun job{.from = from, .to = 0.97};
+  if (cut.renderer) {
+    command->args = command->args + window_args(*cut.renderer);
+    job.pieces = 1 + static_cast<int>(
+                         std::ceil(16 * (cut.renderer->out - cut.renderer->in) / page.duration));
+  }
+  job.command = *command;
+  LastLines last;
+  const auto ended = run_renderer(job, report, cancel, last);
+  if (!ended) return fail(ended.error());
+  if (!*ended || !exists_nonempty(drawn)) {
+    return fail(plain("The video could not be made. Please try again.", last.useful()));
+  }
+
+  const Bar bar{report, 0.97, 0.995, "Finishing…"};
+  bar.at(0);
+  const auto info = probe_info(tools, drawn);
+  if (!info) return fail("The rendered video could not be read.");
+  if (second_pass || info->codec != "h264") {
+    if (drawn == part.path) {
+      std::error_code ignored;
+      fs::rename(part.path, full.path, ignored);
+      drawn = full.path;
+    }
+    const Finish finish{.width = plan.size ? plan.size->first : info->media.width,
+                        .height = plan.size ? plan.size->second : info->media.height,
+                        .part = cut.afterwards,
+                        .fps = fps,
+                        .draft = plan.draft,
+                        .high = plan.quality == "high"};
+    std::string detail;
+    const double length =
+        cut.afterwards ? cut.afterwards->out - cut.afterwards->in : info->media.duration;
+    const auto finished =
+        run_ffmpeg(tools, finish_args(drawn, part.path, finish), length, bar, cancel, detail);
+    if (!finished) return fail(finished.error());
+    if (!*finished || !exists_nonempty(part.path)) {
+      return fail(plain("The video could not be finished. Please try again.", detail));
+    }
+  }
+  return put_in_place(tools, part.path, target, info->media.duration,
+                      "Could not save the video. Check that the folder still exists and try again.",
+                      report, cancel);
+}
+
+Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::path& target,
+                         const Options& options, double from, const Report& report,
+                         const Cancel& cancel) {
+  constexpr const char* no_folder = "Could not make the folder for the sound.";
+  if (!tools.ffmpeg || !tools.ffprobe) return fail(kNoVideoTools);
+  if (auto made = make_parent(target, no_folder); !made) return fail(made.error());
+  const Unfinished work(beside(target, ".sound")), part(beside(target, ".part.mp3"));
+  std::error_code error;
+  fs::create_directory(work.path, error);
+  if (error) return fail(plain(no_folder, error));
+
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  const fs::path film = work.path / "sound.mp4";
+  command->folder = page.dir;
+  command->env.emplace_back("PRODUCER_RENDERS_DIR", (work.path / "renders").string());
+  // One picture a second is enough: the mix does not depend on it.
+  command->add({"render", page.dir.string(), "-o", film.string(), "--format", "mp4", "--sdr",
+                "--quality", "standard", "--debug", "--crf", "40", "--workers",
+                std::to_string(worker_count()), "--fps", "1"});
+  LastLines last;
+  const auto ended =
+      run_renderer({.command = *command,
+                    .from = from,
+                    .to = 0.95,
+                    .words =
+                        [](const HfProgress& progress) {
+                          return std::string(progress.code == "compile" ? "Preparing the sound…"
+                                                                        : "Mixing the sound…");
+                        }},
+                   report, cancel, last);
+  if (!ended) return fail(ended.error());
+  if (!*ended || !exists_nonempty(film)) {
+    return fail(plain("The sound could not be made. Please try again.", last.useful()));
+  }
+  const auto info = probe(tools, film);
+  if (!info) return fail("The sound could not be read.");
+  if (!info->has_audio) return fail("This project has no sound to export.");
+
+  // The mix is padded to whole seconds; film and sound must be equally long.
+  const Window heard = page.range.value_or(Window{0, page.duration});
+  const int kbps = mp3_kbps(options.audio_quality).value_or(192);
+  std::string detail;
+  const auto saved =
+      run_ffmpeg(tools,
+                 input(engine_mix(work.path).value_or(film)) +
+                     Args{"-map", "0:a:0", "-vn", "-af",
+                          "atrim=start=" + number_text(heard.in, 6) +
+                              ":end=" + number_text(heard.out, 6) + ",asetpts=PTS-STARTPTS",
+                          "-map_metadata", "-1", "-c:a", "libmp3lame", "-b:a",
+                          std::to_string(kbps) + "k", "-f", "mp3", part.path.string()},
+                 heard.out - heard.in, {report, 0.95, 0.995, "Saving the MP3…"}, cancel, detail);
+  if (!saved) return fail(saved.error());
+  if (!*saved || !exists_nonempty(part.path)) {
+    return fail(plain("The MP3 could not be saved. Please try again.", detail));
+  }
+  return put_in_place(tools, part.path, target, heard.out - heard.in,
+                      "Could not save the sound. Check that the folder still exists and try again.",
+                      report, cancel);
+}
+
+}  // namespace ovr::render

@@ -1,0 +1,42 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "ovr-media/compose.h"
+#include "ovr-media/render_options.h"
+#include "ovr-media/renderer.h"
+
+// A written page becomes a film or a sound file.
+namespace ovr::render {
+
+// What the options mean for one film.
+struct FilmPlan {
+  std::string quality = "standard";  // the renderer's word
+  std::optional<int> crf;
+  std::optional<std::uint32_t> fps;
+  std::string resolution;  // the renderer's name of a size that it reaches by whole numbers
+  std::optional<std::pair<std::uint32_t, std::uint32_t>> size;  // else the finishing pass scales
+  bool draft = false;
+};
+FilmPlan plan_film(const Options& options, std::uint32_t width, std::uint32_t height);
+
+// Who cuts a marked part out: the renderer, which then draws only that part but slowly, or the
+// finishing pass after the whole page was drawn.
+struct Cut {
+  std::optional<Window> renderer, afterwards;
+};
+Cut plan_cut(const std::optional<Window>& range, double film, double fps);
+
+Result<Saved> make_film(const Tools& tools, const Composed& page,
+                        const std::filesystem::path& target, const Options& options, double from,
+                        const Report& report, const Cancel& cancel);
+
+// The mix that the film has, as an MP3.
+Result<Saved> make_sound(const Tools& tools, const Composed& page,
+                         const std::filesystem::path& target, const Options& options, double from,
+                         const Report& report, const Cancel& cancel);
+
+}  // namespace ovr::render

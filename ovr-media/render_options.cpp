@@ -1,0 +1,162 @@
+#include "ovr-media/render_options.h"
+
+#include <algorithm>
+#include <array>
+#include <ctime>
+
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+
+namespace ovr::render {
+namespace fs = std::filesystem;
+namespace {
+
+bool is_taken(const fs::path& path) {
+  std::error_code ignored;
+  return fs::exists(fs::symlink_status(path, ignored));
+}
+
+// The first of "name", "name 2", "name 3" … that is free.
+fs::path free_path(const fs::path& wanted) {
+  fs::path path = wanted;
+  for (int n = 2; is_taken(path); ++n) {
+    path = wanted.parent_path() /
+           (wanted.stem().string() + " " + std::to_string(n) + wanted.extension().string());
+  }
+  return path;
+}
+
+// A name as a file name: at most 80 characters and 180 bytes, whole characters only.
+std::string as_file_name(std::string_view name) {
+  std::string safe;
+  for (std::size_t i = 0; i < name.size();) {
+    const std::string one = cut_chars(name.substr(i), 1);
+    i += one.size();
+    const auto first = static_cast<unsigned char>(one[0]);
+    const bool control = first < 0x20 || one == "\x7F" ||
+                         (first == 0xC2 && static_cast<unsigned char>(one[1]) < 0xA0);
+    safe += control || one == "/" || one == ":" || one == "\\" ? "-" : one;
+  }
+  std::string_view bare = trim(safe);
+  while (bare.starts_with('.')) bare.remove_prefix(1);
+  bare = trim(bare);
+  std::string cut = cut_chars(bare, 80);
+  for (std::size_t count = 80; cut.size() > 180; --count) cut = cut_chars(bare, count);
+  return cut.empty() ? "Video" : cut;
+}
+
+}  // namespace
+
+bool Options::sound_only() const { return lower_ascii(trim(format)) == "mp3"; }
+bool Options::whole_video() const { return lower_ascii(trim(range)) == "all"; }
+
+std::optional<Options> read_options(const Json& value) {
+  Options options;
+  if (!value.is_object()) return std::nullopt;
+  bool fits = true;
+  const auto text = [&](std::string_view key, std::string& into, bool may_be_null = false) {
+    const Json* found = member(value, key);
+    if (!found || (may_be_null && found->is_null())) return;
+    fits &= found->is_string();
+    if (found->is_string()) into = found->get<std::string>();
+  };
+  text("quality", options.quality);
+  text("resolution", options.resolution);
+  text("outPath", options.out_path, true);
+  text("format", options.format);
+  text("audioQuality", options.audio_quality);
+  text("sequence", options.sequence, true);
+  text("range", options.range);
+  if (const Json* fps = member(value, "fps")) {
+    fits &= fps->is_number_unsigned() && fps->get<std::uint64_t>() <= UINT32_MAX;
+    if (fits) options.fps = fps->get<std::uint32_t>();
+  }
+  if (const Json* replace = member(value, "replace")) {
+    fits &= replace->is_boolean();
+    if (fits) options.replace = replace->get<bool>();
+  }
+  if (!fits) return std::nullopt;
+  options.sequence = trim(options.sequence);
+  if (options.sequence == "main") options.sequence.clear();
+  return options;
+}
+
+Result<int> mp3_kbps(std::string_view audio_quality) {
+  const std::string quality = lower_ascii(trim(audio_quality));
+  if (quality == "best") return 320;
+  if (quality == "good" || quality.empty()) return 192;
+  if (quality == "small") return 128;
+  return fail("The sound quality must be best, good or small.");
+}
+
+Result<void> check(const Options& options) {
+  const std::string format = lower_ascii(trim(options.format));
+  if (!format.empty() && format != "mp4" && format != "mp3") {
+    return fail("The export format must be MP4 or MP3.");
+  }
+  if (options.sound_only()) {
+    if (const auto kbps = mp3_kbps(options.audio_quality); !kbps) return fail(kbps.error());
+  }
+  const auto id_letter = [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
+           c == '_';
+  };
+  if (options.sequence.size() > 64 || !std::ranges::all_of(options.sequence, id_letter)) {
+    return fail("That sequence is not in the project.");
+  }
+  const std::string range = lower_ascii(trim(options.range));
+  if (!range.empty() && range != "marked" && range != "all") {
+    return fail("The range must be \"marked\" (the marked part) or \"all\" (the whole video).");
+  }
+  return {};
+}
+
+void to_json(Json& json, const Saved& saved) {
+  json = {{"path", saved.path}, {"size", saved.size}, {"duration", saved.duration}};
+}
+
+fs::path default_out_path(const fs::path& project, std::string_view name,
+                          std::string_view extension) {
+  char stamp[32];
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  ::localtime_r(&now, &local);
+  std::strftime(stamp, sizeof stamp, "%Y-%m-%d %H.%M.%S", &local);
+  return free_path(project / "exports" /
+                   (as_file_name(name) + " " + stamp + "." + std::string(extension)));
+}
+
+fs::path out_path_for(const Options& options, const fs::path& project, std::string_view name) {
+  const bool sound = options.sound_only();
+  const std::string given(trim(options.out_path));
+  if (given.empty()) return default_out_path(project, name, sound ? "mp3" : "mp4");
+  fs::path path = given;
+  const std::string extension = extension_of(path);
+  if (sound && extension == "mp4") {
+    path.replace_extension("mp3");
+  } else if (sound ? extension != "mp3" : extension.empty()) {
+    path += sound ? ".mp3" : ".mp4";
+  }
+  return options.replace ? path : free_path(path);
+}
+
+Result<void> may_write(const fs::path& path, const std::vector<fs::path>& used) {
+  constexpr const char* in_use = "The project uses this file. Choose another name.";
+  static constexpr std::array<std::string_view, 6> films = {"mp4", "m4v",  "mov",
+                                                            "mkv", "webm", "mp3"};
+  std::error_code error;
+  const fs::path real = fs::weakly_canonical(path, error);
+  for (const auto& file : used) {
+    std::error_code ignored;
+    if (fs::equivalent(path, file, ignored)) return fail(in_use);
+    if (fs::is_directory(file, ignored) && lies_in(real, fs::weakly_canonical(file, ignored))) {
+      return fail(in_use);
+    }
+  }
+  if (is_taken(path) && std::ranges::find(films, extension_of(path)) == films.end()) {
+    return fail("There is already another kind of file with this name. Choose another name.");
+  }
+  return {};
+}
+
+}  // namespace ovr::render

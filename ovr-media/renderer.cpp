@@ -1,0 +1,260 @@
+#include "ovr-media/renderer.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <thread>
+
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-media/engine.h"
+#include "ovr-media/make_file.h"
+#include "platform/memory.h"
+
+namespace ovr::render {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr std::size_t kKeptLines = 200;
+constexpr std::string_view kMark = "@hf-progress";
+
+std::string without_escapes(std::string_view text) {
+  std::string plain;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != '\x1b') {
+      plain += text[i];
+    } else if (i + 1 < text.size() && text[i + 1] == '[') {
+      i += 2;
+      while (i < text.size() && !std::isalpha(static_cast<unsigned char>(text[i]))) ++i;
+    }
+  }
+  return plain;
+}
+
+// A line as it may be shown in the log; empty when it says nothing.
+std::string cleaned(std::string_view line) {
+  static constexpr std::array<std::string_view, 11> ornaments = {"│", "└", "┌", "◆", "■", "●",
+                                                                 "▲", "✖", "✗", "×", "!"};
+  const std::string plain = without_escapes(line);
+  std::string_view text = trim(plain);
+  for (bool again = true; again;) {
+    again = false;
+    for (const auto& ornament : ornaments) {
+      if (!text.starts_with(ornament)) continue;
+      text.remove_prefix(ornament.size());
+      again = true;
+    }
+  }
+  text = trim(text);
+  const auto has = [&](std::string_view part) { return text.find(part) != std::string_view::npos; };
+  if (text.empty() || text.starts_with("@hf-") || has("█") || has("░") ||
+      text.starts_with("Keep editing") || has("hyperframes open") || has("skills update") ||
+      has("out of date or missing") || text.starts_with("at ")) {
+    return {};
+  }
+  return cut_chars(text, 300);
+}
+
+std::optional<std::uint64_t> whole(const Json& json, const char* key) {
+  const Json* value = member(json, key);
+  if (!value || !value->is_number_unsigned()) return std::nullopt;
+  return value->get<std::uint64_t>();
+}
+
+}  // namespace
+
+std::vector<std::string> split_lines(std::string_view text) {
+  std::vector<std::string> lines;
+  while (!text.empty()) {
+    const auto end = text.find('\n');
+    lines.emplace_back(text.substr(0, end));
+    text = end == std::string_view::npos ? std::string_view() : text.substr(end + 1);
+  }
+  return lines;
+}
+
+std::string last_useful_line(const std::vector<std::string>& lines) {
+  std::string otherwise;
+  for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
+    const std::string text = cleaned(*line);
+    if (text.empty()) continue;
+    if (otherwise.empty()) otherwise = text;
+    const std::string lower = lower_ascii(text);
+    for (const char* word : {"error", "failed", "cannot", "could not", "not found"}) {
+      if (lower.find(word) != std::string::npos) return text;
+    }
+  }
+  return otherwise;
+}
+
+void LastLines::add(std::string_view line) {
+  if (lines_.size() == kKeptLines) lines_.pop_front();
+  lines_.emplace_back(line);
+}
+
+std::string LastLines::useful() const {
+  return last_useful_line(std::vector<std::string>(lines_.begin(), lines_.end()));
+}
+
+std::optional<HfProgress> parse_hf_progress(std::string_view line) {
+  line = trim(line);
+  if (!line.starts_with(kMark)) return std::nullopt;
+  const auto json = parse_json(line.substr(kMark.size()));
+  if (!json) return std::nullopt;
+  HfProgress progress{
+      .code = s(*json, "code"), .done = whole(*json, "done"), .total = whole(*json, "total")};
+  if (const Json* pct = member(*json, "pct"); pct && pct->is_number()) {
+    progress.pct = std::clamp(pct->get<double>(), 0.0, 100.0);
+  }
+  return progress;
+}
+
+std::string sentence_of(const HfProgress& progress) {
+  static const std::map<std::string_view, const char*> phases = {
+      {"compile", "Preparing the video…"},
+      {"start_browsers", "Starting the renderer…"},
+      {"extract_video", "Reading the video clips…"},
+      {"process_audio", "Mixing the sound…"},
+      {"mux", "Finishing…"},
+      {"done", "Finishing…"},
+      {"assemble", "Finishing…"},
+      {"finalize", "Finishing…"}};
+  if (const auto phase = phases.find(progress.code); phase != phases.end()) return phase->second;
+  if (!progress.done || !progress.total || *progress.total == 0) return "Drawing the frames…";
+  const std::uint64_t frame = std::max<std::uint64_t>(1, std::min(*progress.done, *progress.total));
+  return (progress.code == "encode" ? "Saving frame " : "Drawing frame ") + std::to_string(frame) +
+         " of " + std::to_string(*progress.total) + "…";
+}
+
+int worker_count(unsigned processors, std::uint64_t memory_bytes) {
+  const double gib = memory_bytes ? static_cast<double>(memory_bytes) / (1ull << 30) : 8;
+  if (gib <= 8.5) return 1;
+  if (gib <= 16.5) return 2;
+  return processors > 5 ? std::min(4, static_cast<int>(processors / 2)) : 2;
+}
+
+int worker_count() {
+  return worker_count(std::thread::hardware_concurrency(), platform::memory_size());
+}
+
+Result<Command> renderer(const Tools& tools) {
+  auto command = tools.hyperframes();
+  if (!command) return command;
+  command->env.emplace_back("NO_COLOR", "1");
+  if (const auto browser = engine::browser_path(tools)) {
+    command->env.emplace_back("HYPERFRAMES_BROWSER_PATH", browser->string());
+  }
+  return command;
+}
+
+Result<bool> run_renderer(const RendererRun& job, const Report& report, const Cancel& cancel,
+                          LastLines& last) {
+  double reached = job.from;
+  std::string sentence;
+  const auto show = [&](double part, std::string words) {
+    reached = std::max(reached, job.from + (job.to - job.from) * part);
+    sentence = std::move(words);
+    if (report) report(reached, sentence);
+  };
+  int pieces = 0;
+  const auto output = run(job.command, cancel, [&](Stream, std::string_view line) {
+    if (const auto progress = parse_hf_progress(line)) {
+      show(progress->pct / 100, job.words ? job.words(*progress) : sentence_of(*progress));
+      return;
+    }
+    if (line.find("Waiting for another render") != std::string_view::npos) {
+      show(0, "Waiting for another render to finish…");
+    }
+    if (job.pieces > 0 && line.find("\"phase\":\"capture_chunk\"") != std::string_view::npos &&
+        line.find("\"status\":\"end\"") != std::string_view::npos) {
+      show(std::min(0.95, ++pieces / static_cast<double>(job.pieces)), "Drawing the frames…");
+    }
+    last.add(line);
+  });
+  if (!output) return fail(output.error());
+  return output->code == 0;
+}
+
+Result<void> scale_picture(const Tools& tools, const fs::path& picture, const std::string& size,
+                           const Cancel& cancel) {
+  if (!tools.ffmpeg) return fail(kNoVideoTools);
+  const fs::path scaled = temporary_for(picture);
+  std::string detail;
+  const auto done =
+      run_ffmpeg(tools,
+                 input(picture) + Args{"-vf", "scale=" + size + ":flags=lanczos", "-frames:v", "1",
+                                       "-update", "1", scaled.string()},
+                 0, {}, cancel, detail);
+  std::error_code error;
+  if (done && *done) {
+    fs::rename(scaled, picture, error);
+    if (!error) return {};
+  }
+  fs::remove(scaled, error);
+  if (!done) return fail(done.error());
+  return fail(plain("Could not make this picture smaller.", detail));
+}
+
+Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const fs::path& page,
+                                            const std::vector<double>& moments, int width,
+                                            const fs::path& folder, const Cancel& cancel) {
+  // Sent in order and without repeats: the renderer names its pictures by number and moment.
+  std::vector<double> times = moments;
+  std::ranges::sort(times);
+  times.erase(std::unique(times.begin(), times.end()), times.end());
+  std::string at;
+  for (const double time : times) at += (at.empty() ? "" : ",") + number_text(time, 3);
+
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  command->folder = page;
+  command->add(
+      {"snapshot", page.string(), "--at", at, "--no-end", "--json", "--output", folder.string()});
+  LastLines last;
+  std::string text;
+  const auto output = run(*command, cancel, [&](Stream stream, std::string_view line) {
+    if (stream == Stream::Out) {
+      text += line;
+      text += '\n';
+    }
+    last.add(line);
+  });
+  if (!output) return fail(output.error());
+
+  // Its answer stands behind other text, over many lines.
+  std::map<double, fs::path> drawn;
+  for (std::size_t from = text.find("{\n"); from != std::string::npos;
+       from = text.find("{\n", from + 1)) {
+    const auto answer = parse_json(std::string_view(text).substr(from));
+    const Json* frames = answer ? member(*answer, "frames") : nullptr;
+    if (!frames || !frames->is_array()) continue;
+    for (const auto& frame : *frames) {
+      const Json* time = member(frame, "time");
+      if (time && time->is_number()) drawn[time->get<double>()] = s(frame, "path");
+    }
+    break;
+  }
+  std::vector<fs::path> pictures;
+  for (const double time : times) {
+    const auto found = std::ranges::find_if(
+        drawn, [&](const auto& entry) { return std::abs(entry.first - time) < 0.0006; });
+    if (found == drawn.end() || !exists_nonempty(found->second)) break;
+    pictures.push_back(found->second);
+  }
+  if (output->code != 0 || pictures.size() < times.size()) {
+    return fail(plain("The pictures could not be made. Please try again.", last.useful()));
+  }
+  for (const auto& picture : pictures) {
+    const auto scaled = scale_picture(tools, picture, std::to_string(width) + ":-1", cancel);
+    if (!scaled && cancel.is_cancelled()) return fail(kCancelled);
+  }
+  std::vector<fs::path> asked;
+  for (const double moment : moments) {
+    const auto place = std::ranges::find(times, moment) - times.begin();
+    asked.push_back(pictures[static_cast<std::size_t>(place)]);
+  }
+  return asked;
+}
+
+}  // namespace ovr::render
