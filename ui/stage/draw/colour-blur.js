@@ -11,8 +11,12 @@ export const BLUR_MAX = 0.03;
 export const blurSigma = (amount, W, H) => clampNum(amount, 0, 1, 0) * BLUR_MAX * Math.max(W, H);
 
 // A quarter divided by how much of a pixel's surroundings lies inside the picture: filters know no
-// values above 1.
-const INVERSE = Array.from({ length: 129 }, (_, i) => num(0.25 / Math.max(i / 128, 0.25), 4));
+// values above 1. The browser keeps 256 steps and cuts the rest off, so that "a quarter" is 64 of
+// them, half a step higher.
+const QUARTER = 64 / 255;
+const INVERSE = Array.from({ length: 129 }, (_, i) =>
+  num(Math.min(1, QUARTER / Math.max(i / 128, QUARTER) + 0.5 / 255), 4),
+);
 
 // The picture and a white area of its shape, blurred alike and divided by each other. `mark` stands
 // on both blurs, `area` on every primitive.
@@ -24,7 +28,7 @@ function divided({ picture, white, name, sigma, mark = ' data-ovrb-s=""', area =
     blur(picture, `${name}b`) +
     blur(white, `${name}w`) +
     `<feComponentTransfer in="${name}w" result="${name}m"${area}>${share}</feComponentTransfer>` +
-    mixPrimitive(`${name}b`, `${name}m`, name, { k1: 4 }, area)
+    mixPrimitive(`${name}b`, `${name}m`, name, { k1: 1 / QUARTER }, area)
   );
 }
 

@@ -1,6 +1,6 @@
 // The look and the overlay of one item: their markup, and what of them follows the clock.
 import { hasKeys, valueAt } from '../keyframes.js';
-import { clampNum } from '../model/numbers.js';
+import { clampNum, roundTo } from '../model/numbers.js';
 import { blendCss, cleanVlook, cleanVover } from '../vfx.js';
 import { lookAttr, lookDyn, lookMoves, vfxAt, weaveAt } from './looks.js';
 import { drawOverlay, overlayKey, vignetteCss } from './looks-overlay.js';
@@ -18,7 +18,7 @@ export function lookSpec(P, item, { id, size, span, strength = 1 }) {
   const look = cleanVlook(item.vlook);
   const over = cleanVover(item.vover);
   if (!look && !over) return null;
-  const u = Math.min(P.canvas.width, P.canvas.height) / 1080;
+  const u = roundTo(Math.min(P.canvas.width, P.canvas.height) / 1080, 4);
   const valueOf = (prop, t) => (hasKeys(item, prop) ? valueAt(item, prop, t) : null);
   const weaveOn = over?.id === 'film-edge' && (over.weave > 0 || hasKeys(item, 'vover.weave'));
   const keyed = !!look && hasKeysOf(item, 'vlook');

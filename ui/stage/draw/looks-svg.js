@@ -1,7 +1,7 @@
 // A look as an SVG filter, for the film's page. Its pictures (dots, stripes) are still data URLs: a
 // picture that points at an element of the page is drawn again for every frame.
 import { LUMA, matrixPrimitive, mixPrimitive, opaquePrimitive } from './colour-grade.js';
-import { lookParts } from './looks.js';
+import { lookParts, wholeMoves } from './looks.js';
 import { attr, num } from './markup.js';
 
 const svgUrl = (w, h, content) =>
@@ -33,12 +33,17 @@ const DRAW = {
   halftone({ P, angle, G, k, ox, oy, ink, paper }, { W, H }) {
     const room = Math.ceil(2 * P);
     const box = { x: -room, y: -room, w: W + 2 * room, h: H + 2 * room };
-    const turn = `translate(${room} ${room}) rotate(${num((angle * 180) / Math.PI, 4)})`;
-    const size = num(P, 4);
-    const dots =
-      `<radialGradient id="g" gradientUnits="userSpaceOnUse" cx="${num(P / 2, 4)}" cy="${num(P / 2, 4)}" r="${num(P / Math.SQRT2, 4)}"><stop stop-color="#fff"/><stop offset="1"/></radialGradient>` +
-      `<pattern id="p" width="${size}" height="${size}" patternUnits="userSpaceOnUse" patternTransform="${turn}"><rect width="${size}" height="${size}" fill="url(#g)"/></pattern>` +
-      '<rect width="100%" height="100%" fill="url(#p)"/>';
+    // The distance from the nearest dot, squared: one gradient for each way, added up. A turned
+    // pattern of dots would be blurred.
+    const squares = Array.from({ length: 9 }, (_, i) => {
+      const grey = num(50 * (i / 8) ** 2, 3);
+      return `<stop offset="${i / 8}" stop-color="rgb(${grey}%,${grey}%,${grey}%)"/>`;
+    }).join('');
+    const way = (id, x, y) =>
+      `<linearGradient id="${id}" gradientUnits="userSpaceOnUse" x1="${num(room + x / 2, 4)}" y1="${num(room + y / 2, 4)}" x2="${num(room + x, 4)}" y2="${num(room + y, 4)}" spreadMethod="reflect">${squares}</linearGradient>`;
+    const [c, s] = [P * Math.cos(angle), P * Math.sin(angle)];
+    const area = 'width="100%" height="100%"';
+    const dots = `${way('a', c, s)}${way('b', -s, c)}<rect ${area} fill="url(#a)"/><rect ${area} fill="url(#b)" style="mix-blend-mode:plus-lighter"/>`;
     const half = 0.5 + 0.5 * k;
     return (
       matrixPrimitive(grey(-k), {
@@ -48,7 +53,8 @@ const DRAW = {
         alpha: OPAQUE,
       }) +
       still('lt', box, dots) +
-      offset('lt', 'lp', ox, oy, ' data-ovrlp=""') +
+      offset('lt', 'lo', ox, oy, ' data-ovrlp=""') +
+      transfer('lo', 'lp', () => 'type="gamma" amplitude="-1" exponent="0.5" offset="1"') +
       mixPrimitive('ld', 'lp', 'li', { k2: G, k3: G, k4: 0.5 - G }) +
       matrixPrimitive(
         ink.map((v, i) => [v - paper[i], 0, 0]),
@@ -89,16 +95,14 @@ const DRAW = {
         mixPrimitive('lv', 'lk', 'lw', { k2: 1, k3: 1 });
       last = 'lw';
     }
+    // A gradient that jumps: unlike a pattern it is exact on every pixel, whatever the width.
     const colour = (c) =>
       `rgb(${[0, 1, 2].map((i) => (i === c ? '100%' : `${num(dim * 100, 3)}%`)).join(',')})`;
-    const stripe = (c) => {
-      const [from, wide] = [num((c * S) / 3, 4), num(S / 3, 4)];
-      return vertical
-        ? `<rect x="${from}" width="${wide}" height="9" fill="${colour(c)}"/>`
-        : `<rect y="${from}" height="${wide}" width="9" fill="${colour(c)}"/>`;
-    };
-    const [pw, ph] = vertical ? [S, 9] : [9, S];
-    const stripes = `<pattern id="p" width="${num(pw, 4)}" height="${num(ph, 4)}" patternUnits="userSpaceOnUse" shape-rendering="crispEdges">${[0, 1, 2].map(stripe).join('')}</pattern><rect width="100%" height="100%" fill="url(#p)"/>`;
+    const stops = [0, 1, 2].map((c) =>
+      [c / 3, (c + 1) / 3].map((at) => `<stop offset="${num(at, 8)}" stop-color="${colour(c)}"/>`),
+    );
+    const end = vertical ? `x2="${num(S, 8)}" y2="0"` : `x2="0" y2="${num(S, 8)}"`;
+    const stripes = `<linearGradient id="g" gradientUnits="userSpaceOnUse" x1="0" y1="0" ${end} spreadMethod="repeat">${stops.flat().join('')}</linearGradient><rect width="100%" height="100%" fill="url(#g)"/>`;
     return (
       svg +
       still('ls', box, stripes) +
@@ -143,7 +147,8 @@ export function vfxFilterSvg(id, look, options) {
 }
 
 /** Writes the parts that move by themselves into a filter that stands in the page. */
-export function updateLook(filter, { weave, dyn }) {
+export function updateLook(filter, now) {
+  const { weave, dyn } = wholeMoves(now);
   const put = (part, values) => {
     for (const [name, value] of Object.entries(values)) {
       const text = num(value, 5);

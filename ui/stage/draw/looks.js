@@ -84,7 +84,7 @@ const PARTS = {
     return {
       vertical: look.dir === 'vertical',
       S: Math.max(2, look.width * u),
-      F: 6 * look.fringe * u,
+      F: Math.round(6 * look.fringe * u),
       phi: dyn.phi,
       slopes, // at full brightness
       cuts: slopes.map((slope) => -slope * look.crush),
@@ -101,14 +101,21 @@ const PARTS = {
   },
 };
 
+/** SVG filters move pictures by whole pixels only, so everything that draws a look does. */
+export const wholeMoves = ({ weave, dyn }) => ({
+  weave: weave.map(Math.round),
+  dyn: { ...dyn, ox: Math.round(dyn.ox), oy: Math.round(dyn.oy) },
+});
+
 /**
  * The numbers of a clean look: {id, weave, mix, …}; without a look only the picture is moved. `u` is
  * the px of a frame 1080 px wide, `strength` that of an adjustment item.
  */
 export function lookParts(look, { u = 1, dyn, weave = [0, 0], strength = 1 } = {}) {
-  const now = { ox: 0, oy: 0, phi: 1, ...dyn };
-  if (!look) return { id: '', weave, mix: 1 };
-  return { id: look.id, weave, ...PARTS[look.id](look, { u, dyn: now, strength: unit(strength) }) };
+  const now = wholeMoves({ weave, dyn: { ox: 0, oy: 0, phi: 1, ...dyn } });
+  if (!look) return { id: '', weave: now.weave, mix: 1 };
+  const numbers = PARTS[look.id](look, { u, dyn: now.dyn, strength: unit(strength) });
+  return { id: look.id, weave: now.weave, ...numbers };
 }
 
 /** A look and what moves it, as the text that the preview's box carries for the WebGL pass. */
