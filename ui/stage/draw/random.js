@@ -15,9 +15,9 @@ export function rand01(...parts) {
   return h / 2 ** 32;
 }
 
-/** A generator of numbers from 0 to 1. */
-export function rngOf(...parts) {
-  let state = Math.floor(rand01(...parts) * 2 ** 32) | 0;
+/** A generator of numbers from 0 to 1 that begins at a 32-bit state. */
+export function generator(start) {
+  let state = start | 0;
   return () => {
     state = (state + 0x6d2b79f5) | 0;
     let t = Math.imul(state ^ (state >>> 15), 1 | state);
@@ -25,6 +25,9 @@ export function rngOf(...parts) {
     return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
   };
 }
+
+/** A generator that depends on all parts. */
+export const rngOf = (...parts) => generator(Math.floor(rand01(...parts) * 2 ** 32));
 
 /** The running number of the step at a time, with so many steps a second. */
 export const stepAt = (time, perSecond) =>
