@@ -29,3 +29,4 @@ export { stageMarkup } from './draw/tree.js';
 export { maskSwapper } from './draw/mask-swapper.js';
 export { captionSample, captionSampleMotion, SAMPLE_TEXT } from './draw/caption-sample.js';
 export { effectSample, LOOP, sampleDestroy, transitionSample } from './draw/samples.js';
+export { filterSample } from './draw/filter-sample.js';

@@ -144,7 +144,8 @@ function filmFilters(P, item, { kind, work, look, blurred }) {
 function previewNotes(P, item, { work, look, blurred }) {
   let attrs = ` data-ovrf="${attr(`${work?.id ?? 'none'}:${work?.strength ?? 0}`)}"`;
   if (work?.grade) attrs += ` data-ovrg="${attr(JSON.stringify(work.grade))}"`;
-  if (look?.filterOn) attrs += ` data-ovrl="${attr(lookText(look, 0))}"`;
+  if (look?.filterOn)
+    attrs += ` data-ovrlid="${attr(look.id)}" data-ovrl="${attr(lookText(look, 0))}"`;
   if (blurred) attrs += ` data-ovrb="${num(sigmaAt(P, item, 0), 3)}"`;
   return { defs: '', attrs };
 }
