@@ -5,7 +5,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <array>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <deque>
@@ -117,6 +117,25 @@ const Json& list_of(const Json& value, std::string_view key) {
   return found && found->is_array() ? *found : none;
 }
 
+// The id of the media file whose picture stands for a project, as it is stored.
+Json thumb_media(const Json& project) {
+  const auto first = [&](const char* list, const char* key) -> const Json* {
+    const Json& items = list_of(project, list);
+    return items.empty() ? nullptr : member(items.front(), key);
+  };
+  const Json* id = first("clips", "media");
+  if (!id) id = first("media", "id");
+  return id ? *id : Json();
+}
+
+Json thumb_path(const ProjectDir& dir, const Json& media) {
+  if (!media.is_string()) return nullptr;
+  const auto cache = dir.cache_dir(media.get<std::string>());
+  std::error_code ignored;
+  if (!cache || !fs::is_regular_file(*cache / "thumbs.jpg", ignored)) return nullptr;
+  return "media/" + dir.id() + "/" + media.get<std::string>() + "/thumbs";
+}
+
 Result<Store::Text> read_project(const ProjectDir& dir) {
   const fs::path file = dir.project_file();
   const FileState state = state_of(file);
@@ -145,6 +164,36 @@ Result<void> write_project(const ProjectDir& dir, const Json& project) {
   return {};
 }
 
+// What a list shows of a project, remembered while its file does not change; null for no project.
+Json summary_of(const ProjectDir& dir) {
+  static std::mutex mutex;
+  static std::map<fs::path, std::pair<FileState, Json>> known;
+  const FileState state = state_of(dir.project_file());
+  Json summary;
+  {
+    std::lock_guard lock(mutex);
+    const auto found = known.find(dir.path());
+    if (found != known.end() && found->second.first == state) summary = found->second.second;
+  }
+  if (summary.is_null()) {
+    const auto text = read_file(dir.project_file()).text;
+    const auto project = text ? parse_json(*text) : std::nullopt;
+    if (!project) return nullptr;
+    const Json* name = member(*project, "name");
+    const Json* modified = member(*project, "modified");
+    summary = {{"id", dir.id()},
+               {"name", name ? *name : Json("Untitled")},
+               {"modified", modified ? *modified : Json("")},
+               {"duration", duration_of(*project)},
+               {"thumb", thumb_media(*project)}};
+    std::lock_guard lock(mutex);
+    known[dir.path()] = {state, summary};
+  }
+  // The picture may have been made since.
+  summary["thumb"] = thumb_path(dir, summary["thumb"]);
+  return summary;
+}
+
 void clean_up_once(const ProjectDir& dir) {
   static std::mutex mutex;
   static std::set<fs::path> done;
@@ -166,23 +215,28 @@ Result<ProjectDir> Store::dir(std::string_view id) const {
 }
 
 Json Store::list() const {
-  std::vector<Json> summaries;
+  std::vector<ProjectDir> dirs;
   std::error_code error;
   for (fs::directory_iterator it(projects_, error), end; !error && it != end; it.increment(error)) {
-    const std::string id = it->path().filename().string();
-    if (!safe_name(id)) continue;
-    const ProjectDir dir(it->path());
-    const auto text = read_file(dir.project_file()).text;
-    const auto project = text ? parse_json(*text) : std::nullopt;
-    if (!project) continue;
-    const Json* name = member(*project, "name");
-    const Json* modified = member(*project, "modified");
-    summaries.push_back({{"id", id},
-                         {"name", name ? *name : Json("Untitled")},
-                         {"modified", modified ? *modified : Json("")},
-                         {"duration", duration_of(*project)},
-                         {"thumb", thumb_of(dir, *project)}});
+    if (safe_name(it->path().filename().string())) dirs.emplace_back(it->path());
   }
+  // Reading is mostly parsing, which the processors share.
+  std::vector<Json> summaries(dirs.size());
+  std::atomic<std::size_t> next = 0;
+  const auto work = [&] {
+    for (std::size_t i = next++; i < dirs.size(); i = next++) summaries[i] = summary_of(dirs[i]);
+  };
+  std::vector<std::jthread> helpers;
+  for (std::size_t i = 1; i < std::min<std::size_t>(8, dirs.size()); ++i) {
+    try {
+      helpers.emplace_back(work);
+    } catch (const std::system_error&) {
+      break;
+    }
+  }
+  work();
+  helpers.clear();
+  std::erase_if(summaries, [](const Json& summary) { return summary.is_null(); });
   std::ranges::stable_sort(summaries, std::greater{},
                            [](const Json& summary) { return s(summary, "modified"); });
   return summaries;
@@ -346,17 +400,7 @@ double duration_of(const Json& project) {
 }
 
 Json thumb_of(const ProjectDir& dir, const Json& project) {
-  const auto first = [&](const char* list, const char* key) -> const Json* {
-    const Json& items = list_of(project, list);
-    return items.empty() ? nullptr : member(items.front(), key);
-  };
-  const Json* id = first("clips", "media");
-  if (!id) id = first("media", "id");
-  if (!id || !id->is_string()) return nullptr;
-  const auto cache = dir.cache_dir(id->get<std::string>());
-  std::error_code ignored;
-  if (!cache || !fs::is_regular_file(*cache / "thumbs.jpg", ignored)) return nullptr;
-  return "media/" + dir.id() + "/" + id->get<std::string>() + "/thumbs";
+  return thumb_path(dir, thumb_media(project));
 }
 
 Result<void> move_to_trash(const fs::path& path) {
