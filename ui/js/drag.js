@@ -25,7 +25,8 @@ export const edgePull = (at, from, to, edge = EDGE) =>
  * - `cancel()` when it was given up after moving: Escape, a lost pointer, another press.
  * - `finish()` last, always.
  * `scroll` is {el, x, y, left, top}: an element that scrolls while the pointer is at its border, the
- * ways it scrolls, and how much of it is covered by headers.
+ * ways it scrolls, and how much of it is covered by headers; or {step(at)}, which scrolls by itself and
+ * answers whether it did.
  */
 export function startDrag(press, on, { threshold = 4, scroll, cursor = '' } = {}) {
   cancelDrag();
@@ -46,7 +47,7 @@ export function startDrag(press, on, { threshold = 4, scroll, cursor = '' } = {}
 
   function step() {
     frame = 0;
-    const scrolled = scroll && scrollStep();
+    const scrolled = scroll && (scroll.step ? scroll.step(at) : scrollStep());
     on.move?.(at);
     // A view that still moves asks for the next frame by itself.
     if (scrolled && current === drag) frame = requestAnimationFrame(step);

@@ -256,6 +256,15 @@ export class Session extends Selection {
     }
   }
 
+  /** Gives a drag up: everything is as it was at `begin`. */
+  abort() {
+    const drag = this.#drag;
+    if (!drag) return;
+    this.#drag = null;
+    this.#restore(drag.texts);
+    this.#changed({ label: drag.label, live: false, history: true }, false);
+  }
+
   get dragging() {
     return !!this.#drag;
   }
