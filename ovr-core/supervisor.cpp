@@ -21,6 +21,8 @@
 #include <utility>
 #include <vector>
 
+#include "ovr-core/fd.h"
+
 namespace ovr {
 namespace {
 
@@ -111,8 +113,12 @@ void report(Report::Kind kind, int value) {
 
 // Starts the tool in a process group of its own; answers 0 and its id, or an errno.
 std::pair<int, pid_t> start_tool(int nice_value, char** argv) {
-  volatile int error = 0;  // the child writes it: until its exec it shares this memory
-  const pid_t id = vfork();
+  int ends[2];  // carries the errno of a failed exec; a successful one closes it
+  if (pipe2(ends, O_CLOEXEC) != 0) return {errno, 0};
+  const Fd from(ends[0]);
+  Fd to(ends[1]);
+  const pid_t id = fork();
+  if (id < 0) return {errno, 0};
   if (id == 0) {
     sigset_t none;
     sigemptyset(&none);
@@ -121,11 +127,14 @@ std::pair<int, pid_t> start_tool(int nice_value, char** argv) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);  // should the supervisor itself be killed
     if (nice_value != 0) (void)!nice(nice_value);
     execvp(argv[0], argv);
-    error = errno;
+    const int error = errno;
+    (void)!write(to.get(), &error, sizeof error);
     _exit(127);
   }
-  if (id < 0) return {errno, 0};
-  if (error != 0) waitpid(id, nullptr, 0);
+  to.close();
+  int error = 0;
+  if (read(from.get(), &error, sizeof error) != sizeof error) return {0, id};
+  waitpid(id, nullptr, 0);
   return {error, id};
 }
 
