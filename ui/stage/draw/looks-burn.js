@@ -68,6 +68,14 @@ function paintCovered(ctx, { cover, phase, edge }, colours, A, L) {
   const before = phase === 'before';
   const at = (before ? cover[1] : cover[0]) * A;
   const inwards = before ? -1 : 1;
+  // The glow ahead begins a little inside, so that nothing shows between it and the jagged edge.
+  const inner = at + inwards * 0.03 * A;
+  const ahead = at - inwards * 0.12 * A;
+  const glow = ctx.createLinearGradient(at, 0, ahead, 0);
+  glow.addColorStop(0, rgba(colours.hot, 0.75));
+  glow.addColorStop(1, rgba(colours.hot, 0));
+  ctx.fillStyle = glow;
+  ctx.fillRect(Math.min(inner, ahead), 0, 0.15 * A, L);
   const fill = ctx.createLinearGradient(at, 0, at + inwards * 0.45 * A, 0);
   fill.addColorStop(0, rgba(colours.flash, 1));
   fill.addColorStop(0.06, rgba(colours.hot, 1));
@@ -80,12 +88,6 @@ function paintCovered(ctx, { cover, phase, edge }, colours, A, L) {
   ctx.lineTo(far, L);
   ctx.fillStyle = fill;
   ctx.fill();
-  const ahead = at - inwards * 0.12 * A;
-  const glow = ctx.createLinearGradient(at, 0, ahead, 0);
-  glow.addColorStop(0, rgba(colours.hot, 0.75));
-  glow.addColorStop(1, rgba(colours.hot, 0));
-  ctx.fillStyle = glow;
-  ctx.fillRect(Math.min(at, ahead), 0, 0.12 * A, L);
 }
 
 function paintFull(ctx, colours, A, L) {
