@@ -10,7 +10,7 @@ import { burnPhase, drawBurn } from './looks-burn.js';
 import { itemSource } from './sources.js';
 import { hasStreak } from './transition-frames.js';
 import { addTransition, fitCanvas, kitBoxes } from './transition-draw.js';
-import { watchFrames } from './transition-pass.js';
+import { hasPassKit, watchFrames } from './transition-pass.js';
 
 const USUAL_ZOOM = 1.6; // how far a transition may enlarge a clip
 const SLOWEST = 0.1; // the slowest rate that the renderer plays
@@ -188,8 +188,10 @@ export function animateTransitions(tl, P, L, { canvas, clips, film }) {
     addTransition(clock, tr, { a: boxes.get(i - 1), b: boxes.get(i), shared }, cut.cut, span, W, H);
   });
   const passes = [...boxes.values()].filter((e) => e?.pass);
-  if (film && passes.length)
-    watchFrames(canvas, () => {
-      for (const e of passes) e.redraw?.();
-    });
+  if (!film || !passes.length) return;
+  if (!hasPassKit(canvas.ownerDocument))
+    console.warn('Camera transitions are drawn as plain moves: there is no WebGL 2 here.');
+  watchFrames(canvas, () => {
+    for (const e of passes) e.redraw?.();
+  });
 }
