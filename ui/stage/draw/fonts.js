@@ -18,7 +18,7 @@ export const STAGE_FONTS = [
 export const compFonts = (project) => componentFonts(project);
 
 /** The installed fonts that a person chose in a project, each family once. */
-function chosenFonts(project) {
+export function chosenFonts(project) {
   const { sans, serif } = captionSettings(project).fonts;
   const found = new Map();
   for (const ref of [sans, serif, ...compFonts(project).refs, ...titleFonts(project).refs])

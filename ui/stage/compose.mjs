@@ -1,0 +1,60 @@
+// Writes the page that the renderer draws a project from, or tells what an export of it needs:
+//
+//   node compose.mjs <project.json> <outDir> --engine <engineDir>
+//   node compose.mjs <project.json> --plan
+//
+// It prints one JSON line, {"ok": true, …} or {"ok": false, "error"}, and ends with 0 or 1.
+import { realpathSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Problem } from './compose/problem.js';
+import { compose, planProject } from './compose/run.js';
+
+export { compose, planProject } from './compose/run.js';
+
+const USAGE =
+  'Usage: node compose.mjs <project.json> <outDir> --engine <engineDir> [--sequence <id>] ' +
+  '[--range marked|all] | <project.json> --plan [--sequence <id>]';
+
+/** The options that take a value; `--made` may come again and again. */
+const VALUES = ['--engine', '--ffmpeg', '--library', '--sequence', '--range', '--made'];
+
+function readArgs(args) {
+  const options = { paths: [], made: [] };
+  for (let i = 0; i < args.length; i += 1) {
+    const arg = args[i];
+    if (arg === '--plan') options.plan = true;
+    else if (arg === '--sound-only') options.soundOnly = true;
+    else if (arg === '--made') options.made.push(args[++i] ?? '');
+    else if (VALUES.includes(arg)) options[arg.slice(2)] = args[++i] ?? '';
+    else if (arg.startsWith('--engine=')) options.engine = arg.slice('--engine='.length);
+    else options.paths.push(resolve(arg));
+  }
+  return options;
+}
+
+function main(args) {
+  const { paths, plan, engine, library, range, ...options } = readArgs(args);
+  const [project, out] = paths;
+  if (plan && project) return planProject(project, options);
+  if (paths.length !== 2 || !engine) throw new Problem(USAGE);
+  return compose(project, out, {
+    ...options,
+    engine: resolve(engine),
+    library: library ? resolve(library) : null,
+    range: range === 'all' ? 'all' : 'marked',
+  });
+}
+
+if (process.argv[1] && realpathSync(process.argv[1]) === fileURLToPath(import.meta.url)) {
+  let answer;
+  try {
+    answer = main(process.argv.slice(2));
+  } catch (error) {
+    const unexpected = `The video could not be prepared: ${error.message}`;
+    answer = { ok: false, error: error instanceof Problem ? error.message : unexpected };
+    if (!(error instanceof Problem)) console.error(error.stack);
+    process.exitCode = 1;
+  }
+  process.stdout.write(`${JSON.stringify(answer)}\n`);
+}

@@ -1,0 +1,121 @@
+// The files of a page folder. Nothing else of the compose script touches the disk.
+//
+// A project folder may come from somebody else, with links in the place of folders and files: they
+// are replaced, never followed when something is written or removed.
+import {
+  constants,
+  copyFileSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  closeSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  readSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { basename, dirname, join, sep } from 'node:path';
+
+const attempt = (work, otherwise = null) => {
+  try {
+    return work();
+  } catch {
+    return otherwise;
+  }
+};
+
+export const readText = (path) => readFileSync(path, 'utf8');
+
+/** The size of a regular file, links followed; -1 when there is none. */
+export const sizeOf = (path) =>
+  attempt(() => {
+    const stat = statSync(path);
+    return stat.isFile() ? stat.size : -1;
+  }, -1);
+export const isFile = (path) => sizeOf(path) >= 0;
+export const hasContent = (path) => sizeOf(path) > 0;
+
+/** The names in a folder, in order; none when it can not be read. */
+export const namesIn = (folder) => attempt(() => readdirSync(folder).sort(), []);
+
+/** The real path of a file below a folder; null when there is none, or a link leads outside. */
+export function fileBelow(folder, name) {
+  return attempt(() => {
+    const path = realpathSync(join(folder, name));
+    return path.startsWith(realpathSync(folder) + sep) && isFile(path) ? path : null;
+  });
+}
+
+/** Calls `work(read)`, where `read(from, length)` answers bytes of the file. */
+export function readParts(path, work) {
+  const file = openSync(path, 'r');
+  try {
+    return work((from, length) => {
+      const bytes = Buffer.alloc(length);
+      if (readSync(file, bytes, 0, length, from) !== length) throw new Error('The file is short.');
+      return bytes;
+    });
+  } finally {
+    closeSync(file);
+  }
+}
+
+const here = (path) => attempt(() => lstatSync(path));
+export const remove = (path) => rmSync(path, { recursive: true, force: true });
+
+/** Makes a real folder; a link or a file in its place goes. */
+export function makeFolder(path) {
+  if (here(path)?.isDirectory()) return;
+  remove(path);
+  mkdirSync(path, { recursive: true });
+}
+
+/** Makes `path` with `make(temporary)` and puts it in its place in one step. */
+function putInPlace(path, make) {
+  const temporary = join(dirname(path), `.${basename(path)}.${process.pid}`);
+  rmSync(temporary, { recursive: true, force: true });
+  make(temporary);
+  if (here(path)?.isDirectory()) remove(path);
+  renameSync(temporary, path);
+}
+
+export const writeFile = (path, content) =>
+  putInPlace(path, (temporary) => writeFileSync(temporary, content));
+
+/** Copies a file with its time; a copy of the same size and time is kept. */
+export function copy(source, path) {
+  const [from, old] = [statSync(source), here(path)];
+  if (old?.isFile() && old.size === from.size && Math.abs(old.mtimeMs - from.mtimeMs) < 2) return;
+  putInPlace(path, (temporary) => {
+    copyFileSync(source, temporary, constants.COPYFILE_FICLONE);
+    utimesSync(temporary, from.atime, from.mtime);
+  });
+}
+
+/** Gives a file a second name, which is no link to look through; copies where that can not be. */
+export function hardLink(source, path) {
+  const real = realpathSync(source);
+  const [from, old] = [statSync(real), here(path)];
+  if (old?.isFile() && old.ino === from.ino && old.dev === from.dev) return;
+  if (!attempt(() => (putInPlace(path, (temporary) => linkSync(real, temporary)), true)))
+    copy(real, path);
+}
+
+export function link(source, path) {
+  if (here(path)?.isSymbolicLink() && readlinkSync(path) === source) return;
+  if (!attempt(() => (putInPlace(path, (temporary) => symlinkSync(source, temporary)), true)))
+    hardLink(source, path);
+}
+
+/** Removes what is in a folder but not among `names`. */
+export function keepOnly(folder, names) {
+  for (const name of namesIn(folder)) if (!names.has(name)) remove(join(folder, name));
+}
