@@ -38,9 +38,10 @@ export function lightState(t, p, size) {
     const bump = w < 0.4 ? smooth(w / 0.4) : 1 - smooth((w - 0.4) / 0.6);
     return { ...state, veil: 0.42 * s * bump, glow: 0.45 * s * bump };
   }
-  const rise = after
-    ? clamp(1 - (u - hold / 2) / max(0.12, 0.9 * post), 0, 1)
-    : clamp(1 + (u + hold / 2) / max(0.12, min(0.5 * pre, 0.2)), 0, 1);
+  // The light is gone when the transition ends, however short that side is.
+  const wave = after ? max(0.12, 0.9 * post) : max(0.12, min(0.5 * pre, 0.2));
+  const fade = max(0.0001, min(wave, (after ? post : pre) - hold / 2));
+  const rise = clamp(1 - (Math.abs(u) - hold / 2) / fade, 0, 1);
   const early = !after && pre > 0.26 ? max(0, 1 - Math.abs(before - 0.22) / 0.2) : 0;
   const veil = max(rise ** 1.5 * (after ? 0.72 : 0.8), 0.5 * early) * min(1.15, s);
   const part = early > 0 && rise < 0.1 ? 'early' : after && rise < 0.55 ? 'tail' : '';
