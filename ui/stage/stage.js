@@ -30,3 +30,10 @@ export { maskSwapper } from './draw/mask-swapper.js';
 export { captionSample, captionSampleMotion, SAMPLE_TEXT } from './draw/caption-sample.js';
 export { effectSample, LOOP, sampleDestroy, transitionSample } from './draw/samples.js';
 export { filterSample } from './draw/filter-sample.js';
+
+// The editor's player, which the film's page never holds.
+export { createStage } from './play/player.js';
+export * from './play/follow.js';
+export { createGhosts } from './transition-live.js';
+export { wakeLayers } from './play/view.js';
+export { lookDebug } from './play/look-report.js';

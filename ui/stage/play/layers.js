@@ -1,0 +1,183 @@
+// What plays beside the main clips: videos on other layers, sounds whose file the sound engine can
+// not play itself, and the ticks of captions.
+import { itemSource, pastEnd, sourceAsset } from '../draw/sources.js';
+import { valueAt, VOLUME_MAX } from '../keyframes.js';
+import { itemSoundOn } from '../model/layers.js';
+import { clamp } from '../model/numbers.js';
+import { fadeGain, overlayKey, soundKey, tickKey } from '../sound/plan.js';
+import { PREROLL } from './follow.js';
+import { isSeeking, placeOf, seekTo, setRate, setSource } from './media.js';
+
+const EDGE = 1e-6;
+const LOAD = 3; // seconds before its time that an element gets its file
+const KEEP = 8; // and after its time that it keeps it
+const TICKS = 3; // elements that take turns
+
+const within = (t, item, before = 0, after = 0) =>
+  t >= item.start - before - EDGE && t < item.start + item.duration + after - EDGE;
+
+const levelAt = (item, local) => clamp(valueAt(item, 'volume', local) || 0, 0, VOLUME_MAX);
+
+/** Brings an element to `want`, or follows it there while it plays. */
+function keep(el, { want, speed, playing, hard, clocked, held, off, levels }) {
+  if (!playing) {
+    levels.stop(el);
+    if (hard || Math.abs(placeOf(el) - want) > 0.02) seekTo(el, want);
+    return;
+  }
+  if (pastEnd(el, want)) {
+    levels.stop(el);
+    if (hard) seekTo(el, want);
+    return;
+  }
+  if (clocked && !hard) {
+    levels.follow(el, want, speed);
+    return;
+  }
+  setRate(el, held ? 0 : speed);
+  const far = !levels.isWarming(el) && !isSeeking(el) && Math.abs(el.currentTime - want) > off;
+  if (hard || far) seekTo(el, want);
+  levels.start(el);
+}
+
+/**
+ * The videos of the other layers. Browsers open only a few connections to one server, and a waiting
+ * video holds one, so a video has its file only around its time.
+ */
+export function createLayers(P, overlays, { levels, owns }) {
+  const all = overlays
+    .filter(({ media }) => media?.nodeName === 'VIDEO')
+    .map(({ item, media: el }) => {
+      const { start: from, speed } = itemSource(item, P);
+      const heard = item.nkey ? true : itemSoundOn(P, item);
+      return { item, el, from, speed, heard, url: el.dataset.src, alpha: !!el.dataset.alpha };
+    });
+  const loaded = new Set();
+
+  return {
+    sync(t, how) {
+      for (const layer of loaded)
+        if (!within(t, layer.item, LOAD + 1, KEEP)) {
+          levels.stop(layer.el);
+          setSource(layer.el, '', layer.alpha);
+          layer.el.hidden = true;
+          loaded.delete(layer);
+        }
+      for (const layer of all) {
+        const { item, el, from, speed, heard } = layer;
+        if (!within(t, item, LOAD, KEEP)) continue;
+        if (!loaded.has(layer)) {
+          if (t >= item.start + item.duration) continue;
+          setSource(el, layer.url, layer.alpha);
+          loaded.add(layer);
+        }
+        const shown = within(t, item);
+        if (el.hidden === shown) el.hidden = !shown;
+        if (!shown) {
+          levels.stop(el);
+          if (t < item.start && Math.abs(placeOf(el) - from) > 0.02) seekTo(el, from);
+          continue;
+        }
+        const local = clamp(t - item.start, 0, item.duration);
+        levels.set(el, heard && !owns(overlayKey(item)) ? levelAt(item, local) : 0);
+        keep(el, { ...how, want: from + local * speed, speed, off: 0.3, levels });
+      }
+    },
+    stop: () => loaded.forEach(({ el }) => levels.stop(el)),
+    destroy() {
+      for (const { el, alpha } of loaded) setSource(el, '', alpha);
+      loaded.clear();
+    },
+  };
+}
+
+/** The sounds that the engine leaves to elements, made when their time comes. */
+export function createSounds(P, sounds, { doc, park, asset, levels, owns, undecided }) {
+  const playing = new Map(); // item id -> element
+  const drop = (id) => {
+    const el = playing.get(id);
+    if (!el) return;
+    levels.stop(el);
+    setSource(el, '');
+    el.remove();
+    playing.delete(id);
+  };
+  const make = (item, src) => {
+    const el = doc.createElement('audio');
+    el.preload = 'auto';
+    setSource(el, item.kind === 'sfx' ? asset('sfx', item.sfx) : sourceAsset(asset, item, src));
+    park.append(el);
+    playing.set(item.id, el);
+    return el;
+  };
+
+  return {
+    sync(t, how) {
+      for (const item of sounds) {
+        const known = playing.get(item.id);
+        if (!known && !within(t, item, LOAD)) continue;
+        const key = soundKey(item);
+        if (owns(key) || !within(t, item, LOAD, 1)) {
+          drop(item.id);
+          continue;
+        }
+        if (!itemSoundOn(P, item) || undecided(key)) continue;
+        const src = item.kind === 'sfx' ? { start: item.in || 0, speed: 1 } : itemSource(item, P);
+        const el = known ?? make(item, src);
+        const local = clamp(t - item.start, 0, item.duration);
+        const want = src.start + local * src.speed;
+        const shown = within(t, item);
+        levels.set(el, shown ? levelAt(item, local) * fadeGain(item, local) : 0);
+        if (shown) {
+          keep(el, { ...how, clocked: false, want, speed: src.speed, off: 0.25, levels });
+        } else if (how.playing && !how.hard && within(t, item, PREROLL.audioLead, -item.duration)) {
+          // It starts unheard, so that it moves when its time comes.
+          if (Math.abs(placeOf(el) - src.start) > 0.02 && el.paused) seekTo(el, src.start);
+          setRate(el, src.speed);
+          levels.start(el);
+        } else {
+          levels.stop(el);
+          if (t < item.start && Math.abs(placeOf(el) - src.start) > 0.02) seekTo(el, src.start);
+        }
+      }
+    },
+    stop: () => playing.forEach((el) => levels.stop(el)),
+    destroy: () => [...playing.keys()].forEach(drop),
+  };
+}
+
+/** The ticks of captions, as far as the sound engine does not play them. */
+export function createTicks(ticks, { doc, park, asset, engine, owns }) {
+  let pool = [];
+  let turn = 0;
+  const make = () => {
+    const el = doc.createElement('audio');
+    el.preload = 'auto';
+    el.src = asset('sfx', ticks[0].sfx);
+    park.append(el);
+    return el;
+  };
+  return {
+    /** Plays what lies between two moments that the playhead went through. */
+    pass(before, t) {
+      for (const tick of ticks) {
+        if (tick.start <= before || tick.start > t || t - tick.start >= 0.15) continue;
+        if (owns(tickKey(tick))) continue;
+        if (!pool.length) pool = Array.from({ length: TICKS }, make);
+        const el = pool[(turn = (turn + 1) % TICKS)];
+        const level = tick.volume ?? 1;
+        if (!engine?.elementLevel(el, level)) el.volume = clamp(level, 0, 1);
+        el.muted = false;
+        el.currentTime = 0;
+        el.play().catch(() => {});
+      }
+    },
+    destroy() {
+      for (const el of pool) {
+        setSource(el, '');
+        el.remove();
+      }
+      pool = [];
+    },
+  };
+}

@@ -1,0 +1,197 @@
+// The picture of the main clips. Two video elements take turns: one is on screen, the other gets
+// ready for the next cut and plays into it unseen.
+import { pastEnd, sourceAsset } from '../draw/sources.js';
+import { isSeeking, placeOf, seekTo, setRate, setSource } from './media.js';
+import { next, rollAhead } from './next.js';
+
+const READY = 2;
+
+/**
+ * `asset(type, id)` gives the address of a file, `levels` is the sound of elements, and `levelOf(seg,
+ * t)` how loud a clip's own element is at `t`.
+ */
+export function createMainPicture({ doc, park, asset, levels, levelOf }) {
+  const newSlot = () => {
+    const el = doc.createElement('video');
+    Object.assign(el, { playsInline: true, preload: 'auto', muted: true });
+    el.setAttribute('playsinline', '');
+    park.append(el);
+    return { el, seg: -1, key: '', rolls: false };
+  };
+  let [shown, spare] = [newSlot(), newSlot()];
+  let track = null;
+  let hosts = [];
+  let waited = 0; // how long the picture was held at the present cut
+  let stuck = { at: -1, since: 0 };
+
+  const report = ({ el, seg, rolls }) => ({
+    ...{ seg, rolls, at: placeOf(el), rate: el.playbackRate, paused: el.paused },
+    ...{ ready: el.readyState >= READY, seeking: isSeeking(el), broken: !!el.error },
+    duration: el.duration,
+  });
+
+  /** Puts clip `i` into a slot at the place `at` of its file. */
+  function load(slot, i, at) {
+    const { key, clip, src } = track.segs[i];
+    if (slot.key !== key || slot.el.error) {
+      setSource(slot.el, sourceAsset(asset, clip, src), !!src.cut);
+      slot.key = key;
+    }
+    slot.seg = i;
+    slot.rolls = false;
+    seekTo(slot.el, at);
+  }
+
+  const swap = () => ([shown, spare] = [spare, shown]);
+
+  const moveTo = (el, host) => {
+    if (host && el.parentNode !== host) host.prepend(el);
+  };
+  function show() {
+    moveTo(spare.el, park);
+    moveTo(shown.el, hosts[shown.seg] ?? park);
+  }
+
+  /** The hidden element stays silent and, while playing, is held rather than paused. */
+  function hide(slot, playing) {
+    levels.set(slot.el, 0);
+    slot.rolls = false;
+    if (playing) setRate(slot.el, 0);
+    else levels.stop(slot.el);
+  }
+
+  function clear(playing) {
+    hide(shown, playing);
+    shown.seg = -1;
+    moveTo(shown.el, park);
+  }
+
+  function roll(time) {
+    const plan = rollAhead(track, time, track.videoAt(time), report(spare));
+    if (!plan) return;
+    if (plan.seg !== undefined) {
+      load(spare, plan.seg, plan.at);
+      spare.rolls = true;
+      levels.set(spare.el, 0);
+      setRate(spare.el, 0);
+    } else setRate(spare.el, plan.rate, 0.04);
+    levels.start(spare.el);
+  }
+
+  /** Does what was decided. */
+  function act(decision) {
+    const { seg, time } = decision;
+    const { speed } = track.segs[seg] ?? {};
+    if (decision.do === 'hold') {
+      if (decision.catchUp === undefined) return;
+      setRate(shown.el, 0);
+      if (decision.catchUp) setRate(spare.el, decision.catchUp);
+      levels.start(spare.el);
+      return;
+    }
+    if (seg < 0) {
+      if (shown.seg >= 0) clear(true);
+      roll(time);
+      return;
+    }
+    if (decision.do === 'cut') {
+      if (decision.take === 'spare') {
+        swap();
+        hide(spare, true);
+      }
+      if (decision.to !== null) load(shown, seg, decision.to);
+      Object.assign(shown, { seg, rolls: false });
+      setRate(shown.el, speed);
+      show();
+    } else if (decision.do === 'seek') seekTo(shown.el, decision.to);
+    setRate(shown.el, decision.rate ?? speed);
+    levels.set(shown.el, levelOf(track.segs[seg], time));
+    // A file may end before its clip: the last picture stays.
+    if (decision.over) levels.stop(shown.el);
+    else if (!pastEnd(shown.el, placeOf(shown.el))) levels.start(shown.el);
+    roll(time);
+  }
+
+  return {
+    get el() {
+      return shown.el;
+    },
+    get waited() {
+      return waited;
+    },
+
+    /** Takes the clips of a project; `boxes[i]` is the element that holds the picture of clip `i`. */
+    load(newTrack, boxes) {
+      track = newTrack;
+      hosts = boxes;
+      for (const slot of [shown, spare]) Object.assign(slot, { seg: -1, rolls: false });
+    },
+
+    /** Puts both elements aside, so that the scene can be built anew. */
+    park() {
+      moveTo(shown.el, park);
+      moveTo(spare.el, park);
+    },
+
+    /** Shows the moment `t`; `hard` goes to the exact place, `held` waits there for the sound. */
+    sync(t, { playing, hard, held }) {
+      waited = 0;
+      const i = track.videoAt(t);
+      if (i < 0) {
+        clear(playing);
+        if (!playing) hide(spare, false);
+        return;
+      }
+      const place = track.placeAt(i, t);
+      const { speed } = track.segs[i];
+      const wasRolling = shown.rolls;
+      if (shown.seg !== i && spare.seg === i) swap();
+      if (shown.seg !== i || shown.el.error) load(shown, i, place);
+      else if (hard || wasRolling || Math.abs(placeOf(shown.el) - place) > 0.3)
+        seekTo(shown.el, place);
+      shown.rolls = false;
+      setRate(shown.el, held ? 0 : speed);
+      levels.set(shown.el, levelOf(track.segs[i], t));
+      show();
+      hide(spare, playing);
+      if (playing) {
+        if (!pastEnd(shown.el, place)) levels.start(shown.el);
+        return;
+      }
+      levels.stop(shown.el);
+      const j = track.nextCut(i, t);
+      if (j < 0) return;
+      const first = track.segs[j].from;
+      if (spare.seg !== j || Math.abs(placeOf(spare.el) - first) > 0.02) load(spare, j, first);
+    },
+
+    /** One step while playing: decides, does it and answers the decision. */
+    step(time, clock) {
+      const now = report(shown);
+      if (now.at !== stuck.at || now.rate === 0) stuck = { at: now.at, since: 0 };
+      else stuck.since += clock.passed;
+      const elements = { shown: now, spare: report(spare) };
+      const decision = next({ track, time, waited, stuck: stuck.since }, clock, elements);
+      waited = decision.do === 'hold' ? waited + clock.passed : 0;
+      if (decision.do !== 'end') act(decision);
+      return decision;
+    },
+
+    /** Sets how loud the clip on screen is at `t`. */
+    setLevel(t) {
+      if (shown.seg >= 0) levels.set(shown.el, levelOf(track.segs[shown.seg], t));
+    },
+
+    stop() {
+      levels.stop(shown.el);
+      levels.stop(spare.el);
+    },
+
+    destroy() {
+      for (const { el } of [shown, spare]) {
+        setSource(el, '');
+        el.remove();
+      }
+    },
+  };
+}
