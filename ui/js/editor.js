@@ -10,6 +10,7 @@ import { createMenus } from './editor/menus.js';
 import { watchFile } from './editor/outside.js';
 import { mountPanel } from './editor/panels.js';
 import { createTopBar } from './editor/top-bar.js';
+import { openExport } from './export.js';
 import { buildLayout, tellInactive } from './layout.js';
 import { saveOnLeave } from './leave.js';
 import { addTitle } from './ops.js';
@@ -85,7 +86,7 @@ export async function mountEditor(root, projectId, { goHome }) {
       return now;
     },
     openSettings: async () => (await import('./settings-window.js')).openSettings(),
-    openExport: soon('Exports are'),
+    openExport: (opts) => openExport(S, ctx, opts),
     openOtherSequence: soon('Opening a sequence of another project is'),
     newSequence: soon('New sequences are'),
     openLinkImport: soon('Importing from a link is'),

@@ -62,7 +62,7 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
 
   const run = {
     home: ctx.goHome,
-    export: ctx.openExport,
+    export: () => ctx.openExport(),
     settings: ctx.openSettings,
     shortcuts: openShortcuts,
   };

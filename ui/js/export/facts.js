@@ -1,0 +1,99 @@
+// What the export dialog knows about a project before it asks anything.
+import { isMissing } from '../media-status.js';
+import { fpsText, sizeText } from '../sequences.js';
+import { isSfxSound } from '../sound-packs-model.js';
+import { M } from '../stage-api.js';
+
+const NEST_DEPTH = 4;
+const plural = (n, one, more) => `${n} ${n === 1 ? one : more}`;
+
+/** A name that every file system takes. */
+export const cleanFileName = (name) =>
+  String(name ?? '')
+    .replace(/[\\/:*?"<>|]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim() || 'Video';
+
+const nestOf = (root, id) => (Object.hasOwn(root.nests ?? {}, id) ? root.nests[id] : null);
+
+export const fileNameOf = (root, id) =>
+  cleanFileName(
+    id === 'main' ? root.name : `${root.name} - ${nestOf(root, id)?.name || 'Sequence'}`,
+  );
+
+/** The first media file that a sequence shows, for its picture; "" when there is none. */
+export function firstMedia(root, project) {
+  let clip = project.clips?.[0];
+  for (let i = 0; i < NEST_DEPTH && clip?.nest; i++) clip = nestOf(root, clip.nest)?.clips?.[0];
+  return clip?.media ?? '';
+}
+
+const even = (v) => Math.round(v / 2) * 2;
+
+/** The picture size that an export makes. */
+export function pictureSize({ width, height }, resolution) {
+  const short = Math.min(width, height);
+  const scaled = (to) => ({
+    width: even((width * to) / short),
+    height: even((height * to) / short),
+  });
+  if (resolution === '720p' && short > 720) return scaled(720);
+  if (resolution !== '4k') return { width, height };
+  if (width * 9 === height * 16) return { width: 3840, height: 2160 };
+  if (width * 16 === height * 9) return { width: 2160, height: 3840 };
+  if (width === height) return { width: 2160, height: 2160 };
+  return short < 2160 ? scaled(2160) : { width, height };
+}
+
+export function soundText(project) {
+  const effects = project.audio.filter(isSfxSound).length;
+  const music = project.audio.length - effects;
+  return [
+    'Sound of the video',
+    music && `${music} music`,
+    effects && plural(effects, 'sound effect', 'sound effects'),
+  ]
+    .filter(Boolean)
+    .join(', ');
+}
+
+export const frameText = ({ width, height, fps }) => `${sizeText(width, height)}, ${fpsText(fps)}`;
+
+/** Why a sequence cannot be exported, or "". `tools` is the sentence about missing tools. */
+export function blockOf(root, project, { id, length, tools }) {
+  if (!(length > 0)) {
+    return id === 'main'
+      ? 'The timeline is empty. Add text, a shape or a file first.'
+      : 'This sequence is empty. Put something in it first.';
+  }
+  const known = new Set(root.media.map((media) => media.id));
+  const lost = project.clips.filter((clip) => !clip.nest && !known.has(clip.media)).length;
+  if (lost) return `${plural(lost, 'clip uses', 'clips use')} a file that is missing.`;
+  const items = [...project.clips, ...project.overlays, ...project.audio];
+  const gone = items.filter((item) => item.media && isMissing(item.media)).length;
+  if (gone) {
+    return `${plural(gone, 'item uses a file that is', 'items use files that are')} not on your Mac any more. Right-click the file in Project and choose Locate file.`;
+  }
+  return tools;
+}
+
+/** What the layers leave out of the file, or "". */
+export function layerNote(project, format) {
+  const tracks = project.tracks ?? [];
+  const solo = tracks.some((track) => track.kind === 'audio' && track.solo);
+  const silent = (track) => track.muted || (solo && track.kind === 'audio' && !track.solo);
+  const count = tracks.filter((track) => {
+    if (silent(track)) return true;
+    return track.hidden && (format === 'mp4' || (track.kind === 'video' && !track.main));
+  }).length;
+  if (!count) return '';
+  const what = format === 'mp4' ? 'video' : 'sound';
+  const note = `${plural(count, 'layer is', 'layers are')} muted or hidden and will not be in the ${what}.`;
+  return solo ? `${note} Solo is on, so only the solo layers are heard.` : note;
+}
+
+/** {project, length, canvas} of a sequence. */
+export function sequenceFacts(root, row) {
+  const project = row.main ? root : (M.sequenceProject(root, row.id) ?? root);
+  return { project, length: row.duration, canvas: M.sequenceCanvas(root, row.id) };
+}

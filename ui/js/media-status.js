@@ -1,0 +1,43 @@
+// Which of the project's files are gone from the disk.
+import { api } from './api.js';
+
+let owner = '';
+let gone = new Map();
+
+export const missingList = () => [...gone.values()];
+export const isMissing = (id) => gone.has(id);
+export const missingCount = () => gone.size;
+
+function store(project, list) {
+  const next = new Map(list.map((file) => [file.id, file]));
+  const same =
+    project === owner && next.size === gone.size && [...next.keys()].every((id) => gone.has(id));
+  owner = project;
+  gone = next;
+  if (same) return;
+  window.dispatchEvent(
+    new CustomEvent('ovr-media-status', { detail: { project, missing: missingList() } }),
+  );
+}
+
+/** Asks the program; resolves to the missing files and never fails, as the check only helps. */
+export async function refreshMissing(S) {
+  const project = S.id;
+  if (project !== owner) store(project, []);
+  const media = S.root.media
+    .filter(({ id, path }) => id && path)
+    .map(({ id, name, path }) => ({ id, name, path }));
+  try {
+    const answer = await api('media.status', { projectId: project, media });
+    if (project === owner) store(project, answer?.missing ?? []);
+  } catch (error) {
+    console.warn(error);
+  }
+  return missingList();
+}
+
+/** The project was closed. */
+export function clearMissing() {
+  owner = '';
+  gone = new Map();
+}
