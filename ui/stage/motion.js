@@ -438,9 +438,29 @@ export function textDirection(text) {
 
 const segmenter = globalThis.Intl?.Segmenter ? new Intl.Segmenter() : null;
 
+// For engines without a segmenter: signs that belong to the one before them.
+const JOINS_ON = /^[\p{M}\u200d\ufe00-\ufe0f\u{1f3fb}-\u{1f3ff}\u{e0020}-\u{e007f}]/u;
+const FLAG_HALF = /^[\u{1f1e6}-\u{1f1ff}]$/u;
+
+/** The characters of a text put together sign by sign, as `graphemes` does without a segmenter. */
+export function joinedSigns(text) {
+  const letters = [];
+  for (const sign of text) {
+    const last = letters.at(-1) ?? '';
+    const joins =
+      JOINS_ON.test(sign) ||
+      last.endsWith('\u200d') ||
+      (FLAG_HALF.test(sign) && FLAG_HALF.test(last)) ||
+      (sign === '\n' && last === '\r');
+    if (joins && last) letters[letters.length - 1] += sign;
+    else letters.push(sign);
+  }
+  return letters;
+}
+
 /** The characters of a word as people see them. */
 export function graphemes(word) {
-  return segmenter ? Array.from(segmenter.segment(word), (s) => s.segment) : [...word];
+  return segmenter ? Array.from(segmenter.segment(word), (s) => s.segment) : joinedSigns(word);
 }
 
 const GLYPHS = 'ABCDEFGHJKLMNPQRSTUVWXYZ0123456789#%&*+?';
