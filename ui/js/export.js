@@ -136,12 +136,12 @@ export function openExport(S, ctx, { sequence } = {}) {
     if (closed || job) return;
     const facts = factsNow();
     const focused = box.contains(document.activeElement) ? document.activeElement : null;
-    const back = focused?.closest('[aria-label]')?.getAttribute('aria-label');
+    const had = focused?.closest('[role=radiogroup]') ?? focused;
     const foot = el(`
       <footer class="ex-foot">
         <span class="ex-line"></span>
         <button class="btn" type="button">Cancel</button>
-        <button class="btn primary" type="button"></button>
+        <button class="btn primary" type="button" data-autofocus></button>
       </footer>`);
     const [line, cancel, go] = foot.children;
     line.textContent =
@@ -152,11 +152,11 @@ export function openExport(S, ctx, { sequence } = {}) {
     cancel.addEventListener('click', () => dialog.close());
     go.addEventListener('click', () => start(facts));
     box.replaceChildren(exportForm(S.id, state, facts, on), foot);
-    if (!back) return;
-    const same = [...box.querySelectorAll('[aria-label]')].find(
-      (node) => node.getAttribute('aria-label') === back,
-    );
-    (same?.querySelector('[tabindex="0"]') ?? same)?.focus({ preventScroll: true });
+    // Drawn anew: the control that had the focus keeps it.
+    const nameOf = (node) => node.getAttribute('aria-label') ?? node.textContent;
+    const same =
+      had && [...box.querySelectorAll(had.localName)].find((node) => nameOf(node) === nameOf(had));
+    (same?.querySelector('[aria-checked=true]') ?? same)?.focus({ preventScroll: true });
   }
 
   // --- The making -------------------------------------------------------------------------------------------

@@ -141,6 +141,7 @@ export function exportForm(projectId, state, facts, on) {
         '<label class="check"><input type="radio" name="ex-part" /><span></span></label>',
       );
       row.lastChild.textContent = label;
+      row.firstChild.setAttribute('aria-label', label);
       row.firstChild.checked = state.pick === id;
       row.firstChild.addEventListener('change', () => on.set({ pick: id }));
       return row;
