@@ -8,7 +8,10 @@ import { createCommands } from './editor/commands.js';
 import { listenToKeys } from './editor/keyboard.js';
 import { createMenus } from './editor/menus.js';
 import { watchFile } from './editor/outside.js';
+import { handOver } from './editor/hand-over.js';
+import { openLinkImport } from './editor/link-import.js';
 import { mountPanel } from './editor/panels.js';
+import { openAutoCaptions, openAutoCut } from './editor/speech-popovers.js';
 import { createTopBar } from './editor/top-bar.js';
 import { openExport } from './export.js';
 import { buildLayout, tellInactive } from './layout.js';
@@ -81,18 +84,18 @@ export async function mountEditor(root, projectId, { goHome }) {
     },
     setTab: (name, force) => ctx.showPanel(name, force),
     async setupMissing() {
-      const now = await setupMissing();
-      if (now) Object.assign(status ?? {}, now);
-      return now;
+      ctx.status = (await setupMissing()) ?? ctx.status;
+      return ctx.status;
     },
     openSettings: async () => (await import('./settings-window.js')).openSettings(),
     openExport: (opts) => openExport(S, ctx, opts),
     openOtherSequence: soon('Opening a sequence of another project is'),
     newSequence: soon('New sequences are'),
-    openLinkImport: soon('Importing from a link is'),
-    handOver: soon('Handing over to an assistant is'),
-    openAutoCut: soon('Cutting pauses is'),
-    openAutoCaptions: soon('Captions from speech are'),
+    openLinkImport: (anchor) => openLinkImport(S, ctx, anchor),
+    handOver: () => handOver(S),
+    openAutoCut: (anchor, pre) => openAutoCut(S, ctx, anchor, pre),
+    openAutoCaptions: (anchor) =>
+      openAutoCaptions(S, ctx, anchor, soon('Typing captions by hand is')),
     toggleFull: () => (ctx.player?.toggleFull ?? soon('The full view is'))(),
     switchWorkspace,
   };

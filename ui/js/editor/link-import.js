@@ -1,0 +1,49 @@
+// "Import from a link": a video of the web comes into the project.
+import { $, el } from '../dom.js';
+import { isMissing, missingLabel, missingOf } from '../engine.js';
+import { openPopover, toast } from '../ui.js';
+
+const TOOL = 'links';
+
+export function openLinkImport(S, ctx, anchor) {
+  const box = el(`
+    <form class="pop-form">
+      <h3>Import from a link</h3>
+      <input class="input" type="text" inputmode="url" aria-label="Web link" placeholder="Paste a video link" spellcheck="false" autocomplete="off" />
+      <button class="btn primary" type="submit">Import</button>
+    </form>`);
+  const input = $('input', box);
+  const go = $('button', box);
+
+  box.addEventListener('submit', (event) => {
+    event.preventDefault();
+    const url = input.value.trim();
+    if (!/^https?:\/\//i.test(url)) {
+      toast('Paste a web link that starts with http:// or https://.');
+      input.focus();
+      return;
+    }
+    popover.close();
+    ctx.actions.importUrl(url);
+  });
+
+  if (isMissing(ctx.status, TOOL)) {
+    go.disabled = true;
+    const note = el('<p class="pop-note warn"></p>');
+    note.textContent =
+      'Importing from a link needs the link download tool, which is not on this Mac yet.';
+    const get = el('<button class="btn tint" type="button"></button>');
+    get.textContent = missingLabel(missingOf(ctx.status));
+    get.addEventListener('click', async () => {
+      popover.close();
+      try {
+        await ctx.setupMissing();
+      } catch (error) {
+        if (!error.cancelled) toast(error.message, { kind: 'err' });
+      }
+    });
+    box.append(note, get);
+  }
+  const popover = openPopover(anchor, box, { width: 320, label: 'Import from a link' });
+  input.focus({ preventScroll: true });
+}
