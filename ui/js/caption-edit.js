@@ -1,6 +1,9 @@
 // How captions on screen map to the words and layers of the project.
+import { trialCopy } from '../stage/model/trial.js';
+import { el } from './dom.js';
 import { M } from './stage-api.js';
-import { lockMessage } from './tracks.js';
+import { editTracks, lockMessage } from './tracks.js';
+import { openPopover } from './ui/popover.js';
 
 const cache = new WeakMap();
 
@@ -32,4 +35,149 @@ export function lockedText(S, on) {
 export function turnOff(project, list) {
   const ids = new Set(list.flatMap((group) => group.source));
   for (const word of project.captions?.words ?? []) if (ids.has(word.id)) word.off = true;
+}
+
+// --- what a person does with captions, each as one undo step --------------------------------------------
+
+/** The shortest that a caption can be made by dragging its ends. */
+export const MIN_LEN = 0.2;
+
+const squash = (text) =>
+  String(text ?? '')
+    .trim()
+    .replace(/\s+/g, ' ');
+const wordsOf = (S, group) => {
+  const ids = new Set(group.source);
+  return S.project.captions.words.filter((word) => ids.has(word.id));
+};
+const told = (S, message) => {
+  S.tell(message);
+  return false;
+};
+
+/** One undo step; `opts.on` names the captions whose layers must be free. */
+export function run(S, label, fn, { on, src = 'captions-edit', ...opts } = {}) {
+  const locked = lockedText(S, on);
+  if (locked) return told(S, locked);
+  return editTracks(S, label, fn, { src, ...opts }, (sentence) => S.tell(sentence));
+}
+
+/** The captions of a copy after `fn`: {groups}, or {message} when it was refused. */
+export function tryOnCopy(S, fn) {
+  const copy = trialCopy(S.project);
+  copy.captions = structuredClone(S.project.captions);
+  try {
+    fn(copy);
+    return { groups: M.captionGroups(copy) };
+  } catch (error) {
+    return { message: error.message || 'This did not work.' };
+  }
+}
+
+/** Its spoken words, the big one between stars. */
+export const spokenText = (S, group) =>
+  wordsOf(S, group)
+    .sort((a, b) => a.start - b.start)
+    .map((word) => (word.key ? `*${word.text}*` : word.text))
+    .join(' ');
+export const editableText = (S, group) => group.line?.text ?? spokenText(S, group);
+export const plainText = (group) =>
+  (group.text ?? group.words.map(({ text }) => text).join(' ')).replaceAll('*', '');
+
+export const nextOf = (S, group) =>
+  groups(S)[groups(S).findIndex((g) => g.id === group.id) + 1] ?? null;
+
+export function removeCaptions(S, ids) {
+  const list = ids.map((id) => groupById(S, id)).filter(Boolean);
+  if (!list.length) return false;
+  const label = list.length > 1 ? `Remove ${list.length} captions` : 'Remove caption';
+  return run(S, label, (project) => turnOff(project, list), { on: list });
+}
+
+export const resetCaption = (S, group) =>
+  run(S, 'Reset caption', (project) => M.resetCaptionLine(project, group.first), { on: group });
+
+export function joinWithNext(S, group) {
+  const next = nextOf(S, group);
+  const join = (project) => M.joinCaptionWithNext(project, group.first);
+  const tried = tryOnCopy(S, join);
+  if (!(tried.groups?.length < groups(S).length))
+    return told(S, tried.message ?? 'These two captions cannot be joined here.');
+  return run(S, 'Join captions', join, { on: [group, next].filter(Boolean) });
+}
+
+/** The word that begins the second part when a caption is split at `t`, or null. */
+export const splitWordAt = (group, t) =>
+  group.words.find((word, i) => i > 0 && word.start >= t - 0.02) ?? null;
+export const canSplitAt = (group, t) => t > group.start && t < group.end && !!splitWordAt(group, t);
+
+export function splitAt(S, group, t) {
+  if (!canSplitAt(group, t))
+    return told(S, 'Move the playhead inside this caption, between two words, to split it.');
+  const split = (project) => M.splitCaptionAt(project, splitWordAt(group, t).id);
+  const tried = tryOnCopy(S, split);
+  if (!(tried.groups?.length > groups(S).length))
+    return told(S, tried.message ?? 'This caption cannot be split here.');
+  return run(S, 'Split caption', split, { on: group });
+}
+
+/** Moves captions to a layer, or to a new one (`trackId` null); answers its id, or "". */
+export function moveToLayer(S, ids, trackId) {
+  const list = ids.map((id) => groupById(S, id)).filter(Boolean);
+  const name = trackId ? M.trackLabel(M.trackById(S.project, trackId)) : 'a new caption layer';
+  let to = trackId;
+  const move = (project) => {
+    to ??= M.addTrack(project, 'captions').id;
+    M.moveCaptions(
+      project,
+      list.map(({ first }) => first),
+      to,
+    );
+  };
+  return run(S, `Move to ${name || 'layer'}`, move, { on: list, src: 'insp-struct' }) ? to : '';
+}
+
+/** New text for a caption; empty or the spoken words again take the typed text back. */
+export function setCaptionText(S, group, text, opts) {
+  const typed = squash(text);
+  const own = typed && typed !== squash(spokenText(S, group)) ? typed : null;
+  if ((group.line?.text ?? null) === own) return false;
+  return run(
+    S,
+    'Edit caption text',
+    (project) => M.setCaptionLine(project, group.first, { text: own }),
+    { on: group, key: `captext:${group.first}`, ...opts },
+  );
+}
+
+/** The caption text in a popover beside `anchor`; null when its layer is locked. */
+export function openTextEditor(S, group, anchor, { onDone } = {}) {
+  const locked = lockedText(S, group);
+  if (locked) return told(S, locked) || null;
+  const box = el(`
+    <div class="capedit">
+      <label class="field"><span>Caption text</span><textarea class="input" rows="3"></textarea></label>
+      <p class="muted">Put a star on both sides of a word to make it big, like *this*. Clear the box to use the spoken words again.</p>
+      <div class="capedit-foot">
+        <button class="btn sm ghost" type="button">Cancel</button>
+        <button class="btn sm primary" type="button">Save</button>
+      </div>
+    </div>`);
+  const area = box.querySelector('textarea');
+  const [cancel, save] = box.querySelectorAll('button');
+  area.value = editableText(S, group);
+  const popover = openPopover(anchor, box, { width: 300, label: 'Caption text', onClose: onDone });
+  const keep = () => {
+    setCaptionText(S, group, area.value);
+    popover.close();
+  };
+  cancel.addEventListener('click', popover.close);
+  save.addEventListener('click', keep);
+  area.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+    event.preventDefault();
+    keep();
+  });
+  setTimeout(() => area.select(), 20);
+  return popover;
 }

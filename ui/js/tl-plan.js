@@ -1,6 +1,7 @@
 // What a drag on the timeline would do, and what is said about it. No page element is touched here.
 export { clipDuration } from '../stage/model/time.js';
 export { addAt, applyPlan, nudgeCheck, reorderMain } from './tl-plan/apply.js';
+export { beside, cardGhosts, planCard } from './tl-plan/cards.js';
 export {
   insertAtPointer,
   jointsOn,

@@ -1,78 +1,364 @@
-// The timeline panel: a row for every layer of the open sequence, drawn to scale.
-import { clamp, el, raf } from '../dom.js';
-import { startDrag } from '../drag.js';
-import { listFor, TYPE_LIST } from '../adv.js';
+// The timeline panel: rows of items drawn to scale, the ruler, tools and zoom. What its parts do stands in
+// ../timeline/; `tl` is what they share.
+import { KF, lookup, markersOf } from '../adv.js';
+import { groupById } from '../caption-edit.js';
+import { hasCaptions } from '../captions-gate.js';
+import { el, raf } from '../dom.js';
+import { busy, addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
+import { markIn, markOut, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
+import { clearRenderRange } from '../../stage/model/render-range.js';
+import { removeCut } from '../transition-ops.js';
+import { editTracks } from '../tracks.js';
+import { toast } from '../ui.js';
+import { createItemMenu } from '../itemmenu.js';
+import { takeCards } from '../timeline/drops.js';
+import { createHeaders } from '../timeline/headers.js';
+import { createLanes } from '../timeline/lanes.js';
+import { createLines } from '../timeline/lines.js';
+import { createMeter } from '../timeline/meter.js';
+import { routePresses } from '../timeline/press.js';
+import { rowHeight, rowsHeight, timelineRows } from '../timeline/rows.js';
+import { createRuler } from '../timeline/ruler.js';
+import { createCorner, createToolbar, createTools } from '../timeline/toolbar.js';
+import { createView } from '../timeline/view.js';
 
-const LEFT = 96; // px of the layer headers
+const COMPACT = 860; // px of the window's height
+const HEAD = { editing: 176, simple: 156 };
+const BAR = 36;
 
-export function createTimeline(S, root, ctx, { variant = 'editing' } = {}) {
-  const box = el(`
-    <div class="tl tl-${variant === 'simple' ? 'simple' : 'editing'}">
-      <div class="tl-scroll"><div class="tl-ruler"></div><div class="tl-rows"></div><i class="tl-head"></i></div>
+export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
+  const editing = variant !== 'simple';
+  const root = el(`
+    <div class="tl">
+      <div class="tl-body">
+        <div class="tl-scroll" tabindex="-1">
+          <div class="tl-inner"><div class="tl-top"></div><div class="tl-list"></div></div>
+        </div>
+      </div>
     </div>`);
-  root.append(box);
-  const scroller = box.querySelector('.tl-scroll');
-  const rows = box.querySelector('.tl-rows');
-  const head = box.querySelector('.tl-head');
-  const items = new Map(); // element to {type, id}
-  let pps = ctx.ui.pps || 40;
+  root.classList.add(editing ? 'tl-editing' : 'tl-simple');
+  host.append(root);
+  ctx.ui.keyOpen ??= new Set();
+  const part = (name) => root.querySelector(`.tl-${name}`);
+  const compact = () => innerHeight <= COMPACT;
 
-  const px = (t) => `${t * pps}px`;
-  function itemBox(type, item, start, length) {
-    const node = el('<div class="tl-item"></div>');
-    node.classList.toggle('on', S.isSelected(type, item.id));
-    node.style.left = `${LEFT + start * pps}px`;
-    node.style.width = px(length);
-    node.textContent = item.text || S.media(item.media)?.name || '';
-    items.set(node, { type, id: item.id });
-    return node;
-  }
-  const paint = raf(() => {
-    items.clear();
-    const layout = S.layout;
-    rows.replaceChildren(
-      ...S.project.tracks.map((track) => {
-        const row = el('<div class="tl-row"><span class="tl-name"></span></div>');
-        row.firstChild.textContent = M.trackLabel(track);
-        if (track.main && track.kind === 'video') {
-          row.append(...layout.clips.map((c) => itemBox('clip', c.clip, c.start, c.end - c.start)));
-        }
-        for (const type of TYPE_LIST.slice(1)) {
-          for (const item of listFor(S.project, type)) {
-            if (item.track === track.id) row.append(itemBox(type, item, item.start, item.duration));
-          }
-        }
-        return row;
-      }),
-    );
-    rows.style.width = `${LEFT + layout.duration * pps + 200}px`;
-    head.style.left = `${LEFT + S.time * pps}px`;
-  });
-
-  box.addEventListener('pointerdown', (event) => {
-    const thing = items.get(event.target);
-    if (thing) return S.selectWithGroup(thing.type, thing.id);
-    const seek = ({ x }) =>
-      S.seek((x - scroller.getBoundingClientRect().left + scroller.scrollLeft - LEFT) / pps);
-    if (event.target.closest('.tl-ruler')) {
-      startDrag(event, { move: seek, click: seek }, { threshold: 0 });
-    } else S.clearSelection();
-  });
-  const zoom = (by) => {
-    pps = ctx.ui.pps = clamp(pps * by, 2, 240);
-    paint();
-  };
-  const ends = [S.subscribe(paint), S.on('time', paint)];
-  paint();
-  return {
-    fit() {
-      pps = S.duration < 0.5 ? 40 : clamp((scroller.clientWidth - LEFT - 28) / S.duration, 2, 240);
-      paint();
+  const tl = {
+    S,
+    ctx,
+    root,
+    editing,
+    scroller: part('scroll'),
+    inner: part('inner'),
+    list: part('list'),
+    headWidth: HEAD[editing ? 'editing' : 'simple'],
+    things: new WeakMap(), // element to what it stands for
+    rows: [],
+    tool: ctx.ui.tool ?? 'select',
+    picked: {}, // a marker {marker} or keyframe {key: {id, t}}
+    dragging: false,
+    get rulerHeight() {
+      return editing ? 32 : compact() ? 22 : 24;
     },
-    zoomIn: () => zoom(1.35),
-    zoomOut: () => zoom(1 / 1.35),
-    setTool() {},
-    destroy: () => ends.forEach((end) => end()),
+    rowsHeight: () => rowsHeight(tl.rows),
+    contentEnd: () =>
+      Math.max(S.duration, ends(), ...markersOf(S.project).map((marker) => marker.t)),
+
+    isHeard: (trackId) => M.audible(S.project, trackId),
+    isMarkedKey: (id, t) => tl.picked.key?.id === id && Math.abs(tl.picked.key.t - t) < 0.0006,
+    busyOf(id) {
+      const work = busy.get?.(id);
+      if (!work) return '';
+      return Number.isFinite(work.pct)
+        ? `${work.label} ${Math.round(work.pct)}%`
+        : `${work.label}…`;
+    },
+    /** {start, end, track} of an item or caption on the timeline. */
+    placeOf(id) {
+      const { type, item } = lookup(S.project, id);
+      if (type !== 'clip') return { start: item.start, end: item.start + item.duration, type };
+      return S.layout.clips.find(({ clip }) => clip.id === id);
+    },
+    startOf: (type, id) => tl.placeOf(id).start,
+
+    seek: (t) => S.seek(Math.min(Math.max(0, t), S.duration)),
+    mark(picked) {
+      if (!picked.marker && !picked.key && !tl.picked.marker && !tl.picked.key) return;
+      tl.picked = picked;
+      tl.redraw();
+    },
+    toggleKeys(id) {
+      const open = ctx.ui.keyOpen;
+      if (!open.delete(id)) open.add(id);
+      tl.redraw();
+    },
+    dim(ids) {
+      for (const node of root.querySelectorAll('.ti.dragged')) node.classList.remove('dragged');
+      for (const id of ids ?? []) {
+        const found = lookup(S.project, id);
+        tl.lanes.elementOf(found?.type, id)?.classList.add('dragged');
+      }
+    },
+    /** Highlights the row that a card or caption would go to. */
+    target(id) {
+      for (const node of tl.list.children) node.classList.remove('target');
+      const at = tl.rows.findIndex((row) => row.id === id);
+      tl.list.children[at]?.classList.add('target');
+    },
+    /** Where the line of a new layer {before} or {after} a row is drawn. */
+    stripOf({ before, after }) {
+      const row = tl.rows.find(({ id }) => id === (before ?? after));
+      return { y: row ? row.y + (before ? 0 : row.h + row.lines) : 0 };
+    },
+    hitAt(x, y) {
+      const thing = presses.thingAt(document.elementFromPoint(x, y));
+      return thing?.what === 'item' ? presses.itemOf(thing) : null;
+    },
+    setTool(tool) {
+      tl.tool = ctx.ui.tool = tool;
+      root.dataset.tool = tool;
+      tools?.draw();
+    },
+
+    // --- markers -------------------------------------------------------------------------------------
+    addMarker(t) {
+      const { marker, existing } = addMarkerAt(S, t);
+      if (!marker) return;
+      tl.mark({ marker: marker.id });
+      if (existing) tl.openMarker(marker.id);
+    },
+    openMarker(id) {
+      tl.draw();
+      const node = ruler.markerEl(id);
+      if (node) tl.menu.openMarker(id, node);
+    },
+    markerRows: (id) => [
+      { label: 'Rename or change colour…', icon: 'pencil', run: () => tl.openMarker(id) },
+      {
+        label: 'Go to this marker',
+        run: () => S.seek(markersOf(S.project).find((marker) => marker.id === id).t),
+      },
+      { label: 'Delete marker', icon: 'trash', kbd: '⌫', run: () => removeMarkerById(S, id) },
+    ],
+    cutRows: (id) => [
+      { label: 'Settings', icon: 'sliders-horizontal', run: () => ctx.showPanel?.('controls') },
+      { sep: true },
+      { label: 'Remove', icon: 'trash', kbd: '⌫', run: () => removeCut(S, id) },
+    ],
+    deleteMarked() {
+      const { marker, key } = tl.picked;
+      if (marker && markersOf(S.project).some(({ id }) => id === marker)) {
+        tl.picked = {};
+        return removeMarkerById(S, marker);
+      }
+      const found = key && S.sel?.id === key.id ? lookup(S.project, key.id) : null;
+      if (!found || !KF.keyTimes(found.item).some((t) => Math.abs(t - key.t) < 0.0006))
+        return false;
+      tl.picked = {};
+      return S.updateItem(
+        found.type,
+        key.id,
+        (item) => {
+          for (const prop of Object.keys(item.keys)) KF.removeKey(item, prop, key.t);
+        },
+        { label: 'Delete keyframe' },
+      );
+    },
+  };
+
+  let latest = { rev: -1, project: null, end: 0 };
+  /** The end of the last thing, also of what is hidden or turned off. */
+  function ends() {
+    if (latest.rev === S.rev && latest.project === S.project) return latest.end;
+    const all = ['overlays', 'titles', 'shapes', 'adjust', 'comps', 'audio'].flatMap(
+      (name) => S.project[name] ?? [],
+    );
+    const end = all.reduce((most, item) => Math.max(most, item.start + item.duration), 0);
+    latest = { rev: S.rev, project: S.project, end };
+    return end;
+  }
+
+  // --- parts -------------------------------------------------------------------------------------------
+
+  const playhead = el('<i class="tl-playhead"></i>');
+  tl.view = createView(tl, {
+    moved() {
+      ruler.ticks();
+      placePlayhead();
+      toolbar.zoom();
+      tl.lanes.zooming();
+    },
+    settled: () => tl.lanes.rested(),
+  });
+  const { view } = tl;
+  tl.headers = createHeaders(tl);
+  tl.lanes = createLanes(tl);
+  tl.lines = createLines(tl);
+  tl.menu = createItemMenu(S, ctx, tl);
+  const ruler = createRuler(tl);
+  const corner = createCorner(tl);
+  const toolbar = createToolbar(tl);
+  const tools = editing ? createTools(tl) : null;
+  const meter = editing ? createMeter(tl) : null;
+  root.prepend(toolbar.el);
+  part('top').append(corner.el, ruler.el);
+  tl.inner.append(tl.lines.el, playhead);
+  if (editing) {
+    part('body').prepend(tools.el);
+    part('body').append(meter.el);
+  }
+  root.style.setProperty('--head', `${tl.headWidth}px`);
+
+  function placePlayhead() {
+    playhead.style.transform = `translateX(${S.time * view.pps}px)`;
+  }
+
+  tl.draw = () => {
+    tl.redraw.cancel();
+    root.style.setProperty('--ruler', `${tl.rulerHeight}px`);
+    tl.rows = timelineRows(S.project, {
+      captions: hasCaptions(S),
+      compact: compact(),
+      editing,
+      room: view.height - tl.rulerHeight - 2,
+      linesOn: tl.lanes.linesOn,
+    });
+    view.fitWidth();
+    tl.lanes.draw();
+    ruler.draw();
+    toolbar.draw();
+    corner.draw();
+    placePlayhead();
+    meter?.draw();
+  };
+  tl.redraw = raf(() => tl.draw());
+  const presses = routePresses(tl);
+  const endCards = takeCards(tl);
+
+  // --- following the session and the panel's size ---------------------------------------------------------
+
+  let sized = false;
+  function resize() {
+    if (!view.measure()) return;
+    if (!sized && view.width > 100) {
+      sized = true;
+      if (!ctx.ui.pps) view.fit();
+    }
+    tl.draw();
+  }
+  const observer = new ResizeObserver(resize);
+  observer.observe(tl.scroller);
+
+  function time() {
+    placePlayhead();
+    toolbar.time();
+    corner.draw();
+    meter?.draw();
+    if (ctx.playing?.()) view.follow(S.time);
+  }
+  let shown = '';
+  function selection() {
+    toolbar.draw();
+    tl.lanes.select();
+    const { sel } = S;
+    const key = `${sel?.type} ${sel?.id}`;
+    if (key === shown) return;
+    shown = key;
+    if (!sel || tl.dragging || S.multi.length) return;
+    const place =
+      sel.type === 'caption'
+        ? groupById(S, sel.id)
+        : lookup(S.project, sel.id) && tl.placeOf(sel.id);
+    if (place) view.showSpan(place);
+  }
+  const stops = [
+    S.on('change', () => tl.redraw()),
+    S.on('select', selection),
+    S.on('busy', () => tl.redraw()),
+    S.on('time', time),
+    S.on('seek', (t) => {
+      if (!tl.dragging) view.showTime(t);
+    }),
+    S.on('playstate', () => meter?.draw()),
+    S.on('reveal', (ids) => {
+      const place = lookup(S.project, ids[0]) && tl.placeOf(ids[0]);
+      if (place) view.showSpan(place);
+    }),
+    S.on('nest', () => view.fit()),
+  ];
+  const scroll = () => {
+    ruler.ticks();
+    tl.lanes.scrolled();
+  };
+  const wheel = (event) => view.wheel(event);
+  tl.scroller.addEventListener('scroll', scroll, { passive: true });
+  tl.scroller.addEventListener('wheel', wheel, { passive: false });
+  ctx.itemRect = (type, id) => tl.lanes.elementOf(type, id)?.getBoundingClientRect() ?? null;
+  ctx.openNest = (id) => S.openNest(id);
+  tl.setTool(tl.tool);
+  resize();
+  tl.draw();
+
+  const range = () => read(M, S.project);
+  return {
+    fit: () => view.fit(),
+    zoomIn: () => view.zoomIn(),
+    zoomOut: () => view.zoomOut(),
+    render: () => tl.draw(),
+    setTool: tl.setTool,
+    get tool() {
+      return tl.tool;
+    },
+    /** The least height that shows the usual layers. */
+    minHeight() {
+      const rows = M.defaultTracks().filter((track) => track.kind !== 'captions' || hasCaptions(S));
+      const tabs = ctx.seqTabs ? 28 : 0;
+      const inside = S.nestPath.length ? 28 : 0;
+      const height = rows.reduce((sum, track) => sum + rowHeight(track, compact()), 0);
+      return BAR + tabs + inside + tl.rulerHeight + height + 2;
+    },
+    getView: () => ({
+      pps: view.pps,
+      scrollLeft: tl.scroller.scrollLeft,
+      scrollTop: tl.scroller.scrollTop,
+    }),
+    setView(saved) {
+      if (!saved) return;
+      view.setPps(saved.pps, 0);
+      tl.scroller.scrollLeft = saved.scrollLeft;
+      tl.scroller.scrollTop = saved.scrollTop;
+    },
+    deleteMarked: tl.deleteMarked,
+    markerKey: () => tl.addMarker(S.time),
+    jumpMarker: (dir) => jumpMarker(S, dir),
+    /** The keys of the export part: "in", "out" or "clear". */
+    rangeKey(action) {
+      const L = S.duration;
+      const now = range();
+      const edit = (label, fn) => editTracks(S, label, fn, undefined, toast);
+      if (action === 'clear') {
+        if (!S.project.renderRange) return toast('There is no export part to clear.');
+        return edit('Clear export part', (project) => clearRenderRange(project));
+      }
+      if (!(L > 0)) return toast('Add something to the timeline first.');
+      const next = (action === 'in' ? markIn : markOut)(now, S.time, L);
+      const differs = (a, b) => Math.abs((a ?? 0) - (b ?? 0)) >= 0.0005;
+      const whole = { in: 0, out: L };
+      const [a, b] = [now ?? whole, next ?? whole];
+      if (!differs(a.in, b.in) && !differs(a.out, b.out)) return false;
+      return edit(`Export part ${action === 'in' ? 'starts' : 'ends'} here`, (project) =>
+        write(M, project, next, L),
+      );
+    },
+    destroy() {
+      for (const stop of stops) stop();
+      endCards();
+      presses.destroy();
+      observer.disconnect();
+      view.destroy();
+      tl.redraw.cancel();
+      tl.menu.close();
+      root.remove();
+    },
   };
 }

@@ -1,0 +1,192 @@
+// What is drawn on every row: plain records, made once per change of the project. No page needed.
+import { transitionSpan, transitionSummary } from '../../stage/transitions.js';
+import { KF, LISTS, labelOf, listFor, speedOf } from '../adv.js';
+import { groups } from '../caption-edit.js';
+import { secs } from '../format.js';
+import { M } from '../stage-api.js';
+import { soundsByTrack } from '../tl-plan.js';
+
+const SHAPES = new Map([
+  ['rect', 'Rectangle'],
+  ['ellipse', 'Ellipse'],
+  ['triangle', 'Triangle'],
+  ['rounded', 'Rounded box'],
+]);
+const PLAIN = new Set(['title', 'shape', 'adjust', 'comp', 'caption']);
+
+const nestName = (S, id) => S.root.nests?.[id]?.name ?? 'Sequence';
+const sfxName = (S, item) =>
+  S.sfx?.find?.(({ name }) => name === item.sfx)?.label ??
+  S.media(item.media)?.name ??
+  'Sound effect';
+const firstLine = (text) =>
+  String(text ?? '')
+    .trim()
+    .split('\n')[0];
+
+/** The texts of an item, longest first: [least width in px, text]. */
+function labelsOf(S, type, item) {
+  if (item.nest) return [[40, nestName(S, item.nest)]];
+  switch (type) {
+    case 'title':
+      return [[0, firstLine(item.text) || 'Text']];
+    case 'shape':
+      return [[0, SHAPES.get(item.shape ?? item.kind) ?? 'Shape']];
+    case 'adjust': {
+      const strength = item.strength ?? 1;
+      return [[0, `Adjustment${strength < 0.995 ? ` ${Math.round(strength * 100)}%` : ''}`]];
+    }
+    case 'comp':
+      return [[0, M.compState(S.project, item.def).name]];
+    case 'audio':
+      if (item.kind === 'sfx') return [[0, sfxName(S, item)]];
+      return [[0, S.media(item.media)?.name ?? 'Music']];
+    default:
+      return [[30, S.media(item.media)?.name ?? 'Missing file']];
+  }
+}
+
+/** The small marks of an item: [icon or text, tooltip]. */
+function marksOf(S, type, item) {
+  const marks = [];
+  if (item.link) marks.push(['link', 'Linked: it moves and trims with its partner']);
+  if (item.nest) marks.push(['layers', 'A sequence: several items shown as one']);
+  if (item.reverse) marks.push(['rewind', 'Plays backwards']);
+  if (item.still) marks.push(['snowflake', 'A frozen frame']);
+  if (item.cutout) marks.push(['user', 'The background is removed']);
+  const speed = speedOf(item);
+  if (!PLAIN.has(type) && speed !== 1) marks.push([`${+speed.toFixed(2)}×`, 'Speed']);
+  return marks;
+}
+
+/** Which pictures or waves are drawn in a box. */
+function stripOf(S, type, item) {
+  if (PLAIN.has(type)) return null;
+  const source = { in: item.in ?? 0, speed: speedOf(item), back: !!item.reverse };
+  if (item.nest) return { kind: 'nest', nest: item.nest, ...source };
+  const media = S.media(item.media);
+  if (type === 'audio') return media ? { kind: 'wave', media: media.id, ...source } : null;
+  if (!media) return null;
+  return { kind: media.kind === 'image' ? 'image' : 'thumbs', media: media.id, ...source };
+}
+
+function boxOf(S, type, item, start, end, more) {
+  const keys = KF.keyTimes(item);
+  return {
+    key: `${type} ${item.id}`,
+    what: 'item',
+    type,
+    id: item.id,
+    start,
+    end,
+    labels: labelsOf(S, type, item),
+    marks: marksOf(S, type, item),
+    strip: stripOf(S, type, item),
+    tint: labelOf(item),
+    keys,
+    off: !!item.disabled,
+    ...more,
+  };
+}
+
+function mainBoxes(S) {
+  const boxes = [];
+  const { clips } = S.layout;
+  clips.forEach(({ clip, start, end, gap }, i) => {
+    const n = i + 1;
+    if (gap > 0.0005)
+      boxes.push({
+        key: `gap ${clip.id}`,
+        what: 'gap',
+        id: clip.id,
+        start: start - gap,
+        end: start,
+        title: `Empty time: ${secs(gap)}`,
+      });
+    const labels = clip.nest
+      ? labelsOf(S, 'clip', clip)
+      : [
+          [70, `Clip ${n} · ${secs(end - start)}`],
+          [30, String(n)],
+        ];
+    boxes.push(boxOf(S, 'clip', clip, start, end, { labels }));
+  });
+  clips.forEach(({ clip, start }, i) => {
+    const transition = M.clipTransition(S.project, i);
+    if (!transition) return;
+    const before = clips[i - 1];
+    const lengths = [before, clips[i]].map((c) => c.end - c.start);
+    const { pre, post } = transitionSpan(transition, ...lengths);
+    boxes.push({
+      key: `cut ${clip.id}`,
+      what: 'cut',
+      type: 'transition',
+      id: clip.id,
+      start: start - pre,
+      end: start + post,
+      title: `Transition: ${transitionSummary(transition)}.`,
+    });
+  });
+  return boxes;
+}
+
+const captionBoxes = (S, track) =>
+  groups(S)
+    .filter((group) => group.track === track.id)
+    .map((group) => ({
+      key: `caption ${group.id}`,
+      what: 'item',
+      type: 'caption',
+      id: group.id,
+      start: group.start,
+      end: group.end,
+      labels: [[22, group.text ?? group.words.map(({ text }) => text).join(' ')]],
+      marks: group.edited ? [['pencil', 'Changed by hand']] : [],
+      keys: [],
+    }));
+
+function soundBoxes(S, rooms) {
+  return (rooms ?? []).map((room) => ({
+    key: `lsound ${room.id}`,
+    what: 'item',
+    type: 'lsound',
+    of: room.type,
+    id: room.id,
+    start: room.start,
+    end: room.start + room.duration,
+    labels: [[40, room.nest ? nestName(S, room.nest) : (S.media(room.media)?.name ?? '')]],
+    marks: [],
+    keys: [],
+    strip: room.media && {
+      kind: 'wave',
+      media: room.media,
+      in: room.in,
+      speed: (room.out - room.in) / room.duration || 1,
+    },
+    off: room.muted,
+  }));
+}
+
+/** The boxes of every layer of the open sequence, by its id, in order of their start. */
+export function boxesByTrack(S) {
+  const { project } = S;
+  const all = new Map(project.tracks.map((track) => [track.id, []]));
+  for (const type of Object.keys(LISTS)) {
+    if (type === 'clip') continue;
+    for (const item of listFor(project, type)) {
+      const end = item.start + item.duration;
+      const silent = type === 'audio' && !M.itemSoundOn(project, item);
+      const box = boxOf(S, type, item, item.start, end);
+      all.get(item.track)?.push(silent ? { ...box, off: true } : box);
+    }
+  }
+  const sounds = soundsByTrack(project);
+  for (const track of project.tracks) {
+    const own = all.get(track.id);
+    if (track.kind === 'video' && track.main) own.push(...mainBoxes(S));
+    else if (track.kind === 'captions') own.push(...captionBoxes(S, track));
+    else if (track.kind === 'audio') own.push(...soundBoxes(S, sounds.get(track.id)));
+    own.sort((a, b) => a.start - b.start);
+  }
+  return all;
+}

@@ -1,0 +1,54 @@
+// Copying items by dragging them with Alt held.
+import { copyItems } from '../ops.js';
+import { groupById } from '../caption-edit.js';
+import { places, nearestCut } from '../tl-plan.js';
+import { dragOnTimeline } from './drag.js';
+import { snap, snapTimes } from './snap.js';
+
+export function dragCopy(tl, press, hit) {
+  const { S, ctx, view, lines } = tl;
+  const all = places(S.project);
+  const placeOf = ({ type, id }) => {
+    if (type !== 'caption') return all.get(id);
+    const group = groupById(S, id);
+    return group && { ...group, duration: group.end - group.start };
+  };
+  if (!S.isSelected(hit.type, hit.id)) {
+    if (S.selection.length && press.shiftKey) S.toggleInSelection(hit.type, hit.id);
+    else S.selectWithGroup(hit.type, hit.id);
+  }
+  const items = S.selection.filter(placeOf);
+  const clips = items.some(({ type }) => type === 'clip');
+  const main = tl.rows.find(({ track }) => track.main && track.kind === 'video')?.id;
+  const first = Math.min(...items.map((item) => placeOf(item).start));
+  const anchor = placeOf(hit);
+  const times = snapTimes(S, { all });
+  let dt = 0;
+
+  dragOnTimeline(
+    tl,
+    press,
+    {
+      start: () => ctx.pause?.(),
+      move({ dt: moved, t }) {
+        dt = Math.max(moved, -first);
+        if (clips) lines.insert({ at: nearestCut(S.project, main, Math.max(0, t)), track: main });
+        else if (ctx.ui.snap) {
+          const { by, at } = snap([anchor.start + dt, anchor.end + dt], times, view.pps);
+          dt = Math.max(dt + by, -first);
+          lines.snap(at);
+        }
+        lines.ghosts(
+          items.map((item) => {
+            const { track, start, duration } = placeOf(item);
+            return { track, start: Math.max(0, start + dt), duration };
+          }),
+        );
+      },
+      // Without moving, Alt picks one item of a group.
+      click: () => S.select(hit.type, hit.id),
+      drop: ({ t }) => copyItems(S, items, { dt, dropT: Math.max(0, t) }),
+    },
+    { threshold: 4, cursor: 'copy' },
+  );
+}

@@ -1,0 +1,130 @@
+// Cards dragged from the panels onto the timeline.
+import { addMusic, addOverlay, insertAt, placeSequenceAt } from '../ops.js';
+import { M } from '../stage-api.js';
+import { beside, cardGhosts, planCard } from '../tl-plan.js';
+import { dragging } from '../tracks.js';
+import { toast } from '../ui.js';
+
+const SCROLL_EVERY = 16; // ms
+
+/** Answers the function that ends it. */
+export function takeCards(tl) {
+  const { S, ctx, view, lines } = tl;
+  let timer = 0;
+  let at = null; // the last {clientX, clientY, alt, state}
+
+  function card() {
+    const { media, seq, comp, range, take } = dragging;
+    const file = media && S.media(media);
+    return file || seq || comp ? { media: file, seq, comp, range, take } : null;
+  }
+
+  const overPanel = ({ clientX: x, clientY: y }) => {
+    const box = tl.root.getBoundingClientRect();
+    return x >= box.left && x < box.right && y >= box.top && y < box.bottom;
+  };
+
+  function planAt(what, { clientX, clientY }) {
+    if (!view.holds(clientX, clientY)) return null;
+    const t = Math.max(0, view.timeAt(clientX));
+    const sound = what.media?.kind === 'audio' || what.take === 'audio';
+    const zone = what.comp ? null : view.stripAt(clientY, sound ? 'audio' : 'video');
+    const row = view.rowAt(clientY)?.track ?? null;
+    const left = S.duration - t > 1 ? S.duration - t : 0;
+    const plan = planCard(S.project, what, { row, zone, t, pps: view.pps, left });
+    return { ...plan, zone };
+  }
+
+  function show(what, plan) {
+    tl.target(plan?.ok ? (plan.track ?? plan.where?.track) : null);
+    if (!plan?.ok) return lines.clear();
+    const { ghosts, sounds } = cardGhosts(S.project, what, plan);
+    const layer = plan.where?.newLayer;
+    const strip = plan.zone ?? (layer && tl.stripOf(layer));
+    lines.ghosts([...ghosts, ...sounds.map((one) => ({ ...one, sound: true }))], { strip });
+    lines.layer(layer ? strip : null);
+    lines.insert(plan.line ? { at: plan.at, track: plan.track } : null);
+  }
+
+  const replaces = (what) => {
+    if (!at.alt || !what.media || !ctx.replaceAt) return null;
+    const hit = tl.hitAt(at.clientX, at.clientY);
+    return hit && ['clip', 'overlay', 'audio'].includes(hit.type) ? hit : null;
+  };
+
+  function move() {
+    const what = card();
+    if (!what || !at || !overPanel(at)) return leave();
+    const swap = replaces(what);
+    if (swap) {
+      lines.clear();
+      at.state.ok = true;
+      return;
+    }
+    const plan = planAt(what, at);
+    at.state.ok = !!plan?.ok;
+    show(what, plan);
+    if (!timer)
+      timer = setInterval(() => {
+        if (at && view.holds(at.clientX, at.clientY) && view.edgeStep(at.clientX)) move();
+      }, SCROLL_EVERY);
+  }
+
+  function leave() {
+    clearInterval(timer);
+    timer = 0;
+    tl.target(null);
+    lines.clear();
+  }
+
+  function drop() {
+    const what = card();
+    if (!what || !overPanel(at)) return;
+    const swap = replaces(what);
+    if (swap) return ctx.replaceAt(swap, what.media);
+    const plan = planAt(what, at);
+    if (!plan) return toast(beside(what.media?.kind === 'audio' || what.take === 'audio'));
+    if (!plan.ok) return toast(plan.why);
+    ctx.pause?.();
+    make(what, plan);
+  }
+
+  function make(what, plan) {
+    const { media, range, take } = what;
+    const { at: t, where } = plan;
+    if (plan.make === 'insert') {
+      const label = what.seq ? 'Add sequence' : 'Insert';
+      return insertAt(S, plan.item, plan.track, t, { label });
+    }
+    if (plan.make === 'comp')
+      return window.dispatchEvent(
+        new CustomEvent('ovr-comp-place', {
+          detail: { kind: what.comp.kind, id: what.comp.id, at: t, track: where.track },
+        }),
+      );
+    if (plan.make === 'sequence')
+      return placeSequenceAt(S, what.seq, t, where, { taken: plan.taken });
+    const add = plan.make === 'music' ? addMusic : addOverlay;
+    const made = add(S, media, t, { ...where, range, take, sound: true });
+    if (made && plan.taken) toast(M.LAYER_ADDED);
+    if (made && where.newLayer) {
+      tl.draw();
+      view.showRow(made.track);
+    }
+  }
+
+  function listen({ detail }) {
+    at = detail;
+    if (detail.phase === 'move') move();
+    else if (detail.phase === 'drop') drop();
+    else {
+      at = null;
+      leave();
+    }
+  }
+  window.addEventListener('ovr-mdrag', listen);
+  return () => {
+    window.removeEventListener('ovr-mdrag', listen);
+    leave();
+  };
+}

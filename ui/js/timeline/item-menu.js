@@ -1,0 +1,406 @@
+// The right-click menu of timeline items, and the popovers for speed, markers and keyframes.
+import {
+  EASINGS,
+  KF,
+  clipOfSound,
+  easeAt,
+  keyProps,
+  labelColors,
+  lookup,
+  markersOf,
+  speedOf,
+} from '../adv.js';
+import { el } from '../dom.js';
+import { canCopy, copy, hasClipboard, paste } from '../item-clip-ops.js';
+import { keysText } from '../keys.js';
+import {
+  deleteSelection,
+  freezeHere,
+  groupSelection,
+  linkSound,
+  moveClipToLayer,
+  moveItemToMainLayer,
+  nestSelection,
+  removeMarkerById,
+  reverseItem,
+  setLabel,
+  splitAtPlayhead,
+  toggleDisabled,
+  unNestItem,
+  ungroupSelection,
+  unlinkSound,
+  updateMarker,
+} from '../ops.js';
+import { M } from '../stage-api.js';
+import { openPopover, toast } from '../ui.js';
+import { showMenu } from '../ui/point-menu.js';
+import { openSpeed } from './speed.js';
+
+const WORDS = {
+  __proto__: null,
+  clip: 'clip',
+  overlay: 'clip',
+  title: 'text',
+  shape: 'shape',
+  comp: 'component',
+  adjust: 'adjustment layer',
+  audio: 'sound',
+};
+const NO_SPEED = new Set(['title', 'shape', 'adjust', 'comp']);
+const SEP = { sep: true };
+const MARKER_BLUE = 8;
+const film = ({ type }) => type === 'clip' || type === 'overlay';
+const row = (label, icon, run, why, more) => ({
+  ...{ label, icon, run, disabled: !!why, hint: why || '' },
+  ...more,
+});
+
+/** `tl` is the timeline, for the places of its items. */
+export function createItemMenu(S, ctx, tl) {
+  let popover = null;
+  const media = (item) => S.media(item.media);
+  const picture = (item) => media(item)?.kind === 'image' || item.still;
+  const hasSound = (item) => {
+    const file = media(item);
+    return !!file && file.kind !== 'image' && file.hasAudio !== false;
+  };
+
+  // --- the rows ------------------------------------------------------------------------------------------
+
+  function speedRow(items, at) {
+    const able = items.filter(({ type, item }) => !NO_SPEED.has(type) && !item.nest);
+    const kind = items.length > 1 ? 'items' : (WORDS[items[0]?.type] ?? 'item');
+    const why = able.length
+      ? ''
+      : items.every(({ item }) => item.nest)
+        ? 'A sequence plays at its own speed.'
+        : `A ${kind} has no speed.`;
+    return row('Speed…', 'gauge', () => openSpeed(S, able, at), why);
+  }
+
+  function filmRows(items) {
+    const [one] = items;
+    const able = items.filter((it) => film(it) && !picture(it.item) && !it.item.nest);
+    const back = able.length > 0 && able.every(({ item }) => item.reverse);
+    const inside = (it) => {
+      const { start, end } = tl.placeOf(it.id);
+      return S.time > start + 0.05 && S.time < end - 0.05;
+    };
+    const single = items.length === 1 && film(one) && !picture(one.item);
+    const source = items.length === 1 && media(one.item) ? one.item : null;
+    return [
+      row(
+        back ? 'Play forwards again' : 'Reverse',
+        'rewind',
+        () => able.forEach(({ type, id }) => reverseItem(S, type, id)),
+        able.length ? '' : 'Select a video clip.',
+      ),
+      row(
+        'Freeze frame here',
+        'snowflake',
+        () => freezeHere(S, one.type, one.id),
+        !single ? 'Select one video clip.' : inside(one) ? '' : 'Move the playhead onto the clip.',
+      ),
+      ...(ctx.hasPanel?.('source')
+        ? [
+            row(
+              'Show in Source',
+              'film',
+              () => {
+                const length = KF.itemLength(source) * speedOf(source);
+                const range = { in: source.in ?? 0, out: source.out ?? (source.in ?? 0) + length };
+                window.dispatchEvent(
+                  new CustomEvent('ovr-source-open', { detail: { mediaId: source.media, range } }),
+                );
+              },
+              items.length > 1
+                ? 'Select one clip or sound.'
+                : source
+                  ? ''
+                  : 'This item is not a piece of a file.',
+            ),
+          ]
+        : []),
+    ];
+  }
+
+  function soundRows(items) {
+    const clips = items.filter(film);
+    const sounds = items.filter(({ type }) => type === 'audio');
+    const linked = items.filter(({ item }) => item.link);
+    const pair = items.length === 2 && clips.length === 1 && sounds.length === 1;
+    const same = pair && clips[0].item.media === sounds[0].item.media;
+    const apart = same && !(clips[0].item.link && clips[0].item.link === sounds[0].item.link);
+    if (apart) return [row('Link sound', 'link', () => linkSound(S, clips[0].id, sounds[0].id))];
+    const rows = [];
+    if (linked.length) {
+      const owner = linked.find(film) ?? clipOfSound(S.project, linked[0].item) ?? linked[0];
+      rows.push(row('Unlink sound', 'unlink', () => unlinkSound(S, { id: owner.id })));
+    } else {
+      const [one] = clips;
+      const why =
+        items.length !== 1 || !one
+          ? 'Select one clip with sound.'
+          : one.item.detached
+            ? 'Its sound is already separate.'
+            : hasSound(one.item)
+              ? ''
+              : 'This clip has no sound.';
+      rows.push(row('Unlink sound', 'unlink', () => unlinkSound(S, one), why));
+    }
+    if (same)
+      rows.push(
+        row('Put the sound back into the clip', 'undo-2', () =>
+          linkSound(S, clips[0].id, sounds[0].id, true),
+        ),
+      );
+    return rows;
+  }
+
+  function groupRows(items) {
+    const groups = new Set(items.map(({ item }) => item.group));
+    const whole = groups.size === 1 && !groups.has(undefined);
+    return [
+      row(
+        'Group',
+        'group',
+        () => groupSelection(S, items),
+        items.length > 1 && !whole ? '' : 'Select two or more items.',
+        { kbd: keysText('group') },
+      ),
+      row(
+        'Ungroup',
+        'ungroup',
+        () => ungroupSelection(S, items),
+        items.some(({ item }) => item.group) ? '' : 'Nothing here is grouped.',
+        { kbd: keysText('ungroup') },
+      ),
+    ];
+  }
+
+  function labelRow(items) {
+    const shared = new Set(items.map(({ item }) => item.label));
+    return {
+      label: 'Label',
+      icon: 'tag',
+      swatches: labelColors().map(({ index, name, color }) => ({
+        name,
+        color,
+        on: shared.size === 1 && shared.has(index),
+        run: () => setLabel(S, items, index),
+      })),
+      noneLabel: 'None',
+      onNone: () => setLabel(S, items, null),
+    };
+  }
+
+  function sequenceRows(items) {
+    const nest = items.length === 1 && items[0].item.nest;
+    const why = nest ? '' : 'Select a sequence.';
+    return [
+      row('Nest into a new sequence', 'layers', () => nestSelection(S, items)),
+      row('Open sequence', 'folder-open', () => S.openNest(items[0].id), why),
+      row('Take apart', 'ungroup', () => unNestItem(S, items[0].id), why),
+    ];
+  }
+
+  function layerRows(items) {
+    const ids = items.map(({ id }) => id);
+    if (items.every(({ type }) => type === 'clip')) {
+      const others = M.tracksOfKind(S.project, 'video').filter((track) => !track.main);
+      return [
+        SEP,
+        {
+          ...row(
+            'Move to layer',
+            'layers-2',
+            null,
+            others.length ? '' : 'There is no other video layer. Add one first.',
+          ),
+          sub: others.map((track) => ({
+            label: M.trackLabel(track),
+            run: () => moveClipToLayer(S, ids, track.id),
+          })),
+        },
+      ];
+    }
+    if (items.every(({ type, item }) => type === 'overlay' && !item.nest))
+      return [SEP, row('Move to main video layer', 'layers-2', () => moveItemToMainLayer(S, ids))];
+    return [];
+  }
+
+  function cutRows(items) {
+    const covers = items.some(({ id }) => {
+      const { start, end } = tl.placeOf(id);
+      return S.time > start + 0.05 && S.time < end - 0.05;
+    });
+    const why = covers ? '' : 'Move the playhead onto it.';
+    const split = (label, command, opts) =>
+      row(label, command === 'split' ? 'scissors' : '', () => splitAtPlayhead(S, opts), why, {
+        kbd: keysText(command),
+      });
+    const n = items.length;
+    return [
+      SEP,
+      split('Split at playhead', 'split'),
+      split('Split and remove the left part', 'trim-left', { remove: 'left' }),
+      split('Split and remove the right part', 'trim-right', { remove: 'right' }),
+      row(n > 1 ? `Delete ${n} items` : 'Delete', 'trash', () => deleteSelection(S), '', {
+        kbd: keysText('delete'),
+        danger: true,
+      }),
+    ];
+  }
+
+  function build(under, at) {
+    const items = S.selectionItems().filter(({ type, item }) => type !== 'caption' && item);
+    const n = items.length;
+    if (!n) return [];
+    const comps = items.every(({ type }) => type === 'comp');
+    const off = items.every(({ item }) => item.disabled);
+    return [
+      ...(comps ? [] : [speedRow(items, at), ...filmRows(items)]),
+      row(
+        n > 1 ? `Copy ${n} items` : 'Copy',
+        'copy',
+        () => copy(S),
+        canCopy(S) ? '' : 'Select something first.',
+        {
+          kbd: keysText('copy'),
+        },
+      ),
+      row(
+        'Paste at the playhead',
+        'clipboard',
+        () => paste(S),
+        hasClipboard() ? '' : 'Copy something first.',
+        {
+          kbd: keysText('paste'),
+        },
+      ),
+      ...(ctx.itemRows?.(items, under) ?? []),
+      SEP,
+      row(off ? 'Enable' : 'Disable', off ? 'eye' : 'eye-off', () => toggleDisabled(S, items)),
+      SEP,
+      ...groupRows(items),
+      ...(comps ? [] : soundRows(items)),
+      SEP,
+      labelRow(items),
+      ...(comps ? [] : sequenceRows(items)),
+      ...(comps ? [] : layerRows(items)),
+      ...cutRows(items),
+    ];
+  }
+
+  // --- markers and keyframes -----------------------------------------------------------------------------
+
+  function openMarker(id, anchor) {
+    const marker = markersOf(S.project).find((one) => one.id === id);
+    if (!marker) return;
+    const box = el(`
+      <div class="mk-pop">
+        <label class="field"><span>Marker name</span>
+          <input class="input" maxlength="60" placeholder="For example: Hook ends" /></label>
+        <div class="field"><span>Colour</span><div class="mk-colors" role="radiogroup" aria-label="Colour"></div></div>
+        <div class="capedit-foot">
+          <button class="btn sm ghost" type="button">Delete</button>
+          <button class="btn sm primary" type="button">Done</button>
+        </div>
+      </div>`);
+    const input = box.querySelector('input');
+    const colors = box.querySelector('.mk-colors');
+    const [remove, done] = box.querySelectorAll('.capedit-foot button');
+    input.value = marker.name ?? '';
+    let label = marker.label ?? MARKER_BLUE;
+    let gone = false;
+    const paint = () =>
+      [...colors.children].forEach((node, i) =>
+        node.setAttribute('aria-checked', String(i === label)),
+      );
+    for (const { index, name, color } of labelColors()) {
+      const swatch = el('<button class="swatch" type="button" role="radio"></button>');
+      swatch.style.setProperty('--c', color);
+      swatch.title = name;
+      swatch.setAttribute('aria-label', name);
+      swatch.addEventListener('click', () => {
+        label = index;
+        paint();
+      });
+      colors.append(swatch);
+    }
+    paint();
+    popover = openPopover(anchor, box, {
+      width: 250,
+      label: 'Marker',
+      onClose() {
+        const name = input.value.trim();
+        const changed = name !== (marker.name ?? '') || label !== (marker.label ?? MARKER_BLUE);
+        if (!gone && changed) updateMarker(S, id, { name, label });
+      },
+    });
+    remove.addEventListener('click', () => {
+      gone = true;
+      popover.close();
+      removeMarkerById(S, id);
+    });
+    done.addEventListener('click', () => popover.close());
+    input.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter') popover.close();
+    });
+    setTimeout(() => input.select(), 20);
+  }
+
+  function openKey(x, y, type, id, t) {
+    const { item } = lookup(S.project, id);
+    const now = KF.easeId?.(easeAt(item, t)) ?? easeAt(item, t);
+    const at = (fn) => (it) => {
+      for (const prop of keyProps(it)) fn(it, prop);
+    };
+    const ease = (value) =>
+      S.updateItem(
+        type,
+        id,
+        at((it, prop) => KF.setEase(it, prop, t, value)),
+        {
+          label: 'Change easing',
+        },
+      );
+    showMenu(x, y, [
+      { title: 'Easing' },
+      ...EASINGS.map((one) => ({
+        label: one.name,
+        checked: one.id === now,
+        run: () => ease(one.id),
+      })),
+      ...(ctx.curveRows?.({ type, id, t, x, y, ease }) ?? []),
+      SEP,
+      { label: 'Go to this keyframe', run: () => S.seek(tl.startOf(type, id) + t) },
+      {
+        label: 'Delete keyframe',
+        icon: 'trash',
+        run: () =>
+          S.updateItem(
+            type,
+            id,
+            at((it, prop) => KF.removeKey(it, prop, t)),
+            {
+              label: 'Delete keyframe',
+            },
+          ),
+      },
+    ]);
+  }
+
+  return {
+    build,
+    open(x, y, under) {
+      const rows = build(under, { x, y });
+      if (rows.length) popover = showMenu(x, y, rows);
+      else toast('Select something first.');
+    },
+    openSpeed: (list, at) => openSpeed(S, list, at),
+    openMarker,
+    openKey,
+    close: () => popover?.close(),
+  };
+}

@@ -1,0 +1,295 @@
+// Draws the rows and their items. Only what is on show or close to it is in the page, and every item keeps
+// its element as long as it is there.
+import { ic } from '../../icons/icons.js';
+import { KEY_NAMES, keyProps } from '../adv.js';
+import { el } from '../dom.js';
+import { boxesByTrack } from './boxes.js';
+import { createFootage, drawStrip } from './strips.js';
+import { KROW, rowsHeight } from './rows.js';
+
+const MARGIN = 0.75; // of the view, drawn on both sides of it
+const THIN = 12; // px below which a box has no content
+const CROWD = 1.5; // px between the starts of boxes that are drawn when there are very many
+const ICON = /^[a-z][a-z-]*$/;
+
+const box = () =>
+  el(`
+    <div class="ti" tabindex="0" role="button">
+      <canvas></canvas>
+      <span class="ti-line1"><b></b><span class="ti-marks"></span></span>
+      <i class="ti-h l"></i><i class="ti-h r"></i>
+    </div>`);
+
+/** `tl` gives S, view, rows, things, the element `list` and the headers. */
+export function createLanes(tl) {
+  const { S, ctx, things } = tl;
+  const rowEls = new Map(); // layer id to {el, lane}
+  const drawn = new Map(); // key of a box to {el, sig, strip, data}
+  const rects = new Map(); // "type id" to element, for menus that open at an item
+  let boxes = { rev: -1, project: null, busy: '', all: new Map() };
+  let range = { from: 0, to: -1 };
+  let resting = true;
+  const footage = createFootage(S, () => tl.redraw());
+
+  function allBoxes() {
+    if (boxes.rev !== S.rev || boxes.project !== S.project) {
+      if (boxes.project && boxes.media !== S.root.media.length) footage.retry();
+      boxes = {
+        rev: S.rev,
+        project: S.project,
+        media: S.root.media.length,
+        all: boxesByTrack(S),
+      };
+    }
+    return boxes.all;
+  }
+
+  // --- rows --------------------------------------------------------------------------------------------
+
+  function drawRows() {
+    const gone = new Set(rowEls.keys());
+    let before = null;
+    for (const row of tl.rows) {
+      gone.delete(row.id);
+      let entry = rowEls.get(row.id);
+      if (!entry) {
+        const node = el('<div class="tl-row"><div class="lane"></div></div>');
+        entry = { el: node, lane: node.firstElementChild };
+        node.prepend(tl.headers.make(row.id));
+        rowEls.set(row.id, entry);
+      }
+      const { el: node, lane } = entry;
+      things.set(lane, { what: 'row', id: row.id });
+      node.style.height = `${row.h + row.lines}px`;
+      node.style.setProperty('--row', `${row.h}px`);
+      node.style.setProperty('--c', row.color);
+      const { track } = row;
+      node.className = `tl-row kind-${track.kind}`;
+      node.classList.toggle('main', !!track.main);
+      node.classList.toggle('locked', !!track.locked);
+      node.classList.toggle('hid', !!track.hidden);
+      node.classList.toggle('mute', track.kind === 'audio' && !tl.isHeard(track.id));
+      node.classList.toggle('active', S.activeTrack === track.id);
+      tl.headers.update(row);
+      const next = before ? before.nextElementSibling : tl.list.firstElementChild;
+      if (next !== node) tl.list.insertBefore(node, next);
+      before = node;
+    }
+    for (const id of gone) {
+      rowEls.get(id).el.remove();
+      rowEls.delete(id);
+    }
+    tl.list.style.height = `${rowsHeight(tl.rows)}px`;
+  }
+
+  // --- items -------------------------------------------------------------------------------------------
+
+  const selected = (data) =>
+    data.what === 'cut'
+      ? S.isSelected('transition', data.id)
+      : data.what === 'item' && S.isSelected(data.type === 'lsound' ? data.of : data.type, data.id);
+
+  function visible(list, pps) {
+    const out = [];
+    let last = -Infinity;
+    for (const data of list) {
+      if (data.end < range.from) continue;
+      if (data.start > range.to) break;
+      const x = data.start * pps;
+      // Items narrower than a few pixels that stand on one another show nothing more.
+      if ((data.end - data.start) * pps < 3 && x < last + CROWD && !selected(data)) continue;
+      last = x;
+      out.push(data);
+    }
+    return out;
+  }
+
+  function fill(entry, data, width, row) {
+    const label = width < THIN ? '' : (data.labels?.find(([least]) => width > least)?.[1] ?? '');
+    const marks = width < 40 ? [] : (data.marks ?? []);
+    const keys = width < THIN ? [] : (data.keys ?? []);
+    const busy = tl.busyOf(data.id);
+    const open = ctx.ui.keyOpen.has(data.id);
+    const sig = JSON.stringify([label, marks, keys, data.tint, data.off, data.title, busy, open]);
+    if (entry.sig === sig) return;
+    entry.sig = sig;
+    const { el: node } = entry;
+    if (data.what !== 'item') {
+      node.title = data.title;
+      return;
+    }
+    node.classList.toggle('off', !!data.off);
+    node.style.setProperty('--tint', data.tint ?? 'transparent');
+    const name = data.labels?.[0]?.[1] ?? '';
+    node.setAttribute('aria-label', name);
+    node.title = width < 60 ? name : '';
+    node.querySelector('b').textContent = label;
+    const box = node.querySelector('.ti-marks');
+    box.replaceChildren(
+      ...marks.map(([mark, tip]) => {
+        const one = el('<i></i>');
+        if (ICON.test(mark)) one.innerHTML = ic(mark, 11);
+        else one.textContent = mark;
+        one.title = tip;
+        return one;
+      }),
+    );
+    if (busy) {
+      const chip = el('<em class="ti-busy"></em>');
+      chip.textContent = busy;
+      box.append(chip);
+    }
+    if (keys.length && data.type !== 'lsound') {
+      const caret = el(
+        `<button class="ti-caret" type="button" tabindex="-1">${ic(open ? 'chevron-down' : 'chevron-right', 11)}</button>`,
+      );
+      caret.title = open ? 'Hide the keyframe lines' : 'Show the keyframe lines';
+      things.set(caret, { what: 'caret', type: data.type, id: data.id });
+      box.append(caret);
+    }
+    for (const old of node.querySelectorAll('.ti-key')) old.remove();
+    if (data.type !== 'lsound') node.append(...keys.map((t) => diamond(data, t)));
+  }
+
+  function diamond(data, t, prop) {
+    const key = el('<i class="ti-key"></i>');
+    key.style.setProperty('--k', t);
+    key.classList.toggle('on', tl.isMarkedKey(data.id, t));
+    things.set(key, { what: 'key', type: data.type, id: data.id, t, prop });
+    return key;
+  }
+
+  /** Draws the strip of a box as far as it is on show. */
+  function paintStrip(entry, data, row) {
+    const canvas = entry.el.querySelector('canvas');
+    const { pps } = tl.view;
+    const from = Math.max(0, range.from - data.start);
+    const to = Math.min(data.end - data.start, range.to - data.start);
+    const shown = data.strip && row.h >= 22 && (to - from) * pps > 6;
+    if (canvas) canvas.hidden = !shown;
+    if (!shown || !canvas) return;
+    // While zooming the canvas is stretched with its box; it is drawn anew when that rests.
+    if (!resting && entry.strip) return;
+    const sig = JSON.stringify([data.strip, from, to, pps, row.h, footage.version]);
+    if (entry.strip === sig) return;
+    entry.strip = sig;
+    canvas.style.setProperty('--cs', from);
+    canvas.style.setProperty('--cd', to - from);
+    drawStrip(canvas, data, { from, to, pps, height: row.h - 4, footage, root: S.root });
+  }
+
+  function drawItems() {
+    const { pps, span } = tl.view;
+    const margin = (span.to - span.from) * MARGIN;
+    range = { from: Math.max(0, span.from - margin), to: span.to + margin };
+    const all = allBoxes();
+    const gone = new Set(drawn.keys());
+    for (const row of tl.rows) {
+      const { lane } = rowEls.get(row.id);
+      for (const data of visible(all.get(row.id) ?? [], pps)) {
+        gone.delete(data.key);
+        let entry = drawn.get(data.key);
+        if (!entry) {
+          const node = data.what === 'item' ? box() : el(`<div class="tl-${data.what}"></div>`);
+          if (data.what === 'item') node.classList.add(`is-${data.type}`);
+          entry = { el: node, sig: '', strip: '' };
+          drawn.set(data.key, entry);
+          if (data.type !== 'lsound') rects.set(`${data.type} ${data.id}`, node);
+        }
+        const { el: node } = entry;
+        if (entry.data !== data) {
+          entry.data = data;
+          things.set(node, data);
+        }
+        if (entry.start !== data.start || entry.end !== data.end) {
+          node.style.setProperty('--s', data.start);
+          node.style.setProperty('--d', data.end - data.start);
+          entry.start = data.start;
+          entry.end = data.end;
+        }
+        if (node.parentNode !== lane) lane.append(node);
+        const width = (data.end - data.start) * pps;
+        node.classList.toggle('thin', width < THIN);
+        node.classList.toggle('on', selected(data));
+        fill(entry, data, width, row);
+        if (data.what === 'item') paintStrip(entry, data, row);
+      }
+    }
+    for (const key of gone) {
+      const { el: node, data } = drawn.get(key);
+      node.remove();
+      drawn.delete(key);
+      rects.delete(`${data.type} ${data.id}`);
+    }
+    drawKeyLines(all);
+  }
+
+  // --- keyframe lines of opened items ------------------------------------------------------------------
+
+  function drawKeyLines(all) {
+    for (const { lane } of rowEls.values())
+      for (const old of lane.querySelectorAll('.tl-keyline')) old.remove();
+    if (!ctx.ui.keyOpen.size) return;
+    for (const row of tl.rows) {
+      const opened = (all.get(row.id) ?? []).filter(
+        (data) => data.what === 'item' && data.type !== 'lsound' && ctx.ui.keyOpen.has(data.id),
+      );
+      for (const data of opened) {
+        const item = S.itemOf(data.type, data.id);
+        keyProps(item).forEach((prop, i) => {
+          const line = el('<div class="tl-keyline"><span></span></div>');
+          line.firstElementChild.textContent = KEY_NAMES[prop] ?? prop;
+          line.style.setProperty('--s', data.start);
+          line.style.setProperty('--d', data.end - data.start);
+          line.style.top = `${row.h + i * KROW}px`;
+          things.set(line, { what: 'keyline', type: data.type, id: data.id });
+          line.append(...item.keys[prop].map((key) => diamond(data, key.t, prop)));
+          rowEls.get(row.id).lane.append(line);
+        });
+      }
+    }
+  }
+
+  return {
+    draw() {
+      drawRows();
+      drawItems();
+    },
+    /** Draws what has come into view; answers quickly when there is nothing new. */
+    scrolled() {
+      const { from, to } = tl.view.span;
+      const spare = (to - from) * MARGIN * 0.3;
+      const enough = from >= Math.min(from, range.from + (range.from > 0 ? spare : 0));
+      if (enough && to + spare <= range.to && from >= range.from) return;
+      drawItems();
+    },
+    /** While zooming, strips are only stretched. */
+    zooming() {
+      resting = false;
+      this.scrolled();
+    },
+    rested() {
+      resting = true;
+      drawItems();
+    },
+    /** Shows what is picked, and nothing else. */
+    select(extra) {
+      for (const { el: node, data } of drawn.values())
+        node.classList.toggle('on', selected(data) || !!extra?.has(data.key));
+    },
+    /** How many keyframe lines are open on a layer. */
+    linesOn(trackId) {
+      if (!ctx.ui.keyOpen.size) return 0;
+      return Math.max(
+        0,
+        ...(allBoxes().get(trackId) ?? [])
+          .filter((data) => data.what === 'item' && ctx.ui.keyOpen.has(data.id))
+          .filter((data) => data.type !== 'lsound')
+          .map((data) => keyProps(S.itemOf(data.type, data.id)).length),
+      );
+    },
+    elementOf: (type, id) => rects.get(`${type} ${id}`) ?? null,
+    boxes: () => allBoxes(),
+    footage,
+  };
+}

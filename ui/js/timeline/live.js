@@ -1,0 +1,49 @@
+// Gestures that change the project while the pointer moves: one undo step, and nothing when given up.
+import { LISTS } from '../adv.js';
+import { editTracks } from '../tracks.js';
+import { toast } from '../ui.js';
+
+export const ITEM_LISTS = [...Object.values(LISTS), 'tracks'];
+
+/**
+ * Begins a gesture. Every `step(change)` starts from the state at the press, so that dragging back loses
+ * nothing. `lists` names what the change touches; captions are words, of which only the line changes.
+ */
+export function liveEdit(S, label, lists = ITEM_LISTS) {
+  const { project } = S;
+  const before = lists
+    .filter((name) => name !== 'words')
+    .map((name) => [name, project[name] && structuredClone(project[name])]);
+  const words = lists.includes('words')
+    ? (project.captions?.words ?? []).map((word) => ({ ...word }))
+    : null;
+  let began = false;
+  let told = '';
+  const tell = (sentence) => {
+    if (sentence !== told) toast(sentence);
+    told = sentence;
+  };
+  return {
+    /** Answers whether the change was taken; a refusal is told once. */
+    step(change) {
+      if (!began) S.begin(label);
+      began = true;
+      return editTracks(
+        S,
+        label,
+        (now) => {
+          for (const [name, value] of before) {
+            if (value) now[name] = structuredClone(value);
+            else delete now[name];
+          }
+          if (words) now.captions.words = words.map((word) => ({ ...word }));
+          change(now);
+        },
+        { live: true },
+        tell,
+      );
+    },
+    end: () => S.end(),
+    cancel: () => S.abort(),
+  };
+}

@@ -1,0 +1,163 @@
+// The bar above the timeline, and the strip of tools beside it.
+import { ic } from '../../icons/icons.js';
+import { el } from '../dom.js';
+import { duration, timecode } from '../format.js';
+import { keysText } from '../keys.js';
+import { deleteSelection, splitAtPlayhead } from '../ops.js';
+import { label, read, within } from '../render-range.js';
+import { M } from '../stage-api.js';
+import { closeGaps, gapsLocked, openAddMenu } from './layer-menu.js';
+import { scaleOf, sliderOf } from './view.js';
+
+const TOOLS = [
+  ['select', 'pointer', 'Select'],
+  ['split', 'scissors', 'Split tool'],
+  ['hand', 'hand-stop', 'Hand'],
+];
+
+const withKeys = (text, command) => {
+  const keys = keysText(command);
+  return keys ? `${text} (${keys})` : text;
+};
+
+function iconButton(icon, tip, run, size = 16) {
+  const button = el(`<button class="ib sm" type="button">${ic(icon, size)}</button>`);
+  button.title = tip;
+  button.setAttribute('aria-label', tip);
+  button.addEventListener('click', () => run(button));
+  return button;
+}
+
+function textButton(icon, text, run) {
+  const button = el(
+    `<button class="btn sm ghost" type="button">${ic(icon, 14)}<span></span></button>`,
+  );
+  button.lastElementChild.textContent = text;
+  button.addEventListener('click', () => run(button));
+  return button;
+}
+
+/** Whether the split button has something to split. */
+function canSplit(S) {
+  const t = S.time;
+  if (S.layout.clips.some(({ start, end }) => t > start + 0.05 && t < end - 0.05)) return true;
+  return S.selectionItems().some(
+    ({ type, item }) =>
+      item && type !== 'clip' && t > item.start + 0.1 && t < item.start + item.duration - 0.1,
+  );
+}
+
+export function createToolbar(tl) {
+  const { S, ctx, view } = tl;
+  const undo = iconButton('arrow-back-up', withKeys('Undo', 'undo'), () => ctx.undo());
+  const redo = iconButton('arrow-forward-up', withKeys('Redo', 'redo'), () => ctx.redo());
+  const split = iconButton('scissors', withKeys('Split', 'split'), () => splitAtPlayhead(S));
+  const remove = iconButton('trash', withKeys('Delete', 'delete'), () => {
+    if (!tl.deleteMarked()) deleteSelection(S);
+  });
+  const pauses = textButton('wand', 'Auto cut pauses', (at) => ctx.openAutoCut(at));
+  const captions = textButton('badge-cc', 'Auto captions', (at) => ctx.openAutoCaptions(at));
+  const gaps = textButton('magnet', 'Close gaps', () => closeGaps(S));
+  const info = el('<span class="tl-info ellipsis" role="status"></span>');
+  const slider = el(
+    '<input class="rng tl-zoom" type="range" min="0" max="1000" aria-label="Zoom" />',
+  );
+  slider.addEventListener('input', () => view.setPps(scaleOf(Number(slider.value))));
+  const fit = el('<button class="btn sm ghost" type="button">Fit</button>');
+  fit.title = withKeys('Show the whole video', 'fit');
+  fit.addEventListener('click', () => view.fit());
+  const bar = el('<div class="tl-bar" role="toolbar" aria-label="Timeline"></div>');
+  const sep = () => el('<i class="tl-sep"></i>');
+  bar.append(
+    ...[undo, redo, sep(), split, remove, sep(), pauses, captions, gaps, info],
+    iconButton('zoom-out', withKeys('Zoom out', 'zoom-out'), () => view.zoomOut()),
+    slider,
+    iconButton('zoom-in', withKeys('Zoom in', 'zoom-in'), () => view.zoomIn()),
+    fit,
+  );
+
+  function infoText() {
+    const n = S.layout.clips.length;
+    const length = duration(S.duration);
+    const range = within(read(M, S.project), S.duration);
+    if (!n && !S.duration) return 'Nothing yet';
+    const clips = n ? `${n} ${n === 1 ? 'clip' : 'clips'}` : 'No clips';
+    return `${clips} · ${length}${range ? ` · ${label(range)}` : ''}`;
+  }
+
+  return {
+    el: bar,
+    draw() {
+      undo.disabled = !S.canUndo;
+      redo.disabled = !S.canRedo;
+      remove.disabled = !S.sel && !S.multi.length && !tl.picked.marker;
+      const locked = gapsLocked(S);
+      gaps.disabled = !!locked;
+      const track = M.trackById(S.project, M.gapTrackOf(S.project));
+      gaps.title = locked || `Close every gap on ${M.trackLabel(track)}`;
+      info.textContent = infoText();
+      this.time();
+      this.zoom();
+    },
+    time: () => (split.disabled = !canSplit(S)),
+    zoom() {
+      const place = sliderOf(view.pps);
+      slider.value = place;
+      slider.style.setProperty('--p', `${place / 10}%`);
+    },
+  };
+}
+
+/** The tools at the left of the Editing workspace. */
+export function createTools(tl) {
+  const strip = el(
+    '<div class="tl-tools" role="toolbar" aria-orientation="vertical" aria-label="Tools"></div>',
+  );
+  const buttons = new Map(
+    TOOLS.map(([id, icon, text]) => [
+      id,
+      iconButton(icon, withKeys(text, `tool-${id}`), () => tl.setTool(id), 17),
+    ]),
+  );
+  strip.append(
+    ...buttons.values(),
+    iconButton(
+      'letter-t',
+      withKeys('Add text at the playhead', 'add-text'),
+      () => tl.ctx.addTitleHere(),
+      17,
+    ),
+  );
+  return {
+    el: strip,
+    draw() {
+      for (const [id, button] of buttons)
+        button.setAttribute('aria-pressed', String(id === tl.tool));
+    },
+  };
+}
+
+/** The cell above the layer headers. */
+export function createCorner(tl) {
+  const { S, ctx, editing } = tl;
+  const cell = el('<div class="tl-corner"><span class="tl-time"></span></div>');
+  const time = cell.firstElementChild;
+  const snap = iconButton(
+    'magnet',
+    'Snapping: edges and the playhead pull items in when they come close',
+    () => {
+      ctx.ui.snap = !ctx.ui.snap;
+      draw();
+    },
+    14,
+  );
+  if (editing) cell.append(snap);
+  else time.textContent = 'Layers';
+  cell.append(iconButton('plus', 'Add a layer', (at) => openAddMenu(tl, at), 14));
+  function draw() {
+    snap.setAttribute('aria-pressed', String(!!ctx.ui.snap));
+    if (editing) time.textContent = timecode(S.time, S.fps);
+  }
+  draw();
+  return { el: cell, draw };
+}

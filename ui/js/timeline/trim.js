@@ -1,0 +1,82 @@
+// Dragging the ends of items. The model keeps linked sounds, keyframes and backwards copies right.
+import { clipOfSound, speedOf } from '../adv.js';
+import { M } from '../stage-api.js';
+import { places, spansOn } from '../tl-plan.js';
+import { dragOnTimeline } from './drag.js';
+import { liveEdit } from './live.js';
+import { snap, snapTimes } from './snap.js';
+
+const MIN = 0.1;
+const MIN_COMP = 0.2;
+const NEAR = 8; // px to the playhead
+
+/** How far the start and the end of an item can go: {start: [from, to], end: [from, to]}. */
+export function trimLimits(S, type, id) {
+  const all = places(S.project);
+  const place = all.get(id);
+  const item = S.itemOf(type, id);
+  const speed = speedOf(item);
+  const from = Number.isFinite(item.in) ? item.in : Infinity;
+  const least = type === 'comp' ? MIN_COMP : MIN;
+  const file = item.nest || item.still ? null : S.media(item.media);
+  const length =
+    item.kind === 'sfx'
+      ? S.sfx?.find?.(({ name }) => name === item.sfx)?.duration
+      : file && file.kind !== 'image' && file.duration;
+  const longest = length ? (length - (item.in ?? 0)) / speed : Infinity;
+  const fileStart = place.start - from / speed;
+  if (type === 'clip')
+    return {
+      start: [fileStart, place.end - MIN],
+      end: [place.start + MIN, place.start + longest],
+    };
+  const others = spansOn(S.project, place.track, all).filter((span) => span.id !== id);
+  const before = others.findLast((span) => span.end <= place.start + 0.001)?.end ?? 0;
+  const after = others.find((span) => span.start >= place.end - 0.001)?.start ?? Infinity;
+  return {
+    start: [Math.max(before, fileStart, 0), place.end - least],
+    end: [place.start + least, Math.min(after, place.start + longest)],
+  };
+}
+
+/** `hit` {type, id} and the pressed `side`, "start" or "end". */
+export function dragTrim(tl, press, hit, side) {
+  const { S, ctx, view, lines } = tl;
+  // The sound of a main clip has the clip's ends.
+  const owner = hit.type === 'audio' && clipOfSound(S.project, S.itemOf('audio', hit.id));
+  const { type, id } = owner ? { type: 'clip', id: owner.id } : hit;
+  const place = places(S.project).get(id);
+  const clip = type === 'clip';
+  const [least, most] = trimLimits(S, type, id)[side];
+  const times = clip ? null : snapTimes(S, { without: new Set([id]) });
+  let live = null;
+
+  dragOnTimeline(
+    tl,
+    press,
+    {
+      start() {
+        ctx.pause?.();
+        live = liveEdit(S, clip ? 'Trim clip' : 'Trim');
+      },
+      move({ dt }) {
+        let t = place[side] + dt;
+        let line = null;
+        if (clip) {
+          const inside = side === 'start' ? S.time < place.end : S.time > place.start;
+          if (inside && Math.abs(S.time - t) <= NEAR / view.pps) t = line = S.time;
+        } else if (ctx.ui.snap) {
+          const near = snap([t], times, view.pps);
+          t += near.by;
+          line = near.at;
+        }
+        const to = Math.min(Math.max(t, least), most);
+        lines.snap(to === t ? line : null);
+        live.step((project) => M.trimItem(project, id, { [side]: Math.round(to * 1000) / 1000 }));
+      },
+      drop: () => live.end(),
+      cancel: () => live.cancel(),
+    },
+    { threshold: 2, cursor: 'ew-resize' },
+  );
+}

@@ -1,0 +1,190 @@
+// What part of the timeline is on show, and at which scale. Positions are seconds times the CSS variable
+// --pps, so that a zoom step changes one value.
+import { clamp } from '../dom.js';
+import { edgeScrollStep, timelineRoom } from '../tl-plan.js';
+import { rowAt, newLayerAt } from './rows.js';
+
+export const MIN_PPS = 2;
+export const MAX_PPS = 240;
+const ZOOM_STEP = 1.35;
+const ZOOM_TIME = 150; // ms
+const SETTLE = 160; // ms after the last zoom step, when labels and strips are drawn anew
+
+/** The place 0..1000 of a scale on the slider, and back. */
+export const sliderOf = (pps) =>
+  Math.round((Math.log(pps / MIN_PPS) / Math.log(MAX_PPS / MIN_PPS)) * 1000);
+export const scaleOf = (place) => MIN_PPS * (MAX_PPS / MIN_PPS) ** (place / 1000);
+
+/**
+ * `tl` gives S, ctx, rows, contentEnd() and the elements scroller, inner and `headWidth`. `drawn()`
+ * is called when something may have come into view, `settled()` when a zoom has come to rest.
+ */
+export function createView(tl, { moved, settled }) {
+  const { S, ctx, scroller, inner, headWidth } = tl;
+  let pps = clamp(ctx.ui.pps || 40, MIN_PPS, MAX_PPS);
+  let keep = 0; // px that stay drawn after a drag beyond the end
+  let width = 0;
+  let size = { w: 0, h: 0 };
+  let frame = 0;
+  let timer = 0;
+
+  const view = {
+    get pps() {
+      return pps;
+    },
+    /** Seconds on show: {from, to}. */
+    get span() {
+      return { from: scroller.scrollLeft / pps, to: (scroller.scrollLeft + size.w) / pps };
+    },
+    get width() {
+      return size.w;
+    },
+    get height() {
+      return size.h;
+    },
+
+    /** Reads the size of the panel; answers whether it changed. */
+    measure() {
+      const now = { w: Math.max(0, scroller.clientWidth - headWidth), h: scroller.clientHeight };
+      const changed = now.w !== size.w || now.h !== size.h;
+      size = now;
+      return changed;
+    },
+
+    /** Gives the content the width that it needs. */
+    fitWidth() {
+      const natural = Math.max(
+        size.w,
+        timelineRoom(tl.contentEnd(), { viewSeconds: size.w / pps }) * pps,
+      );
+      const right = scroller.scrollLeft + size.w;
+      if (keep && right <= natural) keep = 0;
+      const wanted = Math.ceil(Math.max(natural, keep));
+      if (wanted === width) return;
+      width = wanted;
+      inner.style.width = `${headWidth + width}px`;
+    },
+    /** After a drag beyond the end: what is on show stays drawn. */
+    keepWidth() {
+      keep = scroller.scrollLeft + size.w;
+      view.fitWidth();
+    },
+
+    // --- places of the pointer ---------------------------------------------------------------------
+
+    timeAt: (x) =>
+      (x - scroller.getBoundingClientRect().left - headWidth + scroller.scrollLeft) / pps,
+    /** px below the top of the first row. */
+    rowsY: (y) => y - scroller.getBoundingClientRect().top - tl.rulerHeight + scroller.scrollTop,
+    rowAt: (y) => rowAt(tl.rows, view.rowsY(y)),
+    stripAt: (y, kind) => newLayerAt(tl.rows, view.rowsY(y), kind),
+    /** Whether a point is over the rows themselves. */
+    holds(x, y) {
+      const box = scroller.getBoundingClientRect();
+      const inX = x >= box.left + headWidth && x < box.left + headWidth + size.w;
+      return inX && y >= box.top + tl.rulerHeight && y < box.top + size.h;
+    },
+
+    // --- zoom ----------------------------------------------------------------------------------------
+
+    /** Sets the scale; the point `x` px from the left of the view stays where it is. */
+    setPps(next, x) {
+      const wanted = clamp(next, MIN_PPS, MAX_PPS);
+      if (wanted === pps) return;
+      const anchor = x ?? clamp(S.time * pps - scroller.scrollLeft, 0, size.w);
+      const t = (scroller.scrollLeft + anchor) / pps;
+      pps = ctx.ui.pps = wanted;
+      inner.style.setProperty('--pps', pps);
+      view.fitWidth();
+      scroller.scrollLeft = t * pps - anchor;
+      moved();
+      clearTimeout(timer);
+      timer = setTimeout(settled, SETTLE);
+    },
+    /** Zooms by a factor in a short movement. */
+    zoomBy(factor) {
+      cancelAnimationFrame(frame);
+      const from = pps;
+      const to = clamp(pps * factor, MIN_PPS, MAX_PPS);
+      const began = performance.now();
+      const step = (now) => {
+        const f = clamp((now - began) / ZOOM_TIME, 0, 1);
+        view.setPps(from * (to / from) ** (1 - (1 - f) ** 3));
+        if (f < 1) frame = requestAnimationFrame(step);
+      };
+      step(began + 16);
+    },
+    zoomIn: () => view.zoomBy(ZOOM_STEP),
+    zoomOut: () => view.zoomBy(1 / ZOOM_STEP),
+    fit() {
+      cancelAnimationFrame(frame);
+      view.measure();
+      const end = tl.contentEnd();
+      keep = 0;
+      view.setPps(end < 0.5 ? 40 : (size.w - 28) / end, 0);
+      scroller.scrollLeft = 0;
+      view.fitWidth();
+    },
+    wheel(event) {
+      if (event.ctrlKey || event.metaKey) {
+        event.preventDefault();
+        cancelAnimationFrame(frame);
+        const lines = event.deltaMode === 1 ? 16 : 1;
+        const factor = clamp(Math.exp(-event.deltaY * lines * 0.006), 0.8, 1.25);
+        const x = event.clientX - scroller.getBoundingClientRect().left - headWidth;
+        view.setPps(pps * factor, clamp(x, 0, size.w));
+      } else if (event.shiftKey && event.deltaY && !event.deltaX) {
+        event.preventDefault();
+        scroller.scrollLeft += event.deltaY;
+      }
+    },
+
+    // --- scrolling --------------------------------------------------------------------------------------
+
+    /** One step of scrolling while a drag is at a side of the view; answers whether it moved. */
+    edgeStep(x) {
+      const left = scroller.getBoundingClientRect().left + headWidth;
+      const before = scroller.scrollLeft;
+      const by = edgeScrollStep(x, left, left + size.w);
+      if (by) scroller.scrollLeft = before + by;
+      return scroller.scrollLeft !== before;
+    },
+    /** Scrolls the rows when the pointer is at their top or bottom. */
+    edgeRows(y) {
+      const box = scroller.getBoundingClientRect();
+      if (y > box.top + size.h - 12) scroller.scrollTop += 10;
+      else if (y < box.top + tl.rulerHeight + 3) scroller.scrollTop -= 10;
+    },
+    /** Shows the playhead: `margin` px from the left when it is before the view, else from the right. */
+    showTime(t, before = 40, after = 120) {
+      const x = t * pps;
+      if (x < scroller.scrollLeft) scroller.scrollLeft = x - before;
+      else if (x > scroller.scrollLeft + size.w) scroller.scrollLeft = x - size.w + after;
+    },
+    /** Keeps the playhead in view while playing. */
+    follow(t) {
+      const x = t * pps;
+      if (x < scroller.scrollLeft || x > scroller.scrollLeft + size.w - 60)
+        scroller.scrollLeft = x - 60;
+    },
+    showSpan({ start, end }) {
+      const { from, to } = view.span;
+      if (start >= from && end <= to) return;
+      if (start < from || end - start > to - from) scroller.scrollLeft = start * pps - 40;
+      else scroller.scrollLeft = end * pps - size.w + 40;
+    },
+    showRow(id) {
+      const row = tl.rows.find((one) => one.id === id);
+      if (!row) return;
+      const room = size.h - tl.rulerHeight;
+      if (row.y < scroller.scrollTop) scroller.scrollTop = row.y;
+      else if (row.y + row.h > scroller.scrollTop + room) scroller.scrollTop = row.y + row.h - room;
+    },
+    destroy() {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    },
+  };
+  inner.style.setProperty('--pps', pps);
+  return view;
+}
