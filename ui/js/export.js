@@ -9,11 +9,12 @@ import {
   fileNameOf,
   firstMedia,
   layerNote,
+  outputOptions,
   sequenceFacts,
   soundText,
 } from './export/facts.js';
 import { FORMATS, SOUND_QUALITIES, exportForm, lengthText, summaryOf } from './export/form.js';
-import { baseName, bytes, dirName, prettyPath } from './format.js';
+import { baseName, bytes, prettyPath } from './format.js';
 import { trackJob } from './jobs.js';
 import { refreshMissing } from './media-status.js';
 import { exportChoice, lengthFor, read, renderOption } from './render-range.js';
@@ -31,16 +32,6 @@ const remembered = (key, list, usual) => {
 
 const reveal = (path) =>
   api('app.reveal', { path }).catch((error) => toast(error.message, { kind: 'err' }));
-
-/**
- * Where the file goes, as options of the request. The save panel asked about the one path that it
- * gave; any other name beside it must not replace a file.
- */
-export function outputOptions({ path, name, format }) {
-  if (!path) return { outPath: '' };
-  const outPath = `${dirName(path)}/${cleanFileName(name)}.${format}`;
-  return outPath === path ? { outPath } : { outPath, replace: false };
-}
 
 /** Opens the dialog for the session `S`; `sequence` is what to export, else the open one. */
 export function openExport(S, ctx, { sequence } = {}) {

@@ -1,6 +1,7 @@
 // What the editor does on a key or a menu row, by command.
 import { allItems } from '../adv.js';
 import { nextEdit, prevEdit } from '../edit-points.js';
+import { copy, paste } from '../item-clip-ops.js';
 import {
   deleteSelection,
   groupSelection,
@@ -9,6 +10,8 @@ import {
   ungroupSelection,
 } from '../ops.js';
 import { notYet } from '../panels/pending.js';
+import { M } from '../stage-api.js';
+import { onlyText, toggleFontStyle } from '../text-font-model.js';
 import { toast } from '../ui.js';
 
 /**
@@ -29,6 +32,16 @@ export function createCommands(S, ctx) {
     arrows: true,
     when: () => S.selection.length > 0,
     run: () => nudgeSelection(S, frames * frame()),
+  });
+  const textStyle = (key) => ({
+    when: () => onlyText(S),
+    run: () =>
+      toggleFontStyle(
+        S,
+        S.selection.map(({ id }) => id),
+        key,
+        M,
+      ),
   });
   const timeline = (name, ...args) => ({ run: () => ctx.timeline?.[name]?.(...args) });
   const range = (action) => ({
@@ -82,8 +95,13 @@ export function createCommands(S, ctx) {
     'range-clear': range('clear'),
     'copy-effects': soon('Copying effects is'),
     'paste-effects': soon('Pasting effects is'),
-    copy: soon('Copying items is'),
-    paste: soon('Pasting items is'),
+    // Text that is marked in the page is copied by the browser.
+    copy: { when: () => getSelection().isCollapsed, run: () => copy(S) },
+    paste: { run: () => paste(S) },
+    bold: textStyle('bold'),
+    italic: textStyle('italic'),
+    underline: textStyle('underline'),
+    strike: textStyle('strike'),
     'tab-next': { typing: true, run: () => ctx.seqTabs?.step(1) },
     'tab-back': { typing: true, run: () => ctx.seqTabs?.step(-1) },
     'open-sequence': { run: ctx.openOtherSequence },

@@ -16,15 +16,17 @@ export function listenToKeys(commands, hooks) {
     const { target } = event;
     const typing = isTyping(target);
     if (!typing && [...hooks].some((hook) => hook(event))) return event.preventDefault();
-    const command = commandsOf(event)
+    const able = commandsOf(event)
       .map((id) => commands[id])
-      .find(
-        (found) =>
-          found &&
-          (found.typing || !typing) &&
-          !(found.arrows && (isSlider(target) || arrowBelongsToWidget(target))) &&
-          (found.when?.(event) ?? true),
+      .filter(
+        (command) =>
+          command &&
+          (command.typing || !typing) &&
+          !(command.arrows && (isSlider(target) || arrowBelongsToWidget(target))) &&
+          (command.when?.(event) ?? true),
       );
+    // What is only meant now and then goes before what is always meant.
+    const command = able.find(({ when }) => when) ?? able[0];
     if (!command) return;
     event.preventDefault();
     command.run(event);

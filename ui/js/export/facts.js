@@ -1,4 +1,5 @@
 // What the export dialog knows about a project before it asks anything.
+import { dirName } from '../format.js';
 import { isMissing } from '../media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
 import { isSfxSound } from '../sound-packs-model.js';
@@ -96,4 +97,14 @@ export function layerNote(project, format) {
 export function sequenceFacts(root, row) {
   const project = row.main ? root : (M.sequenceProject(root, row.id) ?? root);
   return { project, length: row.duration, canvas: M.sequenceCanvas(root, row.id) };
+}
+
+/**
+ * Where the file goes, as options of the request. The save panel asked about the one path that it
+ * gave; any other name beside it must not replace a file.
+ */
+export function outputOptions({ path, name, format }) {
+  if (!path) return { outPath: '' };
+  const outPath = `${dirName(path)}/${cleanFileName(name)}.${format}`;
+  return outPath === path ? { outPath } : { outPath, replace: false };
 }
