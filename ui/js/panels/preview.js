@@ -1,61 +1,265 @@
-// The player panel: the picture at the playhead, and the transport.
+// The player panel: the picture at the playhead, the transport and the tools of the view.
 import { ic } from '../../icons/icons.js';
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
+import { createFullView, fullViewButton } from '../fullview.js';
+import { isPreviewMuted, setPreviewMuted } from '../mute.js';
+import { openGuides, openQuality, openZoom } from '../preview-menus.js';
+import { linkStage } from '../preview-stage.js';
+import {
+  guidesButton,
+  paintQualityButton,
+  paintRatio,
+  paintSafeButton,
+  qualityButton,
+  ratioSpan,
+  safeButton,
+} from '../pv-opts.js';
+import { createSafeGuide } from '../safe-guide.js';
+import { createView } from '../view.js';
 
+const button = (id, icon, title, size = 16) =>
+  `<button class="ib" type="button" id="${id}" title="${title}" aria-label="${title}">${ic(icon, size)}</button>`;
+
+const VIEW_TOOLS = [
+  button('pv-zin', 'zoom-in', 'Zoom in'),
+  button('pv-zout', 'zoom-out', 'Zoom out'),
+  '<button class="ib" type="button" id="pv-zoom" title="Zoom. Click to type a number or pick one."></button>',
+  button('pv-hand', 'hand-stop', 'Hand: drag the picture around. Hold Space for the same.'),
+  button('pv-fit', 'fullscreen', 'Fit the picture in the window'),
+].join('');
+
+const TIMES = '<b id="pv-cur">00:00:00:00</b><span id="pv-dur" class="muted">00:00:00:00</span>';
+
+const transport = (frames) =>
+  [
+    button('pv-start', 'chevron-first', 'Back to the start (Home)'),
+    button('pv-prev', 'player-skip-back', 'Previous cut'),
+    frames ? button('pv-fb', 'step-back', 'Back one frame (Left)') : '',
+    '<button class="ib" type="button" id="pv-play" disabled></button>',
+    frames ? button('pv-ff', 'step-forward', 'Forward one frame (Right)') : '',
+    button('pv-next', 'player-skip-forward', 'Next cut'),
+    '<button class="ib" type="button" id="pv-mute"></button>',
+  ].join('');
+
+const PICTURE = `
+  <div class="pv-frame">
+    <div id="pv-area" class="pv-area">
+      <div id="pv-host" class="pv-host"></div>
+      <div id="pv-guides" class="pv-guides"></div>
+      <div id="pv-empty" class="pv-empty" hidden><b>Nothing to show yet</b><span>Add text, a shape or a file to start.</span></div>
+      <div id="pv-err" class="pv-err" role="alert" hidden><b>The preview could not start.</b><span data-why></span><span>You can still edit. Try closing and opening the project again.</span></div>
+      <div id="pv-badge" class="pv-trial" hidden></div>
+    </div>
+  </div>`;
+
+const SHAPES = {
+  editing: `
+    <div class="pv-main"><div class="pv-tools">${VIEW_TOOLS}</div>${PICTURE}</div>
+    <div class="pv-times">${TIMES}</div>
+    <div class="pv-bar">${transport(true)}</div>
+    <div class="pv-opts" data-opts><span id="pv-read" class="pv-read muted"></span></div>`,
+  simple: `
+    <div class="pv-head" data-opts><b>Player</b><span id="pv-read" class="pv-read muted"></span>${VIEW_TOOLS}</div>
+    ${PICTURE}
+    <div class="pv-bar">${transport(false)}<span class="pv-times">${TIMES}</span></div>`,
+};
+
+/**
+ * Answers {play, pause, toggle, goPrevCut, goNextCut, fit, view, area, toggleFull, fullView, playing,
+ * trial, destroy}; `trial` shows another state of the project for a moment.
+ */
 export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
-  const box = el(`
-    <div class="pv pv-${variant === 'simple' ? 'simple' : 'editing'}">
-      <div id="pv-area" class="pv-area"><p class="pane-note">The picture is not available yet in this version of Ovrel.</p></div>
-      <div class="pv-bar">
-        <button class="ib" type="button" id="pv-play"></button>
-        <span id="pv-cur"></span><span class="muted">/</span><span id="pv-dur" class="muted"></span>
-      </div>
-    </div>`);
+  const editing = variant !== 'simple';
+  const box = el(`<div class="pv pv-${editing ? 'editing' : 'simple'}"></div>`);
+  box.innerHTML = SHAPES[editing ? 'editing' : 'simple'];
+  const find = (id) => $(`#pv-${id}`, box);
+  const options = $('[data-opts]', box);
+  options.append(guidesButton(), safeButton(), qualityButton(), ratioSpan());
+  (editing ? $('.pv-tools', box) : options).append(fullViewButton());
   root.append(box);
-  let frame = 0;
-  let before = 0;
 
-  function paint() {
-    $('#pv-cur', box).textContent = timecode(S.time, S.fps);
-    $('#pv-dur', box).textContent = timecode(S.duration, S.fps);
+  const area = find('area');
+  const state = (ctx.ui.pv ??= { fit: true, zoom: null, x: 0, y: 0 });
+  let failure = '';
+
+  const text = (t) => timecode(t, S.fps);
+  const playing = () => !!link?.stage?.playing;
+
+  // ---- what is shown ------------------------------------------------------------------------------
+
+  function paintTime() {
+    find('cur').textContent = text(S.time);
+    find('dur').textContent = (editing ? '' : '/ ') + text(S.duration);
+    full.paint();
   }
-  function paintButton() {
-    const button = $('#pv-play', box);
-    button.innerHTML = ic(frame ? 'player-pause' : 'player-play', 18);
-    button.title = frame ? 'Pause (Space)' : 'Play (Space)';
-    S.emit('playstate', !!frame);
+  function paintPlay() {
+    const on = playing();
+    const node = find('play');
+    node.innerHTML = ic(on ? 'player-pause' : 'player-play', 20);
+    node.title = `${on ? 'Pause' : 'Play'} (Space)`;
+    node.setAttribute('aria-label', on ? 'Pause' : 'Play');
+    full.paint();
   }
-  function step(now) {
-    const t = S.time + (now - before) / 1000;
-    before = now;
-    S.stageTime(Math.min(t, S.duration));
-    if (t >= S.duration) return api.pause();
-    frame = requestAnimationFrame(step);
+  function paintMute() {
+    const muted = isPreviewMuted();
+    const node = find('mute');
+    node.innerHTML = ic(muted ? 'volume-off' : 'volume', 16);
+    node.title = muted ? 'Unmute the preview' : 'Mute the preview';
+    node.setAttribute('aria-pressed', String(muted));
   }
-  const api = {
-    play() {
-      if (frame || !(S.duration > 0)) return;
-      if (S.time >= S.duration - 0.01) S.seek(0);
-      before = performance.now();
-      frame = requestAnimationFrame(step);
-      paintButton();
+  function paintProject() {
+    find('empty').hidden = !!failure || S.project.clips.length > 0 || S.duration > 0;
+    paintQualityButton(find('qualb'), S.root);
+    paintRatio(find('ratio'), S.project.canvas);
+    paintSafe();
+    safe.paint();
+    paintTime();
+  }
+  const paintSafe = () => paintSafeButton(find('safeb'), safe.words(), safe.choice().mode);
+
+  // ---- the view -------------------------------------------------------------------------------------
+
+  const view = createView(S, { frame: $('.pv-frame', box), area, guides: find('guides') }, state, {
+    onChange(g) {
+      find('zoom').textContent = `${Math.round(g.k * 100)}%`;
+      find('fit').setAttribute('aria-pressed', String(!!state.fit));
+      safe.place(g);
     },
-    pause() {
-      cancelAnimationFrame(frame);
-      frame = 0;
-      paintButton();
+    onSpaceTap: () => player.toggle(),
+    readout: (words) => (find('read').textContent = words),
+    onHand: (on) => find('hand').setAttribute('aria-pressed', String(on)),
+  });
+  const safe = createSafeGuide({
+    area,
+    project: () => S.project,
+    geom: view.geom,
+    onChange: () => paintSafe(),
+  });
+  const full = createFullView({
+    ...{ root: box, view, state },
+    hooks: {
+      playing,
+      play: () => player.toggle(),
+      time: () => text(S.time),
+      length: () => text(S.duration),
     },
-    toggle: () => (frame ? api.pause() : api.play()),
-    playing: () => !!frame,
+  });
+  box.addEventListener('pv-full', ({ detail: on }) => {
+    const node = find('full');
+    node.innerHTML = ic(on ? 'arrows-minimize' : 'arrows-maximize', 16);
+    node.title = on ? 'Leave full view (F)' : 'Full view (F)';
+  });
+
+  // ---- the stage ------------------------------------------------------------------------------------
+
+  const link = linkStage(S, find('host'), {
+    ready(stage) {
+      failure = '';
+      find('err').hidden = true;
+      find('play').disabled = false;
+      view.attachStage(stage);
+      paintPlay();
+    },
+    state() {
+      paintPlay();
+      S.emit('playstate', playing());
+    },
+    failed(error) {
+      failure = error.message;
+      $('[data-why]', find('err')).textContent = failure;
+      find('err').hidden = false;
+      find('empty').hidden = true;
+      find('play').disabled = true;
+    },
+  });
+
+  const cuts = () => S.layout.clips.map(({ start }) => start);
+  const seekTo = (t) => {
+    player.pause();
+    S.seek(t);
+  };
+  const player = {
+    play: () => link.play(),
+    pause: () => link.stage?.pause(),
+    toggle: () => (playing() ? player.pause() : player.play()),
+    goPrevCut: () => S.seek(cuts().findLast((t) => t < S.time - 0.08) ?? 0),
+    goNextCut: () => S.seek(cuts().find((t) => t > S.time + 0.04) ?? S.duration),
+    fit: view.fit,
+    view,
+    area,
+    toggleFull: full.toggle,
+    fullView: full,
+    playing,
+    trial: {
+      ...link.trial,
+      badge(words) {
+        find('badge').hidden = !words;
+        find('badge').textContent = words ? `${words} (preview only)` : '';
+      },
+    },
     destroy() {
-      cancelAnimationFrame(frame);
       ends.forEach((end) => end());
+      full.destroy();
+      link.destroy();
+      view.destroy();
+      safe.destroy();
+      box.remove();
     },
   };
-  $('#pv-play', box).addEventListener('click', api.toggle);
-  const ends = [S.on('time', paint), S.on('change', paint)];
-  paint();
-  paintButton();
-  return api;
+
+  function toggleMute() {
+    const muted = !isPreviewMuted();
+    setPreviewMuted(muted, link.stage);
+    // Every element takes up its own level again.
+    if (!muted) link.stage?.seek(link.stage.time);
+    paintMute();
+  }
+
+  function setQuality(high) {
+    if (high === (S.root.previewQuality === 'high')) return;
+    if (high) S.root.previewQuality = 'high';
+    else delete S.root.previewQuality;
+    S.touch();
+    paintQualityButton(find('qualb'), S.root);
+    link.qualityChanged();
+  }
+
+  const above = editing;
+  const CLICKS = {
+    start: () => S.seek(0),
+    prev: player.goPrevCut,
+    next: player.goNextCut,
+    fb: () => seekTo(S.time - 1 / S.fps),
+    ff: () => seekTo(S.time + 1 / S.fps),
+    play: player.toggle,
+    mute: toggleMute,
+    zin: () => view.stepZoom(1),
+    zout: () => view.stepZoom(-1),
+    zoom: () => openZoom(find('zoom'), view),
+    hand: () => view.setHand(!view.hand),
+    fit: view.fit,
+    full: full.toggle,
+    guidesb: () => openGuides(find('guidesb'), view, above),
+    safeb: () => safe.openMenu(find('safeb'), { above }),
+    qualb: () =>
+      openQuality(
+        find('qualb'),
+        { high: S.root.previewQuality === 'high', set: setQuality },
+        above,
+      ),
+  };
+  for (const [id, run] of Object.entries(CLICKS)) find(id)?.addEventListener('click', () => run());
+
+  const ends = [
+    S.on('time', paintTime),
+    S.on('change', () => {
+      paintProject();
+      view.apply();
+    }),
+  ];
+  paintProject();
+  paintPlay();
+  paintMute();
+  return player;
 }
