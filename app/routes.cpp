@@ -5,6 +5,7 @@
 
 #include "app/assistants/project_requests.h"
 #include "app/assistants/requests.h"
+#include "app/assistants/show.h"
 #include "app/exports/requests.h"
 #include "app/files.h"
 #include "app/projects/copies.h"
@@ -125,7 +126,7 @@ constexpr RouteRow kRoutes[] = {
     {"agent.activity", agent_activity},
     {"agent.guide", nullptr, "Guides for assistants are"},
     {"agent.catalog", nullptr, "The catalogue for assistants is"},
-    {"agent.show", nullptr, "Showing things in the window is"},
+    {"agent.show", agent_show},
     {"agent.projectGet", agent_project_get},
     {"agent.projectUpdate", agent_project_update},
     {"agent.status", nullptr, "Connecting assistants is"},

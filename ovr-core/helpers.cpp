@@ -9,9 +9,11 @@
 #include <cerrno>
 #include <charconv>
 #include <chrono>
+#include <clocale>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <cwctype>
 
 #include "ovr-core/log.h"
 
@@ -149,6 +151,40 @@ std::string cut_chars(std::string_view utf8, std::size_t count) {
   return std::string(utf8.substr(0, end));
 }
 
+// Letter by letter, in a Unicode locale whatever the program's own.
+std::string lower_text(std::string_view text) {
+  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  std::string out;
+  for (std::size_t i = 0; i < text.size();) {
+    const std::string one = cut_chars(text.substr(i), 1);
+    i += one.size();
+    const unsigned char a = static_cast<unsigned char>(one[0]);
+    if (a < 0x80) {
+      out += lower_ascii(one);
+      continue;
+    }
+    char32_t c = one.size() == 2 ? a & 0x1F : one.size() == 3 ? a & 0x0F : a & 0x07;
+    for (std::size_t k = 1; k < one.size(); ++k) c = c << 6 | (one[k] & 0x3F);
+    if (unicode) c = static_cast<char32_t>(towlower_l(static_cast<wint_t>(c), unicode));
+    if (c < 0x80) {
+      out += static_cast<char>(c);
+    } else if (c < 0x800) {
+      out += static_cast<char>(0xC0 | c >> 6);
+      out += static_cast<char>(0x80 | (c & 0x3F));
+    } else if (c < 0x10000) {
+      out += static_cast<char>(0xE0 | c >> 12);
+      out += static_cast<char>(0x80 | (c >> 6 & 0x3F));
+      out += static_cast<char>(0x80 | (c & 0x3F));
+    } else {
+      out += static_cast<char>(0xF0 | c >> 18);
+      out += static_cast<char>(0x80 | (c >> 12 & 0x3F));
+      out += static_cast<char>(0x80 | (c >> 6 & 0x3F));
+      out += static_cast<char>(0x80 | (c & 0x3F));
+    }
+  }
+  return out;
+}
+
 std::string percent_encoded(std::string_view path) {
   static constexpr char digits[] = "0123456789ABCDEF";
   std::string text;
@@ -266,6 +302,17 @@ Result<void> write_atomic(const std::filesystem::path& path, std::string_view by
   return {};
 }
 
+bool is_png(std::string_view bytes) { return bytes.starts_with("\x89PNG\r\n\x1a\n"); }
+
+std::string base64(std::string_view bytes) {
+  constexpr int variant = sodium_base64_VARIANT_ORIGINAL;
+  std::string text(sodium_base64_encoded_len(bytes.size(), variant), 0);
+  sodium_bin2base64(text.data(), text.size(), reinterpret_cast<const unsigned char*>(bytes.data()),
+                    bytes.size(), variant);
+  text.pop_back();  // the encoder's closing zero
+  return text;
+}
+
 Result<Json> png_data_url(const std::string& path) {
   constexpr std::uintmax_t largest = 16 * 1024 * 1024;
   const std::filesystem::path file(path);
@@ -278,13 +325,8 @@ Result<Json> png_data_url(const std::string& path) {
   if (size > largest) return fail("This picture is too big. Use one under 16 MB.");
   const auto bytes = read_file(file).text;
   if (!bytes) return fail("This picture could not be read.");
-  if (!bytes->starts_with("\x89PNG\r\n\x1a\n")) return fail("This file is not a PNG picture.");
-  std::string base64(sodium_base64_encoded_len(bytes->size(), sodium_base64_VARIANT_ORIGINAL), 0);
-  sodium_bin2base64(base64.data(), base64.size(),
-                    reinterpret_cast<const unsigned char*>(bytes->data()), bytes->size(),
-                    sodium_base64_VARIANT_ORIGINAL);
-  base64.pop_back();  // the encoder's closing zero
-  return Json{{"dataUrl", "data:image/png;base64," + base64}, {"bytes", bytes->size()}};
+  if (!is_png(*bytes)) return fail("This file is not a PNG picture.");
+  return Json{{"dataUrl", "data:image/png;base64," + base64(*bytes)}, {"bytes", bytes->size()}};
 }
 
 }  // namespace ovr

@@ -23,6 +23,7 @@ std::string_view trim(std::string_view text);
 // The parts between the separators: one more than there are of these.
 std::vector<std::string_view> split(std::string_view text, char separator);
 std::string lower_ascii(std::string_view text);
+std::string lower_text(std::string_view utf8);                    // letters of every script
 std::string to_utf8(std::string_view bytes);                      // invalid bytes become U+FFFD
 std::string cut_chars(std::string_view utf8, std::size_t count);  // the first characters
 // A path as part of an address: all but letters, digits and / - . _ ~ as %XX.
@@ -48,6 +49,9 @@ ReadFile read_file(const std::filesystem::path& path);
 // Writes beside the file, flushes to disk and renames over it: a reader never sees half a file.
 // Its sentence, "Could not save the project.", is for every caller; the detail goes to the log.
 Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes);
+
+bool is_png(std::string_view bytes);         // by its signature
+std::string base64(std::string_view bytes);  // with closing "=", without line breaks
 
 // {dataUrl, bytes} of a PNG picture that the person chose.
 Result<Json> png_data_url(const std::string& path);

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <clocale>
-#include <cwctype>
 
 #include "ovr-core/helpers.h"
 
@@ -26,40 +24,6 @@ constexpr std::array<std::string_view, 21> kPackages = {
     "xcworkspace", "playground",    "musiclibrary", "tvlibrary",     "theatre",
     "dmg"};
 
-// Lower case of a UTF-8 text, letter by letter, in a Unicode locale whatever the program's own.
-std::string lower(std::string_view text) {
-  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  std::string out;
-  for (std::size_t i = 0; i < text.size();) {
-    const std::string one = cut_chars(text.substr(i), 1);
-    i += one.size();
-    const unsigned char a = static_cast<unsigned char>(one[0]);
-    if (a < 0x80) {
-      out += lower_ascii(one);
-      continue;
-    }
-    char32_t c = one.size() == 2 ? a & 0x1F : one.size() == 3 ? a & 0x0F : a & 0x07;
-    for (std::size_t k = 1; k < one.size(); ++k) c = c << 6 | (one[k] & 0x3F);
-    if (unicode) c = static_cast<char32_t>(towlower_l(static_cast<wint_t>(c), unicode));
-    if (c < 0x80) {
-      out += static_cast<char>(c);
-    } else if (c < 0x800) {
-      out += static_cast<char>(0xC0 | c >> 6);
-      out += static_cast<char>(0x80 | (c & 0x3F));
-    } else if (c < 0x10000) {
-      out += static_cast<char>(0xE0 | c >> 12);
-      out += static_cast<char>(0x80 | (c >> 6 & 0x3F));
-      out += static_cast<char>(0x80 | (c & 0x3F));
-    } else {
-      out += static_cast<char>(0xF0 | c >> 18);
-      out += static_cast<char>(0x80 | (c >> 12 & 0x3F));
-      out += static_cast<char>(0x80 | (c >> 6 & 0x3F));
-      out += static_cast<char>(0x80 | (c & 0x3F));
-    }
-  }
-  return out;
-}
-
 struct Entry {
   fs::path path;
   std::string name, sorted;
@@ -77,7 +41,7 @@ std::vector<Entry> list(const fs::path& folder) {
     entry.folder = kind == fs::file_type::directory;
     entry.file = kind == fs::file_type::regular ||
                  (kind == fs::file_type::symlink && fs::is_regular_file(entry.path, unknown));
-    entry.sorted = lower(entry.name);
+    entry.sorted = lower_text(entry.name);
     entries.push_back(std::move(entry));
   }
   std::ranges::sort(entries, [](const Entry& a, const Entry& b) {

@@ -84,6 +84,15 @@ constexpr Row kAllowed[] = {
     {"hf.run", Access::Run},
 };
 
+constexpr std::string_view kNotForAssistants = "This is not available to your AI assistant.";
+constexpr std::string_view kNoChanges =
+    "Changes by your AI assistant are turned off in Settings. Ask the person to allow changes.";
+constexpr std::string_view kNoVideos =
+    "Making the final video is turned off for your AI assistant in Settings: the owner renders the "
+    "final video. Snapshots still work.";
+constexpr std::string_view kNoCommands =
+    "Running engine commands is turned off for your AI assistant in Settings.";
+
 bool granted(const Json& settings, std::string_view key) {
   const Json* value = member(settings, key);
   return value && value->is_boolean() && value->get<bool>();
@@ -115,19 +124,16 @@ std::optional<std::string> refusal(std::string_view method, const Json& args,
     return kAccessOff;
   }
   const auto access = access_of(method, args);
-  if (!access) return "This is not available to your AI assistant.";
-  if (access == Access::Edit && !granted(settings, "allowEdit")) {
-    return "Changes by your AI assistant are turned off in Settings. Ask the person to allow "
-           "changes.";
-  }
-  if (access == Access::Render && !granted(settings, "allowRender")) {
-    return "Making the final video is turned off for your AI assistant in Settings: the owner "
-           "renders the final video. Snapshots still work.";
-  }
-  if (access == Access::Run && !granted(settings, "allowRun")) {
-    return "Running engine commands is turned off for your AI assistant in Settings.";
-  }
+  if (!access) return std::string(kNotForAssistants);
+  if (access == Access::Edit && !granted(settings, "allowEdit")) return std::string(kNoChanges);
+  if (access == Access::Render && !granted(settings, "allowRender")) return std::string(kNoVideos);
+  if (access == Access::Run && !granted(settings, "allowRun")) return std::string(kNoCommands);
   return std::nullopt;
+}
+
+bool is_refusal(std::string_view sentence) {
+  return sentence == kNotForAssistants || sentence == kNoChanges || sentence == kNoVideos ||
+         sentence == kNoCommands || sentence == kAccessOff;
 }
 
 }  // namespace ovr

@@ -16,6 +16,8 @@ std::optional<Access> access_of(std::string_view method, const Json& args);
 // The sentence that refuses a request under the person's settings, or none.
 std::optional<std::string> refusal(std::string_view method, const Json& args, const Json& settings);
 
+bool is_refusal(std::string_view sentence);
+
 extern const char* const kAccessOff;
 
 }  // namespace ovr

@@ -1,23 +1,100 @@
 #include "app/cli/cli.h"
 
-#include <algorithm>
-#include <array>
+#include <unistd.h>
+
+#include <chrono>
+#include <cmath>
 #include <cstdio>
 
-#include "app/routes.h"
+#include "app/cli/commands.h"
+#include "app/mcp/serve.h"
+#include "app/mcp/tools.h"
+#include "app/quit_signals.h"
+#include "ovr-core/proc.h"
 
 namespace ovr::cli {
+namespace {
 
-bool is_command(std::string_view word) {
-  static constexpr std::array<std::string_view, 13> words = {
-      "status", "projects", "compositions", "open",    "import", "captions", "autocut",
-      "render", "hf",       "snapshot",     "changes", "guide",  "mcp"};
-  return std::ranges::find(words, word) != words.end();
+constexpr int kFailed = 1, kWrongUse = 2, kStopped = 130;
+
+int wrong_use(const std::string& text) {
+  std::fprintf(stderr, "%s\n", text.c_str());
+  return kWrongUse;
 }
 
-int main(const std::vector<std::string>&) {
-  std::fprintf(stderr, "%s\n", not_yet("Commands are").c_str());
-  return 1;
+// The first signal lets the running job stop; another one ends the program at once, and what it
+// has running with it.
+void stop_on_signals() {
+  catch_quit_signals(true, [] {
+    if (INTERRUPTED.exchange(true)) {
+      end_programs();
+      ::_exit(kStopped);
+    }
+    std::fputs("\nStopping…\n", stderr);
+  });
+}
+
+Result<mcp::ToolOut> carry_out(Client& client, const Request& request) {
+  const bool terminal = ::isatty(STDERR_FILENO) == 1;
+  const char* const erase = "\r\x1b[2K";
+  const auto progress = [&](float fraction, const std::string& message) {
+    std::fprintf(stderr, "%s%3ld %%  %s%s", terminal ? erase : "", std::lround(fraction * 100),
+                 message.c_str(), terminal ? "" : "\n");
+    std::fflush(stderr);
+  };
+  auto result = mcp::run_logged(client, request.tool, request.args, progress,
+                                [] { return INTERRUPTED.load(); });
+  if (terminal) std::fputs(erase, stderr);
+  return result;
+}
+
+int report(const Result<mcp::ToolOut>& result, const Command& command, bool json) {
+  if (!result) {
+    if (result.error() == kCancelled) {
+      std::fputs("Stopped.\n", stderr);
+      return kStopped;
+    }
+    if (json) std::puts(to_text(Json{{"ok", false}, {"error", result.error()}}).c_str());
+    std::fprintf(stderr, "%s\n", result.error().c_str());
+    return kFailed;
+  }
+  std::puts((json ? to_text(result->json, 2) : result->text).c_str());
+  if (!json && command.details) command.details(result->json);
+  return 0;
+}
+
+}  // namespace
+
+bool is_command(std::string_view word) { return find_command(word) != nullptr; }
+
+int main(const std::vector<std::string>& given) {
+  if (given.empty() || given[0] == "-h" || given[0] == "help" || given[0] == "--help") {
+    std::fputs(main_usage().c_str(), stdout);
+    return 0;
+  }
+  const Command* command = find_command(given[0]);
+  if (!command) return wrong_use("Unknown command: " + given[0] + "\n\n" + main_usage());
+  const std::string usage = usage_of(*command);
+  const auto args = read_args(std::span(given).subspan(1), command->options, command->verbatim);
+  if (!args) return wrong_use(args.error() + "\n\n" + usage);
+  if (args->help) {
+    std::puts(usage.c_str());
+    return 0;
+  }
+  if (command->name == "mcp") {
+    mcp::serve();
+    return 0;
+  }
+  if (args->words.size() < command->words) return wrong_use(usage);
+  auto request = command->request(*args);
+  if (!request) return wrong_use(request.error());
+
+  const auto client = Client::connect(args->agent);
+  stop_on_signals();
+  if (command->name == "open") request = resolve_open(*client, *request);
+  const auto result = request ? carry_out(*client, *request) : fail(request.error());
+  if (client->app) client->app->jobs.shutdown(std::chrono::seconds(3));
+  return report(result, *command, args->json);
 }
 
 }  // namespace ovr::cli

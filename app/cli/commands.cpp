@@ -1,0 +1,307 @@
+#include "app/cli/commands.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cstdio>
+#include <filesystem>
+
+#include "app/mcp/tools.h"
+#include "ovr-core/helpers.h"
+
+namespace ovr::cli {
+namespace {
+
+constexpr std::string_view kCaptionOptions[] = {"--language", "--media"};
+constexpr std::string_view kAutocutOptions[] = {"--min-pause", "--mode", "--media"};
+constexpr std::string_view kRenderOptions[] = {
+    "-o", "--out", "--quality", "--resolution", "--fps", "--format", "--audio-quality"};
+constexpr std::string_view kSnapshotOptions[] = {"--at"};
+
+// ---- arguments of the tools ----------------------------------------------------------------
+
+template <char const* Tool>
+Result<Request> plain_request(const Args&) {
+  return Request{Tool};
+}
+constexpr char kStatus[] = "status", kProjects[] = "projects_list",
+               kCompositions[] = "compositions_list", kGuide[] = "guide", kMcp[] = "";
+
+bool is_project(const std::string& id) { return id.starts_with("p-"); }
+
+void copy_option(const Args& args, Json& to, const char* key, std::string_view option) {
+  if (const auto value = args.opt(option)) to[key] = *value;
+}
+
+Result<Request> open_request(const Args& args) {
+  const std::string& id = args.words[0];
+  return Request{"show_in_app", {{"kind", is_project(id) ? "project" : "composition"}, {"id", id}}};
+}
+
+Result<Request> import_request(const Args& args) {
+  Json paths = Json::array();
+  for (std::size_t i = 1; i < args.words.size(); ++i) paths.push_back(absolute(args.words[i]));
+  return Request{"media_import", {{"projectId", args.words[0]}, {"paths", paths}}};
+}
+
+Result<Request> captions_request(const Args& args) {
+  Request request{"captions_transcribe",
+                  {{"projectId", args.words[0]}, {"apply", !args.has_flag("--no-apply")}}};
+  copy_option(args, request.args, "language", "--language");
+  copy_option(args, request.args, "mediaId", "--media");
+  return request;
+}
+
+Result<Request> autocut_request(const Args& args) {
+  Json options = Json::object();
+  if (const auto text = args.opt("--min-pause")) {
+    const auto pause = seconds_of(*text);
+    if (!pause) return fail("--min-pause needs a number of seconds, like 0.5.");
+    options["minPause"] = *pause;
+  }
+  copy_option(args, options, "mode", "--mode");
+  Request request{"autocut",
+                  {{"projectId", args.words[0]},
+                   {"options", options},
+                   {"apply", !args.has_flag("--no-apply")}}};
+  copy_option(args, request.args, "mediaId", "--media");
+  return request;
+}
+
+Result<Request> render_request(const Args& args) {
+  const std::string& id = args.words[0];
+  Request request = is_project(id) ? Request{"project_render", {{"projectId", id}}}
+                                   : Request{"composition_render", {{"id", id}}};
+  auto file = args.opt("-o");
+  if (!file) file = args.opt("--out");
+  if (file) request.args["outPath"] = absolute(*file);
+  copy_option(args, request.args, "quality", "--quality");
+  copy_option(args, request.args, "resolution", "--resolution");
+  copy_option(args, request.args, "format", "--format");
+  copy_option(args, request.args, "audioQuality", "--audio-quality");
+  std::string fps = args.opt("--fps").value_or("");
+  if (fps.starts_with('+')) fps.erase(0, 1);
+  std::uint32_t rate = 0;
+  const char* end = fps.data() + fps.size();
+  if (const auto read = std::from_chars(fps.data(), end, rate);
+      read.ec == std::errc() && read.ptr == end) {
+    request.args["fps"] = rate;
+  }
+  return request;
+}
+
+Result<Request> hf_request(const Args& args) {
+  const std::vector<std::string> rest(args.words.begin() + 1, args.words.end());
+  return Request{"hf_run", {{"id", args.words[0]}, {"args", rest}}};
+}
+
+Result<Request> snapshot_request(const Args& args) {
+  const auto times = times_of(args.opt("--at").value_or(""));
+  if (!times) return fail("Give the times with --at, for example --at 1,2.5,4");
+  return Request{"snapshot", {{"id", args.words[0]}, {"at", *times}}};
+}
+
+Result<Request> changes_request(const Args& args) {
+  return Request{"composition_changes", {{"id", args.words[0]}}};
+}
+
+// ---- lines below the sentence --------------------------------------------------------------
+
+void print(const std::string& text) { std::fwrite(text.data(), 1, text.size(), stdout); }
+
+std::string seconds(const Json& entry) {
+  const Json& length = mcp::value(entry, "duration");
+  return number_text(length.is_number() ? length.get<double>() : 0, 1);
+}
+
+void missing_details(const Json& result) {
+  for (const auto& tool : mcp::list(result, "missing")) print("  " + s(tool, "message") + "\n");
+}
+
+void list_details(const Json& result) {
+  if (!result.is_array()) return;
+  for (const auto& one : result) {
+    print(mcp::fill_in("  {}  {}  ({} s){}\n", s(one, "id"), s(one, "name"), seconds(one),
+                       mcp::is_true(one, "missing") ? "  folder missing" : ""));
+  }
+}
+
+void import_details(const Json& result) {
+  for (const auto& one : mcp::list(result, "media")) {
+    print(mcp::fill_in("  {}  {}  {} s\n", s(one, "id"), s(one, "name"), seconds(one)));
+  }
+}
+
+void hf_details(const Json& result) {
+  print(s(result, "stdout"));
+  const std::string errors = s(result, "stderr");
+  std::fwrite(errors.data(), 1, errors.size(), stderr);
+}
+
+void snapshot_details(const Json& result) {
+  for (const auto& frame : mcp::list(result, "frames")) {
+    print(mcp::fill_in("  {} s  {}\n", mcp::value(frame, "at"), s(frame, "path")));
+  }
+}
+
+void change_details(const Json& result) {
+  if (!result.is_array()) return;
+  for (const auto& one : result) {
+    print(mcp::fill_in("  {}: {} {} → {}\n", s(one, "target"), s(one, "what"),
+                       mcp::value(one, "from"), mcp::value(one, "to")));
+  }
+}
+
+// ---- the table -----------------------------------------------------------------------------
+
+constexpr Command kCommands[] = {
+    {"status",
+     0,
+     {},
+     plain_request<kStatus>,
+     missing_details,
+     "status [--json]\nShows what is installed, what is missing and whether the app is open.",
+     "status",
+     "what is installed and whether the app is open"},
+    {"projects",
+     0,
+     {},
+     plain_request<kProjects>,
+     list_details,
+     "projects [--json]\nLists editor projects, newest first.",
+     "projects",
+     "list editor projects"},
+    {"compositions",
+     0,
+     {},
+     plain_request<kCompositions>,
+     list_details,
+     "compositions [--json]\nLists the compositions Ovrel knows.",
+     "compositions",
+     "list compositions"},
+    {"open",
+     1,
+     {},
+     open_request,
+     nullptr,
+     "open <projectId|compositionId|folder>\nShows a project or a composition in the app (starts "
+     "the app when needed). A folder with index.html is added as a composition first.",
+     "open <id|folder>",
+     "show a project or composition in the app"},
+    {"import",
+     2,
+     {},
+     import_request,
+     import_details,
+     "import <projectId> <file>... [--json]\nAdds video, sound or picture files to a project and "
+     "makes the preview files.",
+     "import <projectId> <file>...",
+     "add files to a project"},
+    {"captions", 1, kCaptionOptions, captions_request, nullptr,
+     "captions <projectId> [--language id] [--media <mediaId>] [--no-apply] [--json]\nTurns the "
+     "speech into timed words and saves them as the captions.",
+     "captions <projectId> [--language id]", "make captions from the speech"},
+    {"autocut", 1, kAutocutOptions, autocut_request, nullptr,
+     "autocut <projectId> [--min-pause 0.5] [--mode pauses|fillers] [--media <mediaId>] "
+     "[--no-apply] [--json]\nFinds the parts worth keeping and turns them into clips.",
+     "autocut <projectId> [--min-pause 0.5]", "cut out the pauses"},
+    {"render", 1, kRenderOptions, render_request, nullptr,
+     "render <projectId|compositionId> [-o file.mp4] [--quality draft|standard|high] [--resolution "
+     "720p|1080p|4k] [--format mp4|mp3] [--audio-quality best|good|small] [--json]\nMakes the "
+     "final video; --format mp3 saves only the sound of a project as an MP3 (best 320, good 192, "
+     "small 128 kbps).",
+     "render <projectId|compositionId> [-o file.mp4] [--quality draft|standard|high] [--format "
+     "mp4|mp3]",
+     ""},
+    {"hf",
+     2,
+     {},
+     hf_request,
+     hf_details,
+     "hf <compositionId> <command> [args...]\nRuns one allowed engine command (lint, check, "
+     "snapshot, timeline, …) in the composition folder.",
+     "hf <compositionId> <engine command...>",
+     "run an allowed engine command in a composition",
+     true},
+    {"snapshot", 1, kSnapshotOptions, snapshot_request, snapshot_details,
+     "snapshot <compositionId> --at 1,2,3 [--json]\nSaves still frames at those seconds and prints "
+     "their paths.",
+     "snapshot <compositionId> --at 1,2,3", "save still frames"},
+    {"changes",
+     1,
+     {},
+     changes_request,
+     change_details,
+     "changes <compositionId> [--json]\nLists what the person changed since the last mark.",
+     "changes <compositionId>",
+     "what the person changed since the last mark"},
+    {"guide",
+     0,
+     {},
+     plain_request<kGuide>,
+     nullptr,
+     "guide\nPrints the guide for writing compositions Ovrel can fine-tune.",
+     "guide",
+     "how to write compositions for Ovrel"},
+    {"mcp",
+     0,
+     {},
+     plain_request<kMcp>,
+     nullptr,
+     "mcp\nRuns the MCP server on stdin/stdout, for any AI assistant that speaks MCP (Claude Code, "
+     "Claude Desktop, Codex, Antigravity, …).",
+     "mcp",
+     "run as an MCP server on stdin/stdout"}};
+
+constexpr std::size_t kSynopsisWidth = 41;
+
+}  // namespace
+
+std::span<const Command> commands() { return kCommands; }
+
+const Command* find_command(std::string_view name) {
+  const auto found = std::ranges::find(kCommands, name, &Command::name);
+  return found == std::end(kCommands) ? nullptr : found;
+}
+
+std::string usage_of(const Command& command) {
+  return "Usage: ovrel " + std::string(command.usage);
+}
+
+std::string main_usage() {
+  std::string text = "Ovrel command line\n\nUsage: ovrel <command> [options]\n\nCommands:\n";
+  for (const auto& command : kCommands) {
+    std::string line(command.synopsis);
+    if (!command.summary.empty()) line.resize(std::max(line.size(), kSynopsisWidth), ' ');
+    text += "  " + line + std::string(command.summary) + "\n";
+  }
+  return text +
+         "\nOptions for every command:\n"
+         "  --json     print JSON instead of sentences\n"
+         "  --agent    act as an AI assistant: follow the AI assistant settings and write to the "
+         "activity log\n"
+         "  --help     help for a command\n";
+}
+
+Result<Request> resolve_open(Client& client, const Request& request) {
+  const std::string folder = absolute(s(request.args, "id"));
+  std::error_code ignored;
+  if (!std::filesystem::is_regular_file(std::filesystem::path(folder) / "index.html", ignored)) {
+    return request;
+  }
+  std::string id;
+  if (const auto known = client.call(request.tool, "hf.list", Json::object());
+      known && known->is_array()) {
+    for (const auto& one : *known) {
+      if (s(one, "path") == folder && id.empty()) id = s(one, "id");
+    }
+  }
+  if (id.empty()) {
+    const auto added = mcp::run_tool(client, "composition_add", {{"path", folder}});
+    if (!added) return fail(added.error());
+    id = s(added->json, "id");
+  }
+  return Request{request.tool, {{"kind", "composition"}, {"id", id}}};
+}
+
+}  // namespace ovr::cli

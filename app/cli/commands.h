@@ -1,0 +1,39 @@
+#pragma once
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "app/cli/args.h"
+#include "app/client/client.h"
+#include "ovr-core/json.h"
+
+namespace ovr::cli {
+
+// The tool that does a command's work, with its arguments.
+struct Request {
+  std::string tool;
+  Json args = Json::object();
+};
+
+// A command of the command line. Help, checks and dispatch are all drawn from its row.
+struct Command {
+  std::string_view name;
+  std::size_t words;  // that it needs
+  std::span<const std::string_view> options;
+  Result<Request> (*request)(const Args& args);
+  void (*details)(const Json& result);  // lines below the tool's sentence; may be null
+  std::string_view usage;               // "ovrel …" and what it does
+  std::string_view synopsis, summary;   // its line in the main help
+  bool verbatim = false;                // all behind its first word belongs to another program
+};
+
+std::span<const Command> commands();
+const Command* find_command(std::string_view name);
+
+std::string usage_of(const Command& command);
+std::string main_usage();
+
+// What `open` shows: a folder that holds a composition is added to the list first.
+Result<Request> resolve_open(Client& client, const Request& request);
+
+}  // namespace ovr::cli

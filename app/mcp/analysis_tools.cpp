@@ -1,0 +1,216 @@
+// Speech, music, checks of finished videos, cut-outs and sound packs.
+#include "app/mcp/tools.h"
+#include "ovr-core/helpers.h"
+
+namespace ovr::mcp {
+namespace {
+
+struct Chosen {
+  std::string media;
+  Json project;
+};
+
+// The file to work on: the named one, else that of the first clip, else the first that can sound.
+Result<Chosen> pick_media(const Call& call) {
+  const auto id = call.need({"projectId"});
+  if (!id) return fail(id.error());
+  const auto project = call.ask("project.open", Json{{"id", (*id)["projectId"]}});
+  if (!project) return fail(project.error());
+  if (const auto media = s(call.args, "mediaId"); !media.empty()) return Chosen{media, *project};
+  const Json& clips = list(*project, "clips");
+  if (!clips.empty() && value(clips[0], "media").is_string()) {
+    return Chosen{clips[0]["media"], *project};
+  }
+  for (const auto& media : list(*project, "media")) {
+    if (s(media, "kind") == "image") continue;
+    if (!value(media, "id").is_string()) break;
+    return Chosen{media["id"], *project};
+  }
+  return fail("This project has no video or sound yet. Import one first.");
+}
+
+// The caption words of one file, or all others.
+Json words_of(const Chosen& chosen, bool own) {
+  Json words = Json::array();
+  for (const auto& word : list(value(chosen.project, "captions"), "words")) {
+    if ((value(word, "media") == chosen.media) == own) words.push_back(word);
+  }
+  return words;
+}
+
+// Saves the outcome of a job in the project, unless the caller wants to see it only.
+Result<bool> apply(const Call& call, const char* op, const Json& args) {
+  if (is_false(call.args, "apply")) return false;
+  const auto saved = call.ask("agent.projectUpdate", Json{{"projectId", s(call.args, "projectId")},
+                                                          {"ops", {{{"op", op}, {"args", args}}}}});
+  if (!saved) return fail(saved.error());
+  return true;
+}
+
+Result<ToolOut> captions_transcribe(const Call& call) {
+  const auto chosen = pick_media(call);
+  if (!chosen) return fail(chosen.error());
+  const std::string language = s(call.args, "language");
+  auto result =
+      call.run("captions.transcribe", Json{{"projectId", s(call.args, "projectId")},
+                                           {"mediaId", chosen->media},
+                                           {"language", language.empty() ? "auto" : language}});
+  if (!result) return fail(result.error());
+  Json words = words_of(*chosen, false);
+  const bool others = !words.empty();
+  std::size_t place = 0;
+  for (Json word : list(*result, "words")) {
+    word["media"] = chosen->media;
+    if (others) word["id"] = fill_in("{}-w{}", chosen->media, place);
+    words.push_back(std::move(word));
+    ++place;
+  }
+  const auto applied = apply(call, "set-words", Json{{"words", words}});
+  if (!applied) return fail(applied.error());
+  (*result)["applied"] = *applied;
+  std::string text = fill_in("Found {} word(s){}.", list(*result, "words").size(),
+                             *applied ? " and saved them as captions" : "");
+  return ToolOut{std::move(text), std::move(*result)};
+}
+
+std::string tenths(const Json& plan, const char* key) {
+  const Json& seconds = value(plan, key);
+  return number_text(seconds.is_number() ? seconds.get<double>() : 0, 1);
+}
+
+Result<ToolOut> autocut(const Call& call) {
+  const auto chosen = pick_media(call);
+  if (!chosen) return fail(chosen.error());
+  const Json* options = member(call.args, "options");
+  auto plan = call.run("autocut.run", Json{{"projectId", s(call.args, "projectId")},
+                                           {"mediaId", chosen->media},
+                                           {"words", words_of(*chosen, true)},
+                                           {"options", options ? *options : Json::object()}});
+  if (!plan) return fail(plan.error());
+  const auto applied =
+      apply(call, "apply-keep", Json{{"media", chosen->media}, {"keep", value(*plan, "keep")}});
+  if (!applied) return fail(applied.error());
+  (*plan)["applied"] = *applied;
+  std::string text = fill_in("Keeps {} s, removes {} s in {} cut(s){}.",
+                             tenths(*plan, "keptSeconds"), tenths(*plan, "removedSeconds"),
+                             value(*plan, "cuts"), *applied ? "; the clips were updated" : "");
+  return ToolOut{std::move(text), std::move(*plan)};
+}
+
+// Which file to look at, and which part of it.
+Json file_args(const Call& call) {
+  return *call.with(Json::object(), {"projectId", "compositionId", "media", "path", "from", "to"});
+}
+
+std::string own_sentence(const Json& answer) { return s(answer, "sentence"); }
+
+Result<ToolOut> music_beats(const Call& call) {
+  return call.run("music.beats", file_args(call), own_sentence);
+}
+
+Result<ToolOut> snap_to_beats(const Call& call) {
+  Json body = file_args(call);
+  const auto map = call.run("music.beats", body);
+  if (!map) return fail(map.error());
+  std::string grid = s(call.args, "grid");
+  if (grid.empty()) grid = "beats";
+  body["grid"] = grid;
+  body["beats"] = value(*map, grid == "hits" || grid == "bars" ? grid : "beats");
+  return call.ask("music.snap", call.with(body, {"times", "tolerance"}), own_sentence);
+}
+
+Result<ToolOut> pace_review(const Call& call) {
+  return call.run("review.pace", file_args(call), [](const Json& answer) {
+    std::vector<std::string> sentences;
+    for (const auto& sentence : list(answer, "sentences")) {
+      if (sentence.is_string()) sentences.push_back(sentence);
+    }
+    return joined(sentences, " ");
+  });
+}
+
+// The summary, then what is to be mended.
+std::string delivery_text(const Json& answer) {
+  const Json& findings = list(answer, "findings");
+  std::string text = findings.empty() ? "" : s(findings[0], "text");
+  bool any = false;
+  for (const auto& finding : findings) {
+    const std::string level = s(finding, "level");
+    if (level == "ok") continue;
+    text += (level == "fix" ? "\nFix: " : "\nNote: ") + s(finding, "text");
+    any = true;
+  }
+  return any ? text : text + "\nNothing to fix.";
+}
+
+Result<ToolOut> delivery_check(const Call& call) {
+  return call.run("review.delivery", file_args(call), delivery_text);
+}
+
+Result<ToolOut> cutout_prepare(const Call& call) {
+  return call.ask("cutout.prepare", call.need({"projectId", "mediaId", "kind"}),
+                  [](const Json& answer) -> std::string {
+                    if (is_true(answer, "ready")) return "The see-through copies are ready.";
+                    return fill_in(
+                        "Started. Wait with job_wait {\"job\": \"{}\"}, stop with job_stop.",
+                        s(answer, "job"));
+                  });
+}
+
+Json members(const Json& from, std::initializer_list<const char*> names) {
+  Json some = Json::object();
+  for (const char* name : names) some[name] = value(from, name);
+  return some;
+}
+
+Result<ToolOut> sound_packs(const Call& call) {
+  const auto answer = call.ask("sounds.packs", Json::object());
+  if (!answer) return fail(answer.error());
+  const std::string only = s(call.args, "pack"), query = lower_text(s(call.args, "query"));
+  Json packs = Json::array();
+  std::size_t sounds = 0;
+  for (const auto& pack : list(*answer, "packs")) {
+    if (!only.empty() && value(pack, "id") != only) continue;
+    Json items = Json::array();
+    for (const auto& item : list(pack, "items")) {
+      const std::string words = lower_text(s(item, "label") + " " + s(item, "category"));
+      if (words.find(query) == std::string::npos) continue;
+      items.push_back(members(item, {"id", "label", "category", "duration"}));
+    }
+    sounds += items.size();
+    packs.push_back(members(pack, {"id", "name", "count", "license"}));
+    packs.back()["items"] = std::move(items);
+  }
+  std::string text = fill_in("{} sound pack(s), {} sound(s) listed.", packs.size(), sounds);
+  return ToolOut{std::move(text), Json{{"packs", std::move(packs)}}};
+}
+
+Result<ToolOut> sound_pack_use(const Call& call) {
+  return call.ask(
+      "sounds.useInProject", call.need({"projectId", "pack", "id"}), [](const Json& answer) {
+        const Json& media = value(answer, "media");
+        const Json& duration = value(media, "duration");
+        const std::string id = s(media, "id");
+        return fill_in(
+            "\"{}\" is in the project as media {}. Place it with project_update add-sound "
+            "{\"media\": \"{}\", \"start\": …, \"duration\": {}, \"volume\": 0.8}.",
+            s(media, "name"), id, id,
+            number_text(duration.is_number() ? duration.get<double>() : 1));
+      });
+}
+
+constexpr ToolRow kRows[] = {{"captions_transcribe", captions_transcribe},
+                             {"autocut", autocut},
+                             {"music_beats", music_beats},
+                             {"snap_to_beats", snap_to_beats},
+                             {"pace_review", pace_review},
+                             {"delivery_check", delivery_check},
+                             {"cutout_prepare", cutout_prepare},
+                             {"sound_packs", sound_packs},
+                             {"sound_pack_use", sound_pack_use}};
+
+}  // namespace
+
+std::span<const ToolRow> analysis_tools() { return kRows; }
+
+}  // namespace ovr::mcp

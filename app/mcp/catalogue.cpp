@@ -1,0 +1,72 @@
+#include "app/mcp/catalogue.h"
+
+#include <algorithm>
+
+#include "ovr-core/embed.h"
+#include "ovr-core/helpers.h"
+
+OVR_EMBED(ovr_mcp_tools, OVR_MCP_DIR "/tools.json");
+OVR_EMBED(ovr_mcp_operations, OVR_MCP_DIR "/project_operations.txt");
+OVR_EMBED(ovr_mcp_zarerezav, OVR_MCP_DIR "/zarerezav.txt");
+
+namespace ovr::mcp {
+
+std::string project_operations() {
+  std::string text;
+  for (const auto line : split(trim({ovr_mcp_operations_begin, ovr_mcp_operations_end}), '\n')) {
+    text += (text.empty() ? "" : ", ") + std::string(line);
+  }
+  return text;
+}
+
+const Json& tool_defs() {
+  static const Json tools = [] {
+    Json list = Json::parse(ovr_mcp_tools_begin, ovr_mcp_tools_end);
+    constexpr std::string_view gap = "{operations}";
+    for (auto& tool : list) {
+      auto& text = tool["description"].get_ref<std::string&>();
+      const auto at = text.find(gap);
+      if (at != std::string::npos) text.replace(at, gap.size(), project_operations());
+    }
+    return list;
+  }();
+  return tools;
+}
+
+const std::string& tool_defs_text() {
+  static const std::string text = to_text(tool_defs());
+  return text;
+}
+
+bool is_tool(std::string_view name) {
+  return std::ranges::any_of(tool_defs(), [&](const Json& tool) { return tool["name"] == name; });
+}
+
+std::string_view zarerezav_workflow() {
+  return trim({ovr_mcp_zarerezav_begin, ovr_mcp_zarerezav_end});
+}
+
+const Json& prompt_defs() {
+  static const Json prompts = {
+      {{"name", "zarerezav"},
+       {"title", "Za-Rerezav"},
+       {"description",
+        "Edit the open project in the style of its Za-Rerezav reference videos, following the "
+        "person's notes."},
+       {"arguments",
+        {{{"name", "projectId"},
+          {"description",
+           "Project id (p-…); missing = the most recent project with Za-Rerezav videos."},
+          {"required", false}}}}}};
+  return prompts;
+}
+
+Json prompt_get(std::string_view name) {
+  if (name != "zarerezav") return nullptr;
+  const std::string text =
+      std::string(zarerezav_workflow()) + "\nStart by calling zarerezav_brief.";
+  return {{"description", "Za-Rerezav: edit like the reference videos."},
+          {"messages", {{{"role", "user"}, {"content", {{"type", "text"}, {"text", text}}}}}}};
+}
+
+}  // namespace ovr::mcp

@@ -1,0 +1,123 @@
+#include "app/mcp/tools.h"
+
+namespace ovr::mcp {
+namespace {
+
+std::size_t count(const Json& answer) { return answer.is_array() ? answer.size() : 0; }
+
+Result<ToolOut> compositions_list(const Call& call) {
+  return call.ask("hf.list", Json::object(),
+                  [](const Json& answer) { return fill_in("{} composition(s).", count(answer)); });
+}
+
+Result<ToolOut> composition_new(const Call& call) {
+  return call.ask("hf.new", call.need({"name"}), [](const Json& answer) {
+    return fill_in(
+        "Made a new composition \"{}\" (id {}) in the folder {}. Write its files with "
+        "composition_write.",
+        s(answer, "name"), s(answer, "id"), s(answer, "path"));
+  });
+}
+
+Result<ToolOut> composition_add(const Call& call) {
+  return call.ask("hf.add", call.need({"path"}), [](const Json& answer) {
+    return fill_in("Added the composition \"{}\".", s(answer, "name"));
+  });
+}
+
+Result<ToolOut> composition_open(const Call& call) {
+  return call.ask("hf.open", call.need({"id"}), [](const Json& answer) {
+    return fill_in("\"{}\": {} item(s) on {} track(s).", s(answer, "name"),
+                   list(answer, "items").size(), list(answer, "tracks").size());
+  });
+}
+
+Result<ToolOut> composition_write(const Call& call) {
+  auto body = call.need({"id", "file"});
+  if (!body) return fail(body.error());
+  const Json& content = value(call.args, "content");
+  if (!content.is_string()) return fail("Give the file's text (\"content\").");
+  (*body)["content"] = content;
+  return call.ask("hf.write", body, [](const Json& answer) {
+    return fill_in("Wrote {} ({} bytes).", s(answer, "path"), value(answer, "bytes"));
+  });
+}
+
+Result<ToolOut> composition_edit(const Call& call) {
+  auto body = call.need({"id", "version"});
+  if (body) (*body)["edits"] = call.given_list("edits");
+  return call.ask("hf.edit", body, [](const Json& answer) {
+    return fill_in("Changed {} item(s).", list(answer, "items").size());
+  });
+}
+
+Result<ToolOut> composition_changes(const Call& call) {
+  return call.ask("hf.changes", call.need({"id"}), [](const Json& answer) -> std::string {
+    if (count(answer) == 0) return "No changes by the person since the last mark.";
+    return fill_in("{} change(s) by the person since the last mark.", count(answer));
+  });
+}
+
+Result<ToolOut> composition_mark(const Call& call) {
+  auto body = call.need({"id"});
+  if (body) (*body)["who"] = call.client.client_name().value_or("assistant");
+  return call.ask("hf.mark", body, [](const Json&) { return "Marked."; });
+}
+
+Result<ToolOut> project_to_composition(const Call& call) {
+  auto body = call.need({"projectId"});
+  if (const auto name = s(call.args, "name"); body && !name.empty()) (*body)["name"] = name;
+  return call.ask("project.toComposition", body, [](const Json& answer) {
+    return fill_in("Made the composition \"{}\".", s(answer, "name"));
+  });
+}
+
+Result<ToolOut> hf_run(const Call& call) {
+  auto body = call.with(call.need({"id"}), {"timeoutSec"});
+  if (body) (*body)["args"] = call.given_list("args");
+  return call.run("hf.run", body, [](const Json& result) {
+    return fill_in("The command ended with code {}.", value(result, "code"));
+  });
+}
+
+Result<ToolOut> snapshot(const Call& call) {
+  auto body = call.need({"id"});
+  if (body) (*body)["at"] = call.given_list("at");
+  auto drawn = call.run("hf.snapshot", body, [](const Json& result) {
+    return fill_in("{} frame(s).", list(result, "frames").size());
+  });
+  if (drawn) drawn->images = pictures(list(drawn->json, "frames"));
+  return drawn;
+}
+
+Result<ToolOut> composition_render(const Call& call) {
+  auto body = call.need({"id"});
+  if (body) (*body)["options"] = render_options(call);
+  if (is_false(call.args, "wait")) {
+    return call.ask("hf.render", body, [](const Json& answer) {
+      return fill_in("Started. Wait with job_wait {\"job\": \"{}\"}.", s(answer, "job"));
+    });
+  }
+  return call.run("hf.render", body, [](const Json& result) {
+    return fill_in("The video is ready: {}", s(result, "path"));
+  });
+}
+
+constexpr ToolRow kRows[] = {{"compositions_list", compositions_list},
+                             {"composition_new", composition_new},
+                             {"composition_write", composition_write},
+                             {"composition_add", composition_add},
+                             {"composition_open", composition_open},
+                             {"composition_edit", composition_edit},
+                             {"composition_changes", composition_changes},
+                             {"composition_mark", composition_mark},
+                             {"hf_run", hf_run},
+                             {"snapshot", snapshot},
+                             {"composition_render", composition_render},
+                             {"project_to_composition", project_to_composition}};
+
+}  // namespace
+
+std::span<const ToolRow> composition_tools() { return kRows; }
+
+}  // namespace ovr::mcp

@@ -1,0 +1,116 @@
+#include "app/mcp/tools.h"
+#include "ovr-core/helpers.h"
+
+namespace ovr::mcp {
+namespace {
+
+Result<ToolOut> projects_list(const Call& call) {
+  return call.ask("project.list", Json::object(), [](const Json& answer) {
+    return fill_in("{} project(s).", answer.is_array() ? answer.size() : 0);
+  });
+}
+
+Result<ToolOut> project_get(const Call& call) {
+  return call.ask("agent.projectGet", call.need({"projectId"}), [](const Json& answer) {
+    const Json& summary = value(answer, "summary");
+    if (summary.is_string()) return summary.get<std::string>();
+    return fill_in("Project \"{}\".", s(value(answer, "project"), "name"));
+  });
+}
+
+Result<ToolOut> project_update(const Call& call) {
+  auto body = call.need({"projectId"});
+  if (body) {
+    (*body)["patch"] = value(call.args, "patch");
+    (*body)["ops"] = call.given_list("ops");
+  }
+  return call.ask("agent.projectUpdate", body, [](const Json&) { return "Saved the project."; });
+}
+
+// The job itself adds its files to the project: several imports may end at once.
+Result<ToolOut> media_import(const Call& call) {
+  auto body = call.need({"projectId"});
+  if (!body) return fail(body.error());
+  (*body)["add"] = true;
+  const std::string url = s(call.args, "url");
+  const Json& paths = list(call.args, "paths");
+  if (url.empty() && paths.empty()) return fail("Give file paths or a link.");
+  if (url.empty()) {
+    (*body)["paths"] = paths;
+  } else {
+    (*body)["url"] = url;
+  }
+  return call.run(url.empty() ? "media.import" : "media.importUrl", body, [](const Json& result) {
+    return fill_in("Added {} file(s) to the project.", list(result, "media").size());
+  });
+}
+
+Result<ToolOut> project_render(const Call& call) {
+  if (is_true(call.args, "transparent")) {
+    return fail(
+        "An editor project always exports with a full picture. Build the see-through part as a "
+        "composition and render that with composition_render {transparent: true}.");
+  }
+  auto body = call.need({"projectId"});
+  if (body) (*body)["options"] = render_options(call);
+  if (is_false(call.args, "wait")) {
+    return call.ask("render.start", body, [](const Json& answer) {
+      return fill_in("Started. Wait with job_wait {\"job\": \"{}\"}, stop with job_stop.",
+                     s(answer, "job"));
+    });
+  }
+  const bool sound = lower_ascii(trim(s(call.args, "format"))) == "mp3";
+  return call.run("render.start", body, [&](const Json& result) {
+    return fill_in("The {} is ready: {}", sound ? "sound" : "video", s(result, "path"));
+  });
+}
+
+Result<ToolOut> project_snapshot(const Call& call) {
+  auto body = call.with(call.need({"projectId"}), {"width", "sequence"});
+  if (body) (*body)["at"] = call.given_list("at");
+  auto drawn = call.run("project.snapshot", body, [](const Json& result) {
+    return fill_in("{} frame(s) in {} s.", list(result, "frames").size(), value(result, "seconds"));
+  });
+  if (drawn) drawn->images = pictures(list(drawn->json, "frames"));
+  return drawn;
+}
+
+Result<ToolOut> sequence_sources(const Call& call) {
+  return call.ask("sequence.sources", call.need({"projectId"}), [](const Json& answer) {
+    return fill_in("{} other project(s), {} composition(s).", list(answer, "projects").size(),
+                   list(answer, "compositions").size());
+  });
+}
+
+Result<ToolOut> sequence_import(const Call& call) {
+  auto body = call.need({"projectId", "from"});
+  if (!body) return fail(body.error());
+  if (const auto sequence = s(call.args, "sequence"); !sequence.empty()) {
+    (*body)["sequence"] = sequence;
+  }
+  const auto packed = call.run("sequence.import", *body);
+  if (!packed) return fail(packed.error());
+  const Json add = {{"projectId", (*body)["projectId"]}, {"payload", value(*packed, "payload")}};
+  return call.ask("sequence.add", add, [](const Json& answer) {
+    const std::string id = s(answer, "id");
+    std::string text =
+        fill_in("Added the sequence \"{}\" ({}). Work in it with \"sequence\": \"{}\".",
+                s(answer, "name"), id, id);
+    for (const auto& note : list(answer, "notes")) {
+      if (note.is_string()) text += "\nNote: " + note.get<std::string>();
+    }
+    return text;
+  });
+}
+
+constexpr ToolRow kRows[] = {
+    {"projects_list", projects_list},       {"project_get", project_get},
+    {"project_update", project_update},     {"media_import", media_import},
+    {"project_render", project_render},     {"project_snapshot", project_snapshot},
+    {"sequence_sources", sequence_sources}, {"sequence_import", sequence_import}};
+
+}  // namespace
+
+std::span<const ToolRow> project_tools() { return kRows; }
+
+}  // namespace ovr::mcp

@@ -1,0 +1,97 @@
+#include "app/mcp/serve.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <cstdio>
+#include <mutex>
+#include <thread>
+
+#include "app/mcp/server.h"
+#include "app/quit_signals.h"
+#include "ovr-core/log.h"
+
+namespace ovr::mcp {
+namespace {
+
+// The assistant's stream, for this server alone: whatever else is printed in this process, by a
+// library or a child, goes to standard error and cannot break the protocol.
+int take_output() {
+  const int output = ::fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 3);
+  ::dup2(STDERR_FILENO, STDOUT_FILENO);
+  return output;
+}
+
+// What can no longer be written is lost; only the end of the input ends the server.
+void write_all(int fd, std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t n = ::write(fd, bytes.data(), bytes.size());
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) return;
+    bytes.remove_prefix(static_cast<std::size_t>(n));
+  }
+}
+
+// Hands over every line, also a last one without a line feed, until the input ends or fails.
+template <class Deliver>
+void read_lines(int fd, const Deliver& deliver) {
+  std::string held;
+  std::array<char, 65536> piece;
+  for (;;) {
+    const ssize_t n = ::read(fd, piece.data(), piece.size());
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) break;
+    std::size_t searched = held.size(), begin = 0;
+    held.append(piece.data(), static_cast<std::size_t>(n));
+    for (auto end = held.find('\n', searched); end != std::string::npos;
+         end = held.find('\n', begin)) {
+      deliver(std::string_view(held).substr(begin, end - begin));
+      begin = end + 1;
+    }
+    held.erase(0, begin);
+  }
+  deliver(held);
+}
+
+std::shared_ptr<Client> connect() {
+  auto client = Client::connect(true);
+  log(std::string("mcp: started (") +
+      (client->app ? "inside this process" : "using the running app") + ")");
+  return client;
+}
+
+}  // namespace
+
+void serve() {
+  const int output = take_output();
+  std::packaged_task<std::shared_ptr<Client>()> connecting(connect);
+  const auto client = connecting.get_future().share();
+  const auto server = std::make_shared<Server>(
+      client, [output](std::string_view line) { write_all(output, line); });
+
+  static std::once_flag closing;  // the second who comes waits for the first
+  const auto close = [server, client] {
+    std::call_once(closing, [&] {
+      server->stop();
+      using namespace std::chrono_literals;
+      if (client.wait_for(0s) == std::future_status::ready && client.get()->app) {
+        client.get()->app->jobs.shutdown(3s);
+      }
+      log("mcp: input closed, stopped");
+      end_programs();
+    });
+  };
+  catch_quit_signals(true, [close] {
+    close();
+    ::_exit(0);
+  });
+  std::thread(std::move(connecting)).detach();
+  read_lines(STDIN_FILENO, [&](std::string_view line) {
+    if (const auto answer = server->handle_line(line)) server->send(*answer);
+  });
+  close();
+}
+
+}  // namespace ovr::mcp
