@@ -87,7 +87,10 @@ export function startDrag(press, on, { threshold = 4, scroll, cursor = '' } = {}
   }
 
   const lost = (event) => {
-    if (!event.pointerId || event.pointerId === press.pointerId) finish('cancel');
+    // An element that loses the focus is heard here as well; only the window's own blur counts.
+    const mine =
+      event.type === 'blur' ? event.target === window : event.pointerId === press.pointerId;
+    if (mine) finish('cancel');
   };
   function key(event) {
     if (event.key !== 'Escape') return;
