@@ -133,7 +133,8 @@ void main() {
     vec2 at = (F + frame * 0.5) / size;
     float cx = floor(at.x);
     float cy = floor(at.y);
-    bool black = noise(cx * 7.0 + cy * 31.0 + 13.0 * step, cy + 5.0 * step) < amount;
+    float chance = noise(cx * 7.0 + cy * 31.0 + 13.0 * step, cy + 5.0 * step);
+    bool black = amount >= 1.0 || chance < amount;
     for (int i = 0; i < ${MAX_TEARS}; i++) {
       if (i >= tearCount) break;
       if (!within(tears[i], g)) continue;
