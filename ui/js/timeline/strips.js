@@ -32,7 +32,9 @@ export function createFootage(S, arrived) {
       read()
         .then((value) => {
           map.set(id, value);
-          if (value) arrived();
+          if (!value) return;
+          footage.version++;
+          arrived();
         })
         .catch(() => {});
     }
@@ -44,7 +46,9 @@ export function createFootage(S, arrived) {
     await image.decode();
     return image;
   };
-  return {
+  const footage = {
+    /** Grows with everything that arrives. */
+    version: 0,
     /** {image, count, width, height, step} of a file's film strip, or null while it is not there. */
     strip: (id) =>
       load(strips, id, async () => {
@@ -63,6 +67,7 @@ export function createFootage(S, arrived) {
       for (const map of [strips, waves]) for (const [id, value] of map) if (!value) map.delete(id);
     },
   };
+  return footage;
 }
 
 /** The file and its second that a sequence shows at `t`: the front overlay, else the main clip. */
