@@ -1,5 +1,4 @@
 // What the editor does on a key or a menu row, by command.
-import { allItems } from '../adv.js';
 import { nextEdit, prevEdit } from '../edit-points.js';
 import { copy, paste } from '../item-clip-ops.js';
 import {
@@ -10,6 +9,7 @@ import {
   ungroupSelection,
 } from '../ops.js';
 import { notYet } from '../panels/pending.js';
+import { everyItem } from '../select-all.js';
 import { M } from '../stage-api.js';
 import { onlyText, toggleFontStyle } from '../text-font-model.js';
 import { toast } from '../ui.js';
@@ -83,7 +83,7 @@ export function createCommands(S, ctx) {
     'zoom-in': timeline('zoomIn'),
     'zoom-out': timeline('zoomOut'),
     fit: timeline('fit'),
-    'select-all': { run: () => S.selectMany(allItems(S.project)) },
+    'select-all': { run: () => S.selectMany(everyItem(S.project)) },
     'select-none': { run: () => S.clearSelection() },
     group: { run: () => groupSelection(S, S.selection) },
     ungroup: { run: () => ungroupSelection(S, S.selection) },
