@@ -12,7 +12,7 @@ export {
 } from './draw/fonts.js';
 export { maskImage } from './draw/masks.js';
 export { nestEntries, stageSounds } from './draw/nests.js';
-export { compProblem } from './draw/components.js';
+export { compMotion, compProblem } from './draw/components.js';
 export {
   itemSource,
   pastEnd,

@@ -10,6 +10,8 @@ const clocks = new WeakMap();
 export function startClock(tl, gsap) {
   const entries = [];
   const clock = {
+    gsap,
+
     /**
      * From `start` to `end`: `show(true)` once it comes, `draw(local)` at every moment within, and
      * `show(false)` once it goes. What is not within its time costs one comparison. `own` is {start,

@@ -92,12 +92,13 @@ function previewTag(ctx, P, item) {
 }
 
 /** Media with the elements that a soft edge needs when it fades outwards. */
-const inSpill = (css, inner) =>
+export const inSpill = (css, inner) =>
   css.spill
     ? `<div class="ovr-se" style="${attr(styleText(spillValues(css)))}"><div class="ovr-sei" style="${attr(styleText(spillInner(css)))}">${inner}</div></div>`
     : inner;
 
-const spillAttr = (css) => (css.spill ? ` data-ovrse="${spillText(css)}"` : '');
+/** What tells the blur about such an edge. */
+export const spillAttr = (css) => (css.spill ? ` data-ovrse="${spillText(css)}"` : '');
 
 /** A main clip's box; a disabled clip keeps its time and shows nothing. `nest(outer)` draws a sequence. */
 export function clipBox(ctx, seg, nest) {

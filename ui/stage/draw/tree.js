@@ -87,7 +87,7 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
     }
   }
 
-  let text = defs + componentSheets(P) + picture + projectVignette(P, z);
+  let text = defs + componentSheets(ctx) + picture + projectVignette(P, z);
   const shade = P.look?.shade;
   if (shade > 0)
     text += `<div class="ovr-layer ovr-shade" style="${z()}opacity:${num(shade, 3)};"></div>`;

@@ -1,5 +1,7 @@
 // The values of component items, checked against the component's definition.
 import { COMP_TEXT } from '../components/basics.js';
+import { defState } from '../components/state.js';
+import { mergeValues } from '../components/values.js';
 import { fontRef } from './fonts.js';
 import { findMedia } from './items.js';
 import { isPlain } from './numbers.js';
@@ -15,8 +17,6 @@ export const COMP_BUILTIN_FONTS = [
   'League Gothic',
 ];
 
-const NOT_YET = 'Components are not available yet in this version of Ovrel.';
-
 /** The stored definition of a component, which every sequence shares, or null. */
 export function compDefEntry(project, key) {
   const defs = (project.root ?? project).compDefs;
@@ -30,23 +30,18 @@ export const compValueOpts = (project) => ({
   isPicture: (id) => findMedia(project, id)?.kind === 'image',
 });
 
-/** The state of a component's definition: `{ok, def, problem, name, fileKey, size, frame}`. */
-export function compState(project, key) {
-  const entry = compDefEntry(project, key);
-  return {
-    ok: false,
-    def: null,
-    problem: entry ? NOT_YET : COMP_TEXT.missing,
-    name: typeof entry?.name === 'string' ? entry.name : String(key),
-    fileKey: entry?.fileKey ?? key,
-    size: entry?.size ?? null,
-    frame: entry?.frame ?? null,
-  };
-}
+/** The state of a component's definition: `{ok, def, problem, name, fileKey, size, frame, fill}`. */
+export const compState = (project, key) =>
+  defState(compDefEntry(project, key), key, { builtinFonts: COMP_BUILTIN_FONTS, fontRef });
 
-/** An item's values merged with a change: `{values, notes}`. */
-export function compMerge(project, item, patch) {
+/**
+ * An item's values merged with a change, where null gives a control its default again:
+ * `{values, notes}`. With `replace` the change is the whole new set.
+ */
+export function compMerge(project, item, patch, { replace = false } = {}) {
   if (!compDefEntry(project, item.def)) refuse(COMP_TEXT.missing);
   if (!isPlain(patch)) refuse('"values" is an object {controlId: value}.');
-  return refuse(`${COMP_TEXT.problem}: ${compState(project, item.def).problem}`);
+  const { ok, def, problem } = compState(project, item.def);
+  if (!ok) refuse(`${COMP_TEXT.problem}: ${problem}`);
+  return mergeValues(def, item.values, patch, { ...compValueOpts(project), replace });
 }

@@ -1,0 +1,84 @@
+// Texts of components: cleaned as a control asks, and cut into the pieces that motion moves.
+import { graphemes, JOINED_SCRIPT, textDirection } from '../motion.js';
+import { markupText } from './markup-write.js';
+
+const GAPS = /([ \t\u00a0\u2000-\u200a\u202f\u205f\u3000]+)/;
+
+/** The first `max` letters of a text. */
+function firstLetters(text, max) {
+  if (text.length <= max) return text;
+  return graphemes(text.slice(0, 50 * max))
+    .slice(0, max)
+    .join('');
+}
+
+/** A text as a control keeps it; `max` is its most letters, `lines` its most lines. */
+export function cleanText(value, { max, lines = 1, case: letterCase }) {
+  const list = value
+    .toWellFormed()
+    .normalize('NFC')
+    .replace(/\r\n?/g, '\n')
+    .replace(/(?!\n)\p{Cc}/gu, '')
+    .split('\n');
+  const kept = list.slice(0, lines - 1);
+  const text = firstLetters(
+    [...kept, list.slice(lines - 1).join(' ')].slice(0, lines).join('\n'),
+    max,
+  );
+  if (letterCase === 'upper') return text.toUpperCase();
+  return letterCase === 'lower' ? text.toLowerCase() : text;
+}
+
+const direction = (text) => (textDirection(text) === 'rtl' ? ' dir="rtl"' : '');
+
+/**
+ * Cuts a text into pieces for motion: {html, count, pieces}. `mode` is "letter", "word" or "line",
+ * `layers` the classes of the stacked copies of each piece.
+ */
+export function splitText(text, mode, { layers = [] } = {}) {
+  const pieces = [];
+  const piece = (words, more = '', dir = '') => {
+    const shown = markupText(words);
+    const inner = layers.length
+      ? layers.map((name) => `<span class="ovrcl ${name}">${shown}</span>`).join('')
+      : shown;
+    pieces.push(words);
+    return `<span class="ovrcp${more}" data-pi="${pieces.length - 1}"${dir}>${inner}</span>`;
+  };
+  const word = (letters) => {
+    // Letters that join lose their form when they stand alone.
+    const parts = JOINED_SCRIPT.test(letters) ? [letters] : graphemes(letters);
+    return `<span class="ovrcw"${direction(letters)}>${parts.map((one) => piece(one)).join('')}</span>`;
+  };
+  const line = (words) => {
+    const made = words
+      .split(GAPS)
+      .map((token, i) => {
+        if (!token || i % 2) return markupText(token);
+        return mode === 'letter' ? word(token) : piece(token);
+      })
+      .join('');
+    const dir = direction(words);
+    return dir ? `<span${dir}>${made}</span>` : made;
+  };
+  const lines = text.replace(/\r\n?/g, '\n').split('\n');
+  const html =
+    mode === 'line'
+      ? lines.map((words) => piece(words || ' ', ' ovrcp-l', direction(words))).join('')
+      : lines.map(line).join('<br>');
+  return { html, count: pieces.length, pieces };
+}
+
+/** How many pieces a text is cut into, and how many elements that adds: {pieces, elements}. */
+export function countPieces(text, mode, layers) {
+  const lines = text.replace(/\r\n?/g, '\n').split('\n');
+  const made = (pieces, more = 0) => ({ pieces, elements: pieces * (1 + layers) + more });
+  if (mode === 'line') return made(lines.length);
+  const words = lines.flatMap((one) => one.split(GAPS).filter((token, i) => token && i % 2 === 0));
+  if (mode === 'word') return made(words.length);
+  const count = (one) => (JOINED_SCRIPT.test(one) ? 1 : graphemes(one).length);
+  return made(
+    words.reduce((sum, one) => sum + count(one), 0),
+    words.length,
+  );
+}

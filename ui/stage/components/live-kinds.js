@@ -1,0 +1,6 @@
+// The kinds of live components. A kind answers {slot: markup} for a moment; it depends on nothing but
+// what it is given: {v: the values, C: prefix of classes, id: prefix of ids, lt: the item's time, tm:
+// its parts, W, H: the design pixels of the box}. Its markup is made with the tag `html` of
+// draw/markup.js only, which escapes every value: texts that people typed are among them.
+
+export const LIVE_KINDS = {};
