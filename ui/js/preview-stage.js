@@ -122,9 +122,9 @@ export function linkStage(S, host, on) {
     }),
     S.on('save', (state) => state === 'saved' && makeSounds()),
     S.on('seek', (t) => {
+      seeking = true;
       // The picture must know the new end before the playhead goes there.
       reload.flush();
-      seeking = true;
       stage?.seek(t);
       seeking = false;
     }),
