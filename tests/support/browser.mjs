@@ -26,8 +26,20 @@ export async function serveFolder(folder) {
       response.writeHead(404).end();
       return;
     }
-    response.writeHead(200, { 'content-type': TYPES[extname(file)] ?? 'application/octet-stream' });
-    createReadStream(file).pipe(response);
+    const type = { 'content-type': TYPES[extname(file)] ?? 'application/octet-stream' };
+    const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
+    if (!from) {
+      response.writeHead(200, type);
+      createReadStream(file).pipe(response);
+      return;
+    }
+    // A browser goes to a place in a video only when it can ask for that part.
+    const { size } = statSync(file);
+    const part = { start: Number(from), end: to ? Number(to) : size - 1 };
+    const range = `bytes ${part.start}-${part.end}/${size}`;
+    const length = part.end - part.start + 1;
+    response.writeHead(206, { ...type, 'content-range': range, 'content-length': length });
+    createReadStream(file, part).pipe(response);
   });
   await new Promise((done) => server.listen(0, '127.0.0.1', done));
   return {

@@ -26,12 +26,19 @@ export async function stageBrowser() {
       return {
         page,
         async at(t) {
-          await page.evaluate((time) => {
-            // The renderer shows timed media for their time; plain pictures need nothing more.
-            for (const el of document.querySelectorAll('img.clip')) {
-              const from = Number(el.dataset.start);
-              const shown = time >= from - 1e-5 && time < from + Number(el.dataset.duration) - 1e-5;
+          await page.evaluate(async (time) => {
+            // The renderer shows timed media for their time, each at its place in its file.
+            for (const el of document.querySelectorAll('img.clip, video.clip')) {
+              const { start, duration, mediaStart, playbackRate = 1 } = el.dataset;
+              const local = time - start;
+              const shown = local >= -1e-5 && local < duration - 1e-5;
               el.style.visibility = shown ? '' : 'hidden';
+              if (!shown || el.nodeName === 'IMG') continue;
+              const seeked = new Promise((done) => {
+                el.addEventListener('seeked', done, { once: true });
+              });
+              el.currentTime = Number(mediaStart) + local * playbackRate;
+              await seeked;
             }
             window.__timelines.main.totalTime(time);
           }, t);

@@ -52,7 +52,7 @@ export function createLayers(P, overlays, { levels, owns }) {
       const heard = item.nkey ? true : itemSoundOn(P, item);
       return { item, el, from, speed, heard, url: el.dataset.src, alpha: !!el.dataset.alpha };
     });
-  const loaded = new Set();
+  const loaded = new Set(all.filter(({ el }) => el.hasAttribute('src')));
 
   return {
     sync(t, how) {
@@ -83,10 +83,15 @@ export function createLayers(P, overlays, { levels, owns }) {
         keep(el, { ...how, want: from + local * speed, speed, off: 0.3, levels });
       }
     },
-    stop: () => loaded.forEach(({ el }) => levels.stop(el)),
-    destroy() {
-      for (const { el, alpha } of loaded) setSource(el, '', alpha);
-      loaded.clear();
+
+    /** Ends; answers the elements that still have their file. */
+    release() {
+      const elements = [...loaded].map(({ el }) => el);
+      for (const el of elements) {
+        levels.stop(el);
+        el.hidden = true;
+      }
+      return elements;
     },
   };
 }
@@ -141,7 +146,6 @@ export function createSounds(P, sounds, { doc, park, asset, levels, owns, undeci
         }
       }
     },
-    stop: () => playing.forEach((el) => levels.stop(el)),
     destroy: () => [...playing.keys()].forEach(drop),
   };
 }

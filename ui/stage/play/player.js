@@ -15,7 +15,7 @@ import { PREROLL } from './follow.js';
 import { createLayers, createSounds, createTicks } from './layers.js';
 import { lookDebug } from './look-report.js';
 import { createMainPicture } from './main-picture.js';
-import { createLevels } from './media.js';
+import { createLevels, setSource } from './media.js';
 import { mainTrackOf } from './track.js';
 import { drawSafeArea, placeCanvas, wakeLayers } from './view.js';
 
@@ -256,15 +256,28 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
 
   // ---- a project ----------------------------------------------------------------------------------
 
-  /** The markup as elements whose videos have no file yet: they get it around their time. */
-  function elementsOf(project) {
+  /**
+   * Puts the markup on the canvas. Videos have no file yet: they get it around their time. What `shown`
+   * holds of the scene before is used again, so that nothing flashes after an edit.
+   */
+  function write(project, shown) {
     const template = doc.createElement('template');
     template.innerHTML = stageMarkup(project, { mode: 'preview', asset });
     for (const video of template.content.querySelectorAll('video[src]')) {
       video.dataset.src = video.getAttribute('src');
       video.removeAttribute('src');
     }
-    return template.content;
+    canvas.replaceChildren(template.content);
+    const known = new Map();
+    for (const el of shown) {
+      const url = el.dataset.src ?? el.src;
+      known.set(url, [...(known.get(url) ?? []), el]);
+    }
+    for (const fresh of canvas.querySelectorAll('video[data-src], img[src]')) {
+      const el = known.get(fresh.dataset.src ?? fresh.src)?.shift();
+      if (el) fresh.replaceWith(el);
+    }
+    for (const el of shown) if (el.nodeName === 'VIDEO' && !el.isConnected) setSource(el, '');
   }
 
   function loadFonts(project) {
@@ -277,14 +290,16 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     });
   }
 
+  /** Takes the scene apart; answers the pictures and videos that it has shown. */
   function clear() {
     main.park();
     pool?.set([]);
-    layers?.destroy();
+    const shown = [...(layers?.release() ?? []), ...canvas.querySelectorAll('img[src]')];
     sounds?.destroy();
     ticks?.destroy();
     levels.forget();
     scene?.tl.kill();
+    return shown;
   }
 
   const endColour = colourPass?.(canvas);
@@ -294,13 +309,13 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     load(project) {
       const goOn = playing;
       if (playing) player.pause();
-      clear();
+      const shown = clear();
       given = project;
       P = drawn(project);
       track = mainTrackOf(P);
       const { width, height } = P.canvas;
       Object.assign(canvas.style, { width: `${width}px`, height: `${height}px` });
-      canvas.replaceChildren(elementsOf(P));
+      write(P, shown);
       loadFonts(project);
       scene = buildScene(canvas, P, lib);
 
@@ -417,7 +432,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       playing = false;
       stopLoops();
       destroyed = true;
-      clear();
+      for (const el of clear()) if (el.nodeName === 'VIDEO') setSource(el, '');
       engine?.destroy();
       pool?.destroy();
       main.destroy();

@@ -1,0 +1,162 @@
+// The film plays in the editor: pictures and sound at the right time, and the picture is the film's.
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import { openBrowser, openPage } from '../support/browser.mjs';
+import { MIXED_TIMES, mixedProject } from '../support/mixed-project.mjs';
+import { ssim, stageBrowser } from '../support/stage-pages.mjs';
+import { startApp } from './harness.mjs';
+
+const FPS = 25;
+
+let app;
+let browser;
+before(async () => {
+  [app, browser] = await Promise.all([startApp(), openBrowser()]);
+});
+after(async () => {
+  await browser?.close();
+  await app?.stop();
+});
+
+/** A video whose columns show the bits of its frame numbers, with a tone. */
+function countingVideo(name, tone) {
+  const file = path.join(app.home, `${name}.mp4`);
+  const bits = "geq=lum='if(mod(floor(N/pow(2,floor(X/16))),2),235,16)':cb=128:cr=128";
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', `color=black:s=160x90:r=${FPS}:d=8,${bits}`],
+    ...['-f', 'lavfi', '-i', `sine=f=${tone}:d=8`, '-pix_fmt', 'yuv420p', file],
+  ]);
+  return file;
+}
+
+/** Makes a project on the disk; `fill(project, mediaIds)` puts its items in. */
+async function makeProject(files, fill) {
+  const { id } = await app.api('project.create', { name: 'Player' });
+  const request = { projectId: id, paths: files, add: true };
+  const imported = await app.job(await app.api('media.import', request));
+  assert.equal(imported.state, 'done', imported.error);
+  const project = await app.api('project.open', { id });
+  const idOf = (file) => project.media.find((one) => one.path === file).id;
+  await app.api('project.save', { project: { ...project, ...fill(files.map(idOf)) } });
+  return id;
+}
+
+async function openProject(id, prepare) {
+  const page = await openPage(browser, 'about:blank', { width: 1600, height: 1000 });
+  if (prepare) await page.addInitScript(prepare);
+  await page.goto(`${app.url}#/p/${id}`);
+  await page.locator('#pv-play:enabled').waitFor();
+  return page;
+}
+
+let cutProject;
+const projectWithCuts = () =>
+  (cutProject ??= makeProject([countingVideo('a', 440), countingVideo('b', 660)], ([a, b]) => ({
+    canvas: { width: 640, height: 360, fps: FPS },
+    clips: [
+      { id: 'c1', media: a, in: 1, out: 2.2 },
+      { id: 'c2', media: b, in: 4, out: 5.2, transition: { type: 'push', duration: 0.4 } },
+    ],
+    overlays: [
+      { id: 'o1', media: b, track: 'V2', start: 0.4, duration: 1.6, in: 6, scale: 0.3, x: 0.3 },
+    ],
+  })));
+
+/** Plays to the end; answers [playhead, frame on screen, frame of the overlay] of every picture. */
+const playThrough = (page) =>
+  page.evaluate(async () => {
+    const stage = document.querySelector('.ovr-host').__ovrStage;
+    const picture = new OffscreenCanvas(160, 1).getContext('2d', { willReadFrequently: true });
+    const frameOf = (video) => {
+      if (!video || video.hidden || video.readyState < 2) return null;
+      picture.drawImage(video, 0, 40, 160, 1, 0, 0, 160, 1);
+      const { data } = picture.getImageData(0, 0, 160, 1);
+      let frame = 0;
+      for (let bit = 0; bit < 10; bit += 1) if (data[(16 * bit + 8) * 4] > 128) frame |= 1 << bit;
+      return frame;
+    };
+    const seen = [];
+    const ended = new Promise((done) => stage.on('ended', done));
+    stage.on('time', (t) => {
+      if (stage.playing)
+        seen.push([t, frameOf(stage.video), frameOf(document.querySelector('.ovr-ov video'))]);
+    });
+    document.querySelector('#pv-play').click();
+    await ended;
+    return { seen, stats: stage.audio.stats };
+  });
+
+/** How many frames the pictures are off, in the middle of all that were seen. */
+function checkFrames(seen) {
+  const middle = (list) => list.map(Math.abs).sort((x, y) => x - y)[list.length >> 1];
+  const off = (part) =>
+    middle(part.map(([t, n]) => n + 0.5 - FPS * (t < 1.2 ? 1 + t : 4 + t - 1.2)));
+  const playing = seen.filter(([t, n]) => t > 0.1 && n !== null);
+  const first = playing.filter(([t]) => t < 1.2);
+  const second = playing.filter(([t]) => t >= 1.3);
+  assert.ok(first.length > 10 && second.length > 10, `${first.length} and ${second.length} frames`);
+  assert.ok(off(first) < 3, `before the cut ${off(first)} frames off`);
+  assert.ok(off(second) < 3, `after the cut ${off(second)} frames off`);
+  const over = seen.filter(([t, , n]) => t > 0.7 && t < 1.9 && n !== null);
+  const overOff = middle(over.map(([t, , n]) => n + 0.5 - FPS * (6 + t - 0.4)));
+  assert.ok(overOff < 4, `the overlay ${overOff} frames off`);
+}
+
+test('playing over a cut, a transition and an overlay: pictures follow the sound', async () => {
+  const id = await projectWithCuts();
+  const made = await app.api('media.sound', { projectId: id });
+  if (made.job) await app.job(made);
+  const page = await openProject(id);
+  await page.waitForFunction(() =>
+    document.querySelector('.ovr-host').__ovrStage.audio.owns('m:c2'),
+  );
+  const { seen, stats } = await playThrough(page);
+  checkFrames(seen);
+  assert.ok(stats.scheduled > 0);
+  assert.equal(stats.late, 0, stats.lateNotes.join());
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('a sound clock that stands still does not keep the film from playing', async () => {
+  const page = await openProject(await projectWithCuts(), () => {
+    Object.defineProperty(BaseAudioContext.prototype, 'currentTime', { get: () => 0 });
+  });
+  checkFrames((await playThrough(page)).seen);
+  await page.close();
+});
+
+test('the player shows what the film will show', async () => {
+  const film = await stageBrowser();
+  try {
+    const mixed = mixedProject(film.folder);
+    const files = mixed.media.map((one) => one.path);
+    const id = await makeProject(files, (ids) => {
+      const text = JSON.stringify({ ...mixed, media: undefined, id: undefined, name: undefined });
+      const renamed = mixed.media.reduce(
+        (json, { id: old }, i) => json.replaceAll(`"media":"${old}"`, `"media":"${ids[i]}"`),
+        text,
+      );
+      return JSON.parse(renamed);
+    });
+    const page = await openProject(id);
+    const { at } = await film.open(mixed);
+    await page.keyboard.press('f');
+    for (const t of MIXED_TIMES) {
+      await page.evaluate((time) => {
+        const stage = document.querySelector('.ovr-host').__ovrStage;
+        stage.setView({ zoom: 1 });
+        stage.seek(time);
+      }, t);
+      await page.waitForTimeout(400);
+      const picture = await page.locator('.ovr-canvas').first().screenshot();
+      const alike = ssim(picture, await at(t));
+      assert.ok(alike >= 0.95, `at ${t} s: ${alike}`);
+    }
+    await page.close();
+  } finally {
+    await film.close();
+  }
+});
