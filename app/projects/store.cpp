@@ -257,6 +257,12 @@ Result<Json> Store::open(std::string_view id) const {
   return std::move(*project);
 }
 
+// The page tells an outside change by the stamp, which counts whole seconds.
+static void wait_for_next_stamp() {
+  using namespace std::chrono;
+  std::this_thread::sleep_until(ceil<seconds>(system_clock::now() + milliseconds(1)));
+}
+
 Result<Stamps> Store::update(std::string_view id, const Change& change) const {
   for (;;) {
     const auto found = dir(id);
@@ -279,10 +285,7 @@ Result<Stamps> Store::update(std::string_view id, const Change& change) const {
         return Stamps{now, text->modified};
       }
     }
-    // The page tells an outside change by the stamp, which counts whole seconds.
-    using namespace std::chrono;
-    const auto clock = system_clock::now();
-    std::this_thread::sleep_until(ceil<seconds>(clock + milliseconds(1)));
+    wait_for_next_stamp();
   }
 }
 
@@ -291,17 +294,23 @@ Result<std::string> Store::save(Json project, const std::optional<std::string>& 
   if (!id || !id->is_string()) return fail("The project has no id.");
   const auto found = dir(id->get<std::string>());
   if (!found) return fail(found.error());
-  const ProjectLock lock(*found);
-  if (const auto still = dir(found->id()); !still) return fail(still.error());
-  if (base) {
-    // An unreadable file is no reason to lose what the page holds.
-    const auto text = read_project(*found);
-    if (text && text->modified != *base) return fail("This project was changed somewhere else.");
+  for (;;) {
+    {
+      const ProjectLock lock(*found);
+      if (const auto still = dir(found->id()); !still) return fail(still.error());
+      // An unreadable file is no reason to lose what the page holds.
+      const auto text = read_project(*found);
+      if (base && text && text->modified != *base)
+        return fail("This project was changed somewhere else.");
+      const std::string now = now_iso();
+      if (!text || now != text->modified) {
+        project["modified"] = now;
+        if (auto written = write_project(*found, project); !written) return fail(written.error());
+        return now;
+      }
+    }
+    wait_for_next_stamp();
   }
-  const std::string now = now_iso();
-  project["modified"] = now;
-  if (auto written = write_project(*found, project); !written) return fail(written.error());
-  return now;
 }
 
 Result<Json> Store::create(std::string_view name) const {
