@@ -1,0 +1,211 @@
+// A film cut by hand: real mouse and keys in the running program, and after every step the stored project.
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { after, before, beforeEach, test } from 'node:test';
+import { openBrowser, openPage } from '../support/browser.mjs';
+import { startApp } from './harness.mjs';
+
+let app;
+let browser;
+let page;
+let id;
+const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-timeline-'));
+
+before(async () => {
+  const video = path.join(folder, 'a.mp4');
+  const source = (text) => ['-f', 'lavfi', '-i', text];
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', ...source('testsrc2=s=320x180:r=25:d=10'), ...source('sine=d=10')],
+    ...['-pix_fmt', 'yuv420p', video],
+  ]);
+  [app, browser] = await Promise.all([startApp(), openBrowser()]);
+  ({ id } = await app.api('project.create', { name: 'By hand' }));
+  await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
+  page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
+  await page.waitForSelector('.fcard');
+});
+after(async () => {
+  await browser?.close();
+  await app?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Empties the timeline, and gives it the main clips, overlays and texts of `more`. */
+async function start(more = {}) {
+  await page.evaluate((parts) => {
+    const S = window.__S;
+    document.getElementById('stack').replaceChildren();
+    const [{ id: media }] = S.root.media;
+    const fill = (item) => ({ ...item, ...(item.text ? {} : { media }) });
+    S.replaceFromDisk({
+      ...JSON.parse(JSON.stringify(S.root)),
+      ...{ clips: [], overlays: [], titles: [], audio: [], markers: [], tracks: null },
+      ...Object.fromEntries(Object.entries(parts).map(([name, list]) => [name, list.map(fill)])),
+    });
+    S.touch();
+    S.seek(0);
+  }, more);
+  await page.waitForTimeout(60);
+}
+
+/** What the file says once everything is saved. */
+async function stored() {
+  await page.evaluate(() => window.__S.flush());
+  const project = JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
+  return {
+    clips: project.clips.map((clip) => [clip.in, clip.out]),
+    overlays: project.overlays.map((item) => [item.track, item.start, item.duration]),
+    titles: project.titles.map((item) => [item.start, item.duration]),
+    tracks: project.tracks.map((track) => track.id).join(' '),
+  };
+}
+
+/** The point of the screen at `t` seconds on a layer. */
+const at = (layer, t) =>
+  page.evaluate(
+    ([name, time]) => {
+      const head = [...document.querySelectorAll('.hd')].find((hd) => hd.dataset.track === name);
+      const box = head.nextElementSibling.getBoundingClientRect();
+      const pps = Number(document.querySelector('.tl-inner').style.getPropertyValue('--pps'));
+      return [box.x + time * pps, box.y + box.height / 2];
+    },
+    [layer, t],
+  );
+const card = async () => {
+  const box = await page.locator('.fcard-pic').boundingBox();
+  return [box.x + 30, box.y + 30];
+};
+async function pull(from, to) {
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  await page.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2, { steps: 3 });
+  await page.mouse.move(...to, { steps: 3 });
+  await page.waitForTimeout(40);
+}
+async function drag(from, to) {
+  await pull(from, to);
+  await page.mouse.up();
+}
+const told = () =>
+  page.evaluate(() => [...document.querySelectorAll('.toast-text')].map((n) => n.textContent));
+const steps = () => page.evaluate(() => window.__S.undoStack.length);
+const close = (actual, wanted, why) => {
+  const round = (v) =>
+    JSON.parse(JSON.stringify(v), (_, n) => (typeof n === 'number' ? Math.round(n * 10) / 10 : n));
+  assert.deepEqual(round(actual), wanted, why);
+};
+
+beforeEach(() => (page.errors.length = 0));
+
+test('cards become overlays, main clips, and layers of their own where the spot is taken', async () => {
+  await start();
+  await drag(await card(), await at('V2', 2));
+  close((await stored()).overlays, [['V2', 2, 4]]);
+  await drag(await card(), await at('V1', 0));
+  close((await stored()).clips, [[0, 10]]);
+  await drag(await card(), await at('V2', 3));
+  const project = await stored();
+  close(project.overlays, [
+    ['V2', 2, 4],
+    ['V3', 3, 4],
+  ]);
+  assert.equal(project.tracks, 'T1 C V3 V2 V1 A1 A2 A3');
+  assert.deepEqual(await told(), ['A new layer was added because that spot was taken.']);
+  assert.deepEqual(page.errors, []);
+});
+
+test('a clip is split, moved before its other half, and every undo takes back one thing', async () => {
+  await start();
+  await drag(await card(), await at('V1', 0));
+  await page.mouse.click(...(await at('V1', 4)));
+  await page.keyboard.press('s');
+  const halves = (await stored()).clips;
+  close(halves, [
+    [0, 4],
+    [4, 10],
+  ]);
+  await drag(await at('V1', 7), await at('V1', 1));
+  assert.deepEqual((await stored()).clips, [halves[1], halves[0]]);
+  for (const want of [halves, [[0, 10]], []]) {
+    await page.keyboard.press('Control+z');
+    assert.deepEqual((await stored()).clips, want);
+  }
+  assert.deepEqual(page.errors, []);
+});
+
+test('Escape in the middle of a drag or a trim leaves nothing behind', async () => {
+  await start({
+    clips: [{ id: 'c1', in: 0, out: 5 }],
+    titles: [{ id: 't1', text: 'One', start: 2, duration: 2, track: 'T1' }],
+  });
+  const before = await stored();
+  for (const [from, to] of [
+    [await at('V1', 3), await at('V2', 7)],
+    [await at('T1', 3), await at('T1', 6)],
+    [(await at('T1', 4)).map((v, i) => (i ? v : v - 3)), await at('T1', 6)],
+  ]) {
+    await pull(from, to);
+    await page.keyboard.press('Escape');
+    await page.mouse.up();
+    assert.deepEqual(await stored(), before);
+    assert.equal(await steps(), 0);
+  }
+  assert.deepEqual(page.errors, []);
+});
+
+test('an end is dragged as one step, and stops at the next item', async () => {
+  await start({
+    titles: [
+      { id: 't1', text: 'One', start: 0, duration: 2, track: 'T1' },
+      { id: 't2', text: 'Two', start: 4, duration: 1, track: 'T1' },
+    ],
+  });
+  const end = await at('T1', 2);
+  await drag([end[0] - 3, end[1]], await at('T1', 8));
+  assert.deepEqual((await stored()).titles, [
+    [0, 4],
+    [4, 1],
+  ]);
+  assert.equal(await steps(), 1);
+  await page.keyboard.press('Control+z');
+  assert.deepEqual((await stored()).titles[0], [0, 2]);
+  assert.deepEqual(page.errors, []);
+});
+
+test('picked items are copied with Ctrl+C, and with Alt held while they are dragged', async () => {
+  await start({ titles: [{ id: 't1', text: 'One', start: 0, duration: 1, track: 'T1' }] });
+  await page.mouse.click(...(await at('T1', 0.5)));
+  await page.keyboard.press('Control+c');
+  await page.evaluate(() => window.__S.seek(0));
+  await page.keyboard.press('Control+v');
+  const [, pasted] = (await stored()).titles;
+  assert.deepEqual(pasted, [0, 1]);
+  await page.keyboard.press('Control+z');
+  await page.keyboard.down('Alt');
+  await drag(await at('T1', 0.5), await at('T1', 3.5));
+  await page.keyboard.up('Alt');
+  close((await stored()).titles, [
+    [0, 1],
+    [3, 1],
+  ]);
+  assert.deepEqual(page.errors, []);
+});
+
+test('names from a file are text, and a locked layer says why nothing happens', async () => {
+  const name = '"><img src=x onerror="window.hit=1">';
+  await start({ titles: [{ id: name, text: name, start: 0, duration: 3, track: 'T1' }] });
+  await page.evaluate(() => {
+    const S = window.__S;
+    S.edit('x', (p) => (p.tracks.find((t) => t.id === 'T1').locked = true));
+  });
+  await page.waitForTimeout(60);
+  assert.equal(await page.locator('.ti.is-title b').textContent(), name);
+  await drag(await at('T1', 1), await at('T1', 5));
+  assert.deepEqual(await told(), ['The layer "Text" is locked. Unlock it first.']);
+  assert.deepEqual((await stored()).titles, [[0, 3]]);
+  assert.equal(await page.evaluate(() => window.hit), undefined);
+  assert.deepEqual(page.errors, []);
+});
