@@ -6,6 +6,7 @@ import * as shaders from './colour-pass-shaders.js';
 
 const SPARE_UNIT = 7; // no pass samples it: a target made on a used unit would read itself
 const WHOLE = [0, 0, 1, 1];
+const SPREAD = { straight: true, own: false, most: 64 }; // a blur that fades at the edges
 const LOOKS = { halftone: 1, crt: 2, duotone: 3 };
 const IDENTITY = [
   [1, 0, 0],
@@ -244,38 +245,30 @@ export function createColourGl() {
     if (f.soft > 0)
       steps.push((out, picture) => {
         const sigma = f.softBlur * k;
-        const soft = blur(picture, 'soft', [sigma, sigma], {
-          straight: true,
-          own: false,
-          least: 2,
-          most: 64,
-        });
+        const soft = blur(picture, 'soft', [sigma, sigma], { ...SPREAD, least: 2 });
         return run('SOFT', { ...source, picture, blurred: soft, amount: f.soft }, out);
       });
     if (f.glowSlope > 0)
       steps.push((out, picture) => {
         const light = run(
           'LIGHT',
-          { picture, slope: f.glowSlope, cut: f.glowCut },
+          { picture: sharp, slope: f.glowSlope, cut: f.glowCut },
           target('light', w, h),
         );
         const sigma = f.glowBlur * k;
-        const glow = blur(light, 'glow', [sigma, sigma], {
-          straight: true,
-          own: false,
-          least: 4,
-          most: 64,
-        });
+        const glow = blur(light, 'glow', [sigma, sigma], { ...SPREAD, least: 4 });
         return run('GLOW', { picture, blurred: glow }, out);
       });
     if (look) steps.push((out, picture) => drawLook(out, picture, look, { w, h, k, pad, W, H }));
     if (blurred) steps.push((out, picture) => drawBlur(out, picture, work, box));
 
     let picture = null;
+    let sharp = null;
     steps.forEach((step, i) => {
       const end = i === steps.length - 1;
       const name = end ? `round${box.turn % 2}` : `step${i % 2}`;
       picture = step(end && last ? null : target(name, w, h), picture);
+      sharp ??= picture;
     });
     return picture;
   }
@@ -302,12 +295,7 @@ export function createColourGl() {
     if (look.bloom > 0) {
       const light = run('LOOK', { ...values, lights: true }, target('light', w, h));
       const sigma = Math.max(2, look.sigma * k);
-      values.glow = blur(light, 'glow', [sigma, sigma], {
-        straight: true,
-        own: false,
-        least: 4,
-        most: 64,
-      });
+      values.glow = blur(light, 'glow', [sigma, sigma], { ...SPREAD, least: 4 });
     }
     return run('LOOK', values, out);
   }

@@ -173,7 +173,7 @@ vec3 halftone(vec3 c, vec2 px) {
 
 vec3 crt(vec3 c, vec2 px) {
   float e = clamp((abs(2.0 * px.x / size.x - 1.0) - 0.4) / 0.6, 0.0, 1.0);
-  if (F > 0.0) {
+  if (!lights && F > 0.0 && px.x > F && px.x < size.x - F) {
     c.r = mix(c.r, read(px, weave + vec2(F, 0.0)).r, e);
     c.b = mix(c.b, read(px, weave - vec2(F, 0.0)).b, e);
   }

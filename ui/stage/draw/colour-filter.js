@@ -136,6 +136,8 @@ export function filterSvg(id, strength, unit = 1, grade = null) {
   }
   if (parts.useMatrix) add('fm', matrixPrimitive(parts.matrix, { input: last, result: 'fm' }));
   if (parts.useTables) add('fc', tablePrimitive(parts.tables, { input: last, result: 'fc' }));
+  // The glow is that of the sharp picture: the browser would work out the soft one a second time.
+  const sharp = last;
   if (soft > 0)
     add(
       'fo',
@@ -151,7 +153,7 @@ export function filterSvg(id, strength, unit = 1, grade = null) {
     );
     add(
       'fg',
-      `<feComponentTransfer in="${last}" result="fl">${light.join('')}</feComponentTransfer>` +
+      `<feComponentTransfer in="${sharp}" result="fl">${light.join('')}</feComponentTransfer>` +
         `<feGaussianBlur in="fl" result="fh" stdDeviation="${num(glowBlur * unit, 3)}"/>` +
         `<feBlend mode="screen" in="fh" in2="${last}" result="fg"/>`,
     );

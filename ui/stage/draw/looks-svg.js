@@ -1,6 +1,12 @@
 // A look as an SVG filter, for the film's page. Its pictures (dots, stripes) are still data URLs: a
 // picture that points at an element of the page is drawn again for every frame.
-import { LUMA, matrixPrimitive, mixPrimitive, opaquePrimitive } from './colour-grade.js';
+import {
+  filterElement,
+  LUMA,
+  matrixPrimitive,
+  mixPrimitive,
+  opaquePrimitive,
+} from './colour-grade.js';
 import { lookParts, wholeMoves } from './looks.js';
 import { attr, num } from './markup.js';
 
@@ -9,8 +15,8 @@ const svgUrl = (w, h, content) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${num(w)}" height="${num(h)}">${content}</svg>`)}`,
   );
 
-const still = (result, { x = 0, y = 0, w, h }, content) =>
-  `<feImage result="${result}" href="${svgUrl(w, h, content)}" x="${num(x)}" y="${num(y)}" width="${num(w)}" height="${num(h)}" preserveAspectRatio="none"/>`;
+const still = (result, { x = 0, y = 0, w, h }, content, more = '') =>
+  `<feImage result="${result}" href="${svgUrl(w, h, content)}" x="${num(x)}" y="${num(y)}" width="${num(w)}" height="${num(h)}" preserveAspectRatio="none"${more}/>`;
 
 const offset = (input, result, dx, dy, more = '') =>
   `<feOffset in="${input}" result="${result}" dx="${num(dx, 4)}" dy="${num(dy, 4)}"${more}/>`;
@@ -28,11 +34,11 @@ const OPAQUE = '0 0 0 0 1';
 const grey = (k) => [0, 1, 2].map(() => LUMA.map((l) => k * l));
 const only = (c) => [0, 1, 2].map((i) => [0, 1, 2].map((j) => (i === c && j === c ? 1 : 0)));
 
-// Each draws `lc`, the opaque picture, as `ll`; `src` is the picture with its transparency.
+// Each draws `lc`, the opaque picture, as `ll`.
 const DRAW = {
   halftone({ P, angle, G, k, ox, oy, ink, paper }, { W, H }) {
     const room = Math.ceil(2 * P);
-    const box = { x: -room, y: -room, w: W + 2 * room, h: H + 2 * room };
+    const box = { x: ox - room, y: oy - room, w: W + 2 * room, h: H + 2 * room };
     // The distance from the nearest dot, squared: one gradient for each way, added up. A turned
     // pattern of dots would be blurred.
     const squares = Array.from({ length: 9 }, (_, i) => {
@@ -52,9 +58,8 @@ const DRAW = {
         offset: [half, half, half],
         alpha: OPAQUE,
       }) +
-      still('lt', box, dots) +
-      offset('lt', 'lo', ox, oy, ' data-ovrlp=""') +
-      transfer('lo', 'lp', () => 'type="gamma" amplitude="-1" exponent="0.5" offset="1"') +
+      still('lt', box, dots, ` data-ovrlp="${room}"`) +
+      transfer('lt', 'lp', () => 'type="gamma" amplitude="-1" exponent="0.5" offset="1"') +
       mixPrimitive('ld', 'lp', 'li', { k2: G, k3: G, k4: 0.5 - G }) +
       matrixPrimitive(
         ink.map((v, i) => [v - paper[i], 0, 0]),
@@ -69,16 +74,22 @@ const DRAW = {
     let last = 'lc';
     if (F > 0) {
       const side = (name, c, dx) =>
-        offset('src', `${name}o`, dx, 0) +
-        merge(`${name}m`, 'src', `${name}o`) +
-        matrixPrimitive(only(c), { input: `${name}m`, result: name, alpha: OPAQUE });
-      const ramp =
-        '<linearGradient id="g"><stop/><stop offset=".3" stop-opacity="0"/><stop offset=".7" stop-opacity="0"/><stop offset="1"/></linearGradient><rect width="100%" height="100%" fill="url(#g)"/>';
+        offset('lc', `${name}o`, dx, 0) +
+        matrixPrimitive(only(c), { input: `${name}o`, result: name, alpha: OPAQUE });
+      // Outermost, where the moved colours have nothing to show, the picture stays as it is.
+      const rim = num(F / W, 5);
+      const stops = [
+        [rim, 0],
+        [rim, 1 - (2 * F) / W / 0.6],
+        [0.3, 0],
+      ];
+      const both = [...stops, ...stops.map(([at, alpha]) => [1 - at, alpha]).reverse()];
+      const ramp = `<linearGradient id="g">${both.map(([at, alpha]) => `<stop offset="${num(at, 5)}" stop-opacity="${num(alpha, 4)}"/>`).join('')}</linearGradient><rect width="100%" height="100%" fill="url(#g)"/>`;
       svg +=
         side('lr', 0, F) +
         side('lb', 2, -F) +
         matrixPrimitive(only(1), { input: 'lc', result: 'lg', alpha: OPAQUE }) +
-        '<feBlend mode="lighten" in="lr" in2="lg" result="lrg"/><feBlend mode="lighten" in="lrg" in2="lb" result="lrgb"/>' +
+        '<feComposite operator="lighter" in="lr" in2="lg" result="lrg"/><feComposite operator="lighter" in="lrg" in2="lb" result="lrgb"/>' +
         still('le', box, ramp) +
         '<feComposite operator="in" in="lrgb" in2="le" result="lf"/>' +
         merge('lm', 'lc', 'lf');
@@ -86,13 +97,16 @@ const DRAW = {
     }
     const funcs = (i) =>
       `${linear(phi * slopes[i], phi * cuts[i])} data-s="${num(slopes[i], 5)}" data-i="${num(cuts[i], 5)}"`;
-    svg += transfer(last, 'lv', funcs, ' data-ovrlg=""');
+    const screen = (input, result) => transfer(input, result, funcs, ' data-ovrlg=""');
+    svg += screen(last, 'lv');
     last = 'lv';
     if (bloom > 0) {
+      // From the picture itself: the browser works out again whatever two steps ask for.
       svg +=
-        transfer('lv', 'lh', () => linear(2.5 * bloom, -1.5 * bloom)) +
+        screen('lc', 'lu') +
+        transfer('lu', 'lh', () => linear(2.5 * bloom, -1.5 * bloom)) +
         `<feGaussianBlur in="lh" result="lk" stdDeviation="${num(sigma, 3)}"/>` +
-        mixPrimitive('lv', 'lk', 'lw', { k2: 1, k3: 1 });
+        '<feComposite operator="lighter" in="lv" in2="lk" result="lw"/>';
       last = 'lw';
     }
     // A gradient that jumps: unlike a pattern it is exact on every pixel, whatever the width.
@@ -125,25 +139,22 @@ const DRAW = {
  * `weaveOn` keeps room for a weave that comes later. The rest is as for `lookParts`.
  */
 export function vfxFilterSvg(id, look, options) {
-  const { W = 1080, H = 1920, weaveOn = false } = options;
+  const { W = 1080, H = 1920, weaveOn = false, opaque = false } = options;
   const parts = lookParts(look, options);
   const [dx, dy] = parts.weave;
-  const moves = weaveOn
+  const src = weaveOn ? 'src' : 'SourceGraphic';
+  let svg = weaveOn
     ? offset('SourceGraphic', 'lmo', dx, dy, ' data-ovrlw=""') +
       merge('src', 'SourceGraphic', 'lmo')
-    : '<feOffset in="SourceGraphic" dx="0" dy="0" result="src"/>';
-  // A screen of dots that is moved by up to one dot must still cover the box.
-  const region = look
-    ? 'x="-0.06" y="-0.06" width="1.12" height="1.12"'
-    : 'x="0" y="0" width="1" height="1"';
-  let svg = moves;
+    : '';
   if (look) {
-    svg += opaquePrimitive('src', 'lc') + DRAW[look.id](parts, { W, H });
-    const mixed = parts.mix < 1;
-    if (mixed) svg += mixPrimitive('ll', 'lc', 'lz', { k2: parts.mix, k3: 1 - parts.mix });
-    svg += `<feComposite operator="in" in="${mixed ? 'lz' : 'll'}" in2="src"/>`;
+    // Every step costs time in every frame of a film: a video needs none for its transparency.
+    svg += opaquePrimitive(src, 'lc') + DRAW[look.id](parts, { W, H });
+    if (parts.mix < 1) svg += mixPrimitive('ll', 'lc', 'lz', { k2: parts.mix, k3: 1 - parts.mix });
+    if (!opaque)
+      svg += `<feComposite operator="in" in="${parts.mix < 1 ? 'lz' : 'll'}" in2="${src}"/>`;
   }
-  return `<filter id="${attr(id)}" data-ovrlf="${attr(id)}" ${region} color-interpolation-filters="sRGB">${svg}</filter>`;
+  return filterElement(id, svg, ` data-ovrlf="${attr(id)}"`);
 }
 
 /** Writes the parts that move by themselves into a filter that stands in the page. */
@@ -157,7 +168,10 @@ export function updateLook(filter, now) {
   };
   for (const part of filter.children) {
     if (part.hasAttribute('data-ovrlw')) put(part, { dx: weave[0], dy: weave[1] });
-    if (part.hasAttribute('data-ovrlp')) put(part, { dx: dyn.ox, dy: dyn.oy });
+    if (part.hasAttribute('data-ovrlp')) {
+      const room = Number(part.getAttribute('data-ovrlp'));
+      put(part, { x: dyn.ox - room, y: dyn.oy - room });
+    }
     if (part.hasAttribute('data-ovrlg'))
       for (const func of part.children) {
         const at = (name) => Number(func.getAttribute(name)) * dyn.phi;

@@ -240,14 +240,13 @@ function crtPixels(parts, { w, h, W, H, picture, moved }) {
   for (let y = 0; y < h; y += 1)
     for (let x = 0; x < w; x += 1) {
       const c = picture(x, y);
-      const e = crtEdge(((x + 0.5) * W) / w, W);
+      const screen = (v, i) => unit(phi * (slopes[i] * v + cuts[i]));
+      c.forEach((v, i) => (light[i][y * w + x] = unit(2.5 * bloom * (screen(v, i) - 0.6))));
+      const px = ((x + 0.5) * W) / w;
+      const e = px > F && px < W - F ? crtEdge(px, W) : 0;
       c[0] += (moved(x, y, weave[0] + F, weave[1], 0) - c[0]) * e;
       c[2] += (moved(x, y, weave[0] - F, weave[1], 2) - c[2]) * e;
-      for (let i = 0; i < 3; i += 1) {
-        const v = unit(phi * (slopes[i] * c[i] + cuts[i]));
-        colour[i][y * w + x] = v;
-        light[i][y * w + x] = unit(2.5 * bloom * (v - 0.6));
-      }
+      c.forEach((v, i) => (colour[i][y * w + x] = screen(v, i)));
     }
   const glow = bloom > 0 ? light.map((values) => blurred(values, w, h, (sigma * w) / W)) : light;
   return (at, px, py) =>
