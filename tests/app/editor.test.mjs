@@ -1,0 +1,165 @@
+// The editor in a browser, against the running program: real keys, two pages on one project, and ways
+// out that lose nothing.
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import { openBrowser, openPage } from '../support/browser.mjs';
+import { startApp } from './harness.mjs';
+
+let app;
+let browser;
+before(async () => {
+  [app, browser] = await Promise.all([startApp(), openBrowser()]);
+});
+after(async () => {
+  await browser?.close();
+  await app?.stop();
+});
+
+const TITLE = { id: 't1', text: 'Hello', start: 0, duration: 4 };
+const onDisk = (id) =>
+  JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
+const textOf = (id) => onDisk(id).titles[0]?.text;
+
+async function makeProject(name = 'Film') {
+  const project = await app.api('project.create', { name });
+  const saved = { ...project, titles: [TITLE] };
+  await app.api('project.save', { project: saved });
+  return project.id;
+}
+
+async function openEditor(id, size = { width: 1280, height: 800 }) {
+  const page = await openPage(browser, `${app.url}#/p/${id}`, size);
+  page.setDefaultTimeout(8000);
+  await page.locator('.editor').waitFor();
+  return page;
+}
+
+/** Changes the text as a panel would; `live` is one step of a drag. */
+const retype = (page, text, live = false) =>
+  page.evaluate(
+    ([value, opts]) => {
+      const change = (project) => (project.titles[0].text = value);
+      window.__S.edit('Change text', change, opts);
+    },
+    [text, { live }],
+  );
+const state = (page) => page.evaluate(() => [window.__S.time, window.__S.project.titles.length]);
+
+async function until(what, check) {
+  for (let i = 0; i < 100; i++) {
+    if (await check()) return;
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  assert.fail(what);
+}
+
+test('keys: steps, split, undo, and a text field that keeps its own', async () => {
+  const id = await makeProject();
+  const page = await openEditor(id);
+  await page.evaluate(() => window.__S.select('title', 't1'));
+  for (let i = 0; i < 2; i++) await page.keyboard.press('Shift+ArrowRight');
+  await page.keyboard.press('ArrowLeft');
+  const [time] = await state(page);
+  assert.ok(Math.abs(time - (2 - 1 / 30)) < 1e-6);
+  await page.keyboard.press('s');
+  assert.equal((await state(page))[1], 2);
+  await page.keyboard.press('Control+z');
+  assert.equal((await state(page))[1], 1);
+
+  const name = page.getByLabel('Project name');
+  await name.fill('');
+  await page.keyboard.type('s q Delete');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('<b>New</b>');
+  await page.keyboard.press('Enter');
+  assert.equal((await state(page))[1], 1);
+  await until('the new name is saved', () => onDisk(id).name === '<b>New</b>');
+  assert.equal(await page.evaluate(() => window.__S.canUndo), false);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('workspaces: a moved divider is remembered, a reset forgets it', async () => {
+  const page = await openEditor(await makeProject());
+  const player = page.locator('.pane-player');
+  const width = async () => Math.round((await player.boundingBox()).width);
+  const usual = await width();
+  const box = await player.boundingBox();
+  await page.mouse.move(box.x - 4, box.y + 200);
+  await page.mouse.down();
+  await page.mouse.move(box.x - 54, box.y + 210, { steps: 4 });
+  await page.mouse.up();
+  assert.equal(await width(), usual + 50);
+  await page.keyboard.press('Alt+Shift+Digit2');
+  await page.getByRole('tab', { name: 'Media' }).waitFor();
+  await page.keyboard.press('Alt+Shift+Digit1');
+  assert.equal(await width(), usual + 50);
+  await page.keyboard.press('Alt+Shift+Digit0');
+  assert.equal(await width(), usual);
+  await page.close();
+});
+
+test('what was typed a moment ago survives a reload and the way out', async () => {
+  const id = await makeProject();
+  const page = await openEditor(id);
+  await retype(page, 'Before the reload');
+  await page.reload();
+  await page.locator('.editor').waitFor();
+  assert.equal(textOf(id), 'Before the reload');
+  await retype(page, 'Before the end');
+  await page.evaluate(() => window.ovrLeave());
+  assert.equal(textOf(id), 'Before the end');
+
+  await page.route('**/api/project.save', (route) => route.abort());
+  await retype(page, 'Lost');
+  const why = await page.evaluate(() => window.ovrLeave().then(String, (error) => error.message));
+  assert.match(why, /^Your project could not be saved first, so the app did not restart\. ./);
+  await page.close();
+});
+
+test('two pages, one project: a saved page follows, an unsaved one asks', async () => {
+  const id = await makeProject();
+  const [one, two] = [await openEditor(id), await openEditor(id)];
+  await retype(one, 'From one');
+  await two.getByText('Updated by your AI assistant').waitFor();
+  assert.equal(await two.evaluate(() => window.__S.project.titles[0].text), 'From one');
+
+  for (const [button, text] of [
+    ['Keep my changes', 'Keep my changes'],
+    ['Use the new version', 'Theirs'],
+  ]) {
+    // In the middle of a drag nothing is looked at and nothing is saved.
+    await two.evaluate(() => window.__S.begin('Change text'));
+    await retype(two, button, true);
+    const project = { ...onDisk(id), titles: [{ ...TITLE, text: 'Theirs' }] };
+    await app.api('project.save', { project });
+    await two.evaluate(() => window.__S.end());
+    const dialog = two.getByRole('dialog', { name: 'This project was changed somewhere else' });
+    await dialog.waitFor();
+    assert.equal(textOf(id), 'Theirs');
+    await dialog.getByRole('button', { name: button }).click();
+    await until(`${button}: the file`, () => textOf(id) === text);
+    await until(`${button}: the page`, () =>
+      two.evaluate((want) => window.__S.project.titles[0].text === want, text),
+    );
+    await until(`${button}: saved`, () => two.evaluate(() => !window.__S.unsaved));
+  }
+  assert.equal(await two.getByRole('dialog').count(), 0);
+  await one.close();
+  await two.close();
+});
+
+test('the export dialog says what it would make, and why it cannot', async () => {
+  const page = await openEditor((await app.api('project.create', { name: 'a/b: c' })).id);
+  await page.keyboard.press('Control+e');
+  const dialog = page.getByRole('dialog', { name: 'Export' });
+  await dialog.getByText('The timeline is empty. Add text, a shape or a file first.').waitFor();
+  assert.ok(await dialog.getByRole('button', { name: 'Export video' }).isDisabled());
+  assert.equal(await dialog.getByLabel('File name').inputValue(), 'a b c');
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  await page.close();
+});
