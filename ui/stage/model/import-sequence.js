@@ -1,5 +1,6 @@
 // Taking a sequence of another project into this one, as the program's import prepared it.
 import { isCompKey, LIMITS } from '../components/basics.js';
+import { sameDef } from '../components/hash.js';
 import { cleanLuts } from './clean.js';
 import { isCutoutFile } from './cutout.js';
 import { cleanName } from './folders.js';
@@ -66,9 +67,6 @@ function cleanSequence(sequence, ids, nestIds) {
   }
   return out;
 }
-
-const sameDef = (a, b) =>
-  (!!a?.hash && a.hash === b.hash) || JSON.stringify(a) === JSON.stringify(b);
 
 // The definitions that the project lacks; refuses what can not live beside its own.
 function newDefs(main, defs) {

@@ -2,7 +2,7 @@
 import * as M from '../model.js';
 import { isPlain } from '../model/numbers.js';
 import { fail, isMissing, itemFor, numOr } from './args.js';
-import { needNoComponents } from './components.js';
+import { addCompDefs } from '../compitems.js';
 
 /** The only origin that an operation may give: a Za-Rerezav result. */
 export const SEQ_ORIGIN = 'zarerezav';
@@ -59,8 +59,9 @@ function unNest(project, { id }) {
 
 function addImported(project, { payload }) {
   if (!isPlain(payload)) fail('Give "payload": the answer of sequence.import.');
-  if (Object.keys(payload.compDefs ?? {}).length) needNoComponents();
-  return M.addImportedSequence(project, payload);
+  const { compDefs, ...rest } = payload;
+  if (Object.keys(compDefs ?? {}).length) addCompDefs(project, compDefs);
+  return M.addImportedSequence(project, rest);
 }
 
 export const sequenceOps = {
