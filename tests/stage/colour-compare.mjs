@@ -66,6 +66,12 @@ const CASES = [
     clip: { filter: { id: 'warm', strength: 1 } },
     adjust: { filter: { id: 'teal-orange' }, grade: GRADES.families, strength: 0.7 },
   },
+  {
+    name: 'adjustment layer over plain things',
+    clip: {},
+    shape: { kind: 'ellipse', w: 0.5, h: 0.3, fill: '#D07030' },
+    adjust: { filter: { id: 'sepia' }, blur: 0.2, vlook: { id: 'duotone', strength: 0.4 } },
+  },
 ];
 
 const TYPES = { '.js': 'text/javascript', '.css': 'text/css', '.svg': 'image/svg+xml' };
@@ -182,14 +188,16 @@ try {
   page.on('console', (message) => message.type() === 'error' && console.error(message.text()));
   await page.goto(`http://127.0.0.1:${server.address().port}/`);
   const url = await page.evaluate(colourful, SIZE);
-  for (const { name, clip: fields, adjust, block = BLOCK } of CASES.filter((one) =>
+  for (const { name, clip: fields, adjust, shape, block = BLOCK } of CASES.filter((one) =>
     wanted.test(one.name),
   )) {
     const project = {
       canvas: { ...SIZE, fps: 30 },
       media: [{ id: 'm', kind: 'image', name: 'm.png', ...SIZE }],
       clips: [{ id: 'c', media: 'm', in: 0, out: 2, ...fields }],
-      adjust: adjust ? [{ id: 'j', start: 0, duration: 2, ...adjust }] : [],
+      shapes: shape ? [{ id: 's', track: 'V2', start: 0, duration: 2, ...shape }] : [],
+      tracks: ['V3', 'V2', 'V1'].map((id) => ({ id, kind: 'video', main: id === 'V1' })),
+      adjust: adjust ? [{ id: 'j', track: 'V3', start: 0, duration: 2, ...adjust }] : [],
     };
     const shots = [];
     for (const film of [true, false]) {

@@ -64,6 +64,7 @@ function spillOf(P, item, local) {
 }
 
 const lookOf = (P, item, kind) => {
+  if (!item.vlook && !item.vover) return null;
   const box = kind === 'a' ? null : pictureBox(P, item, 0);
   const video = findMedia(P, item.media)?.kind === 'video';
   return lookSpec(P, item, {
