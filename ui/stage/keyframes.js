@@ -112,10 +112,13 @@ export function easeFn(e) {
   return fn;
 }
 
-function sameNumbers(numbers, segs) {
-  if (!Array.isArray(segs) || numbers.length !== segs.length * 6) return false;
-  for (let i = 0; i < segs.length; i++)
-    for (let k = 0; k < 6; k++) if (segs[i]?.[k] !== numbers[i * 6 + k]) return false;
+function sameNumbers(n, segs) {
+  if (!Array.isArray(segs) || n.length !== segs.length * 6) return false;
+  for (let i = 0, k = 0; i < segs.length; i++, k += 6) {
+    const s = segs[i];
+    if (s?.length !== 6 || s[0] !== n[k] || s[1] !== n[k + 1] || s[2] !== n[k + 2]) return false;
+    if (s[3] !== n[k + 3] || s[4] !== n[k + 4] || s[5] !== n[k + 5]) return false;
+  }
   return true;
 }
 
@@ -146,7 +149,9 @@ function curveFn(segs) {
   });
   return (p) => {
     const x = progress(p);
-    return parts.find((part) => part.end >= x)?.at(x) ?? 1;
+    let i = 0;
+    while (i < parts.length - 1 && parts[i].end < x) i++;
+    return parts[i].at(x);
   };
 }
 
@@ -167,7 +172,7 @@ function bezierPart(x0, y0, [x1, y1, x2, y2, x3, y3]) {
     let hi = 1;
     for (let round = 0; round < 60; round++) {
       const f = ((dx * s + cx) * s + bx) * s + ax - x;
-      if (Math.abs(f) < 1e-13) break;
+      if (Math.abs(f) < 1e-11) break;
       if (f > 0) hi = s;
       else lo = s;
       if (hi - lo < 1e-10) break;
