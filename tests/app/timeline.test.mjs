@@ -69,7 +69,7 @@ const at = (layer, t) =>
     ([name, time]) => {
       const head = [...document.querySelectorAll('.hd')].find((hd) => hd.dataset.track === name);
       const box = head.nextElementSibling.getBoundingClientRect();
-      const pps = Number(document.querySelector('.tl-inner').style.getPropertyValue('--pps'));
+      const pps = Number(document.querySelector('.tl-inner').dataset.pps);
       return [box.x + time * pps, box.y + box.height / 2];
     },
     [layer, t],

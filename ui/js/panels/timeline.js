@@ -287,6 +287,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     S.on('nest', () => view.fit()),
   ];
   const scroll = () => {
+    view.scrolled();
     ruler.ticks();
     tl.lanes.scrolled();
   };

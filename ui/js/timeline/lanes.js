@@ -6,19 +6,18 @@ import { el } from '../dom.js';
 import { boxesByTrack } from './boxes.js';
 import { createFootage, drawStrip } from './strips.js';
 import { KROW, rowsHeight } from './rows.js';
+import { putAt } from './view.js';
 
-const MARGIN = 0.75; // of the view, drawn on both sides of it
+const MARGIN = 0.6; // of the view, drawn on both sides of it
+const AHEAD = 0.2;
 const THIN = 12; // px below which a box has no content
 const CROWD = 1.5; // px between the starts of boxes that are drawn when there are very many
 const ICON = /^[a-z][a-z-]*$/;
 
-const box = () =>
-  el(`
-    <div class="ti" tabindex="0" role="button">
-      <canvas></canvas>
-      <span class="ti-line1"><b></b><span class="ti-marks"></span></span>
-      <i class="ti-h l"></i><i class="ti-h r"></i>
-    </div>`);
+const INSIDE = `
+  <canvas></canvas>
+  <span class="ti-line1"><b></b><span class="ti-marks"></span></span>
+  <i class="ti-h l"></i><i class="ti-h r"></i>`;
 
 /** `tl` gives S, view, rows, things, the element `list` and the headers. */
 export function createLanes(tl) {
@@ -53,8 +52,12 @@ export function createLanes(tl) {
       gone.delete(row.id);
       let entry = rowEls.get(row.id);
       if (!entry) {
-        const node = el('<div class="tl-row"><div class="lane"></div></div>');
-        entry = { el: node, lane: node.firstElementChild };
+        const node = el(
+          '<div class="tl-row"><div class="lane"><div class="time"></div></div></div>',
+        );
+        const lane = node.firstElementChild;
+        const time = lane.firstElementChild;
+        entry = { el: node, lane, time, end: tl.view.layer(time) };
         node.prepend(tl.headers.make(row.id));
         rowEls.set(row.id, entry);
       }
@@ -76,6 +79,7 @@ export function createLanes(tl) {
       before = node;
     }
     for (const id of gone) {
+      rowEls.get(id).end();
       rowEls.get(id).el.remove();
       rowEls.delete(id);
     }
@@ -104,16 +108,19 @@ export function createLanes(tl) {
     return out;
   }
 
-  function fill(entry, data, width, row) {
-    const label = width < THIN ? '' : (data.labels?.find(([least]) => width > least)?.[1] ?? '');
+  function fill(entry, data, width) {
+    const { el: node } = entry;
+    const wide = width >= THIN;
+    const label = wide ? (data.labels?.find(([least]) => width > least)?.[1] ?? '') : '';
     const marks = width < 40 ? [] : (data.marks ?? []);
-    const keys = width < THIN ? [] : (data.keys ?? []);
+    const keys = wide && data.type !== 'lsound' ? (data.keys ?? []) : [];
     const busy = tl.busyOf(data.id);
     const open = ctx.ui.keyOpen.has(data.id);
-    const sig = JSON.stringify([label, marks, keys, data.tint, data.off, data.title, busy, open]);
+    const key = tl.picked.key?.id === data.id && tl.picked.key.t;
+    const told = [label, marks, keys, data.tint, data.off, data.title, busy, open, wide, key];
+    const sig = JSON.stringify(told);
     if (entry.sig === sig) return;
     entry.sig = sig;
-    const { el: node } = entry;
     if (data.what !== 'item') {
       node.title = data.title;
       return;
@@ -123,37 +130,44 @@ export function createLanes(tl) {
     const name = data.labels?.[0]?.[1] ?? '';
     node.setAttribute('aria-label', name);
     node.title = width < 60 ? name : '';
+    if (!wide) {
+      node.replaceChildren();
+      entry.strip = '';
+      return;
+    }
+    if (!node.firstElementChild) node.innerHTML = INSIDE;
     node.querySelector('b').textContent = label;
     const box = node.querySelector('.ti-marks');
-    box.replaceChildren(
-      ...marks.map(([mark, tip]) => {
-        const one = el('<i></i>');
-        if (ICON.test(mark)) one.innerHTML = ic(mark, 11);
-        else one.textContent = mark;
-        one.title = tip;
-        return one;
-      }),
-    );
+    box.replaceChildren(...marks.map(markOf));
     if (busy) {
       const chip = el('<em class="ti-busy"></em>');
       chip.textContent = busy;
       box.append(chip);
     }
-    if (keys.length && data.type !== 'lsound') {
-      const caret = el(
-        `<button class="ti-caret" type="button" tabindex="-1">${ic(open ? 'chevron-down' : 'chevron-right', 11)}</button>`,
-      );
-      caret.title = open ? 'Hide the keyframe lines' : 'Show the keyframe lines';
-      things.set(caret, { what: 'caret', type: data.type, id: data.id });
-      box.append(caret);
-    }
+    if (keys.length) box.append(caretOf(data, open));
     for (const old of node.querySelectorAll('.ti-key')) old.remove();
-    if (data.type !== 'lsound') node.append(...keys.map((t) => diamond(data, t)));
+    node.append(...keys.map((t) => diamond(data, t)));
+  }
+
+  function markOf([mark, tip]) {
+    const one = el('<i></i>');
+    if (ICON.test(mark)) one.innerHTML = ic(mark, 11);
+    else one.textContent = mark;
+    one.title = tip;
+    return one;
+  }
+
+  function caretOf(data, open) {
+    const caret = el('<button class="ti-caret" type="button" tabindex="-1"></button>');
+    caret.innerHTML = ic(open ? 'chevron-down' : 'chevron-right', 11);
+    caret.title = open ? 'Hide the keyframe lines' : 'Show the keyframe lines';
+    things.set(caret, { what: 'caret', type: data.type, id: data.id });
+    return caret;
   }
 
   function diamond(data, t, prop) {
     const key = el('<i class="ti-key"></i>');
-    key.style.setProperty('--k', t);
+    key.style.left = `calc(${(t / (data.end - data.start)) * 100}% - 4px)`;
     key.classList.toggle('on', tl.isMarkedKey(data.id, t));
     things.set(key, { what: 'key', type: data.type, id: data.id, t, prop });
     return key;
@@ -173,8 +187,9 @@ export function createLanes(tl) {
     const sig = JSON.stringify([data.strip, from, to, pps, row.h, footage.version]);
     if (entry.strip === sig) return;
     entry.strip = sig;
-    canvas.style.setProperty('--cs', from);
-    canvas.style.setProperty('--cd', to - from);
+    const length = data.end - data.start;
+    canvas.style.left = `${(from / length) * 100}%`;
+    canvas.style.width = `${((to - from) / length) * 100}%`;
     drawStrip(canvas, data, { from, to, pps, height: row.h - 4, footage, root: S.root });
   }
 
@@ -185,13 +200,17 @@ export function createLanes(tl) {
     const all = allBoxes();
     const gone = new Set(drawn.keys());
     for (const row of tl.rows) {
-      const { lane } = rowEls.get(row.id);
+      const { time } = rowEls.get(row.id);
       for (const data of visible(all.get(row.id) ?? [], pps)) {
         gone.delete(data.key);
         let entry = drawn.get(data.key);
         if (!entry) {
-          const node = data.what === 'item' ? box() : el(`<div class="tl-${data.what}"></div>`);
-          if (data.what === 'item') node.classList.add(`is-${data.type}`);
+          const node = el('<div></div>');
+          if (data.what === 'item') {
+            node.className = `ti is-${data.type}`;
+            node.tabIndex = 0;
+            node.setAttribute('role', 'button');
+          } else node.className = `tl-${data.what}`;
           entry = { el: node, sig: '', strip: '' };
           drawn.set(data.key, entry);
           if (data.type !== 'lsound') rects.set(`${data.type} ${data.id}`, node);
@@ -202,16 +221,14 @@ export function createLanes(tl) {
           things.set(node, data);
         }
         if (entry.start !== data.start || entry.end !== data.end) {
-          node.style.setProperty('--s', data.start);
-          node.style.setProperty('--d', data.end - data.start);
+          putAt(node, data.start, data.end - data.start);
           entry.start = data.start;
           entry.end = data.end;
         }
-        if (node.parentNode !== lane) lane.append(node);
+        if (node.parentNode !== time) time.append(node);
         const width = (data.end - data.start) * pps;
-        node.classList.toggle('thin', width < THIN);
         node.classList.toggle('on', selected(data));
-        fill(entry, data, width, row);
+        fill(entry, data, width);
         if (data.what === 'item') paintStrip(entry, data, row);
       }
     }
@@ -239,12 +256,11 @@ export function createLanes(tl) {
         keyProps(item).forEach((prop, i) => {
           const line = el('<div class="tl-keyline"><span></span></div>');
           line.firstElementChild.textContent = KEY_NAMES[prop] ?? prop;
-          line.style.setProperty('--s', data.start);
-          line.style.setProperty('--d', data.end - data.start);
+          putAt(line, data.start, data.end - data.start);
           line.style.top = `${row.h + i * KROW}px`;
           things.set(line, { what: 'keyline', type: data.type, id: data.id });
           line.append(...item.keys[prop].map((key) => diamond(data, key.t, prop)));
-          rowEls.get(row.id).lane.append(line);
+          rowEls.get(row.id).time.append(line);
         });
       }
     }
@@ -255,18 +271,17 @@ export function createLanes(tl) {
       drawRows();
       drawItems();
     },
-    /** Draws what has come into view; answers quickly when there is nothing new. */
+    /** Draws what comes into view, a little before it does. */
     scrolled() {
       const { from, to } = tl.view.span;
-      const spare = (to - from) * MARGIN * 0.3;
-      const enough = from >= Math.min(from, range.from + (range.from > 0 ? spare : 0));
-      if (enough && to + spare <= range.to && from >= range.from) return;
-      drawItems();
+      const spare = (to - from) * AHEAD;
+      if ((range.from > 0 && from - spare < range.from) || to + spare > range.to) drawItems();
     },
     /** While zooming, strips are only stretched. */
     zooming() {
       resting = false;
-      this.scrolled();
+      const { from, to } = tl.view.span;
+      if (from < range.from || to > range.to) drawItems();
     },
     rested() {
       resting = true;
@@ -288,6 +303,8 @@ export function createLanes(tl) {
           .map((data) => keyProps(S.itemOf(data.type, data.id)).length),
       );
     },
+    /** How many items are drawn. */
+    count: () => drawn.size,
     elementOf: (type, id) => rects.get(`${type} ${id}`) ?? null,
     boxes: () => allBoxes(),
     footage,

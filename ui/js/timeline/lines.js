@@ -1,15 +1,18 @@
 // What a drag draws over the rows: ghosts, the snap line, "Insert here", "New layer" and the marquee.
 import { el } from '../dom.js';
 import { INSERT_LABEL } from '../tl-plan.js';
+import { putAt } from './view.js';
 
 export function createLines(tl) {
   const root = el(`
     <div class="tl-over" aria-hidden="true">
-      <i class="ov-snap" hidden></i>
-      <i class="ov-insert" hidden><span></span></i>
       <i class="ov-layer" hidden><span>New layer</span></i>
       <i class="ov-marquee" hidden></i>
-      <div class="ov-ghosts"></div>
+      <div class="time">
+        <i class="ov-snap" hidden></i>
+        <i class="ov-insert" hidden><span></span></i>
+        <div class="ov-ghosts"></div>
+      </div>
     </div>`);
   const part = (name) => root.querySelector(`.ov-${name}`);
   const [snap, insert, layer, marquee, ghosts] = [
@@ -19,6 +22,7 @@ export function createLines(tl) {
     'marquee',
     'ghosts',
   ].map(part);
+  tl.view.layer(root.querySelector('.time'));
   insert.firstElementChild.textContent = INSERT_LABEL;
   const rowOf = (id) => tl.rows.find((row) => row.id === id);
 
@@ -27,14 +31,14 @@ export function createLines(tl) {
     /** A vertical line at a time; null hides it. */
     snap(t) {
       snap.hidden = t === null || t === undefined;
-      if (!snap.hidden) snap.style.setProperty('--s', t);
+      if (!snap.hidden) putAt(snap, t);
     },
     /** The blue line where items go in between others. */
     insert(at) {
       insert.hidden = !at;
       if (!at) return;
       const row = rowOf(at.track);
-      insert.style.setProperty('--s', at.at);
+      putAt(insert, at.at);
       insert.style.top = `${row?.y ?? 0}px`;
       insert.style.height = `${row?.h ?? 0}px`;
     },
@@ -55,8 +59,7 @@ export function createLines(tl) {
         const beside = strip ?? { y: row?.y ?? tl.rows[0]?.y ?? 0 };
         node.className = `ov-ghost${ok ? '' : ' no'}${ghost.sound ? ' sound' : ''}${ghost.newTrack ? ' new' : ''}`;
         node.hidden = !row && !ghost.newTrack;
-        node.style.setProperty('--s', ghost.start);
-        node.style.setProperty('--d', ghost.duration);
+        putAt(node, ghost.start, ghost.duration);
         node.style.top = `${row ? row.y : beside.y - 9}px`;
         node.style.height = `${row ? row.h : 18}px`;
       });

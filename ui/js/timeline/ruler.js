@@ -5,6 +5,7 @@ import { el } from '../dom.js';
 import { clock } from '../format.js';
 import { clearTitle, label, read, within } from '../render-range.js';
 import { M } from '../stage-api.js';
+import { putAt } from './view.js';
 
 const STEPS = [0.1, 0.2, 0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600];
 const LEAST = 80; // px between labels
@@ -22,14 +23,18 @@ export function createRuler(tl) {
   const root = el(`
     <div class="tl-ruler">
       <canvas></canvas>
+      <div class="time">
       <div class="rr" hidden>
         <span></span>
         <button type="button" class="rr-x" tabindex="-1">${ic('x', 11)}</button>
         <i class="rr-h in"></i><i class="rr-h out"></i>
       </div>
       <i class="rr-dim before" hidden></i><i class="rr-dim after" hidden></i>
+      </div>
     </div>`);
   const canvas = root.querySelector('canvas');
+  const time = root.querySelector('.time');
+  view.layer(time);
   const part = root.querySelector('.rr');
   const [dimBefore, dimAfter] = root.querySelectorAll('.rr-dim');
   const marks = new Map(); // marker id to element
@@ -79,10 +84,10 @@ export function createRuler(tl) {
       if (!mark) {
         mark = el('<div class="tl-marker"><span></span></div>');
         marks.set(marker.id, mark);
-        root.append(mark);
+        time.append(mark);
       }
       things.set(mark, { what: 'marker', id: marker.id, t: marker.t });
-      mark.style.setProperty('--s', marker.t);
+      putAt(mark, marker.t);
       mark.style.setProperty('--c', (colors[marker.label] ?? colors[MARKER_BLUE]).color);
       mark.firstElementChild.textContent = marker.name ?? '';
       mark.title = marker.name || 'Marker';
@@ -98,13 +103,11 @@ export function createRuler(tl) {
     const range = within(read(M, S.project), S.duration);
     part.hidden = dimBefore.hidden = dimAfter.hidden = !range;
     if (!range) return;
-    part.style.setProperty('--s', range.in);
-    part.style.setProperty('--d', range.out - range.in);
+    putAt(part, range.in, range.out - range.in);
     part.firstElementChild.textContent = label(range);
     part.title = label(range);
-    dimBefore.style.setProperty('--s', 0);
-    dimBefore.style.setProperty('--d', range.in);
-    dimAfter.style.setProperty('--s', range.out);
+    putAt(dimBefore, 0, range.in);
+    putAt(dimAfter, range.out, Math.max(0, view.shownSeconds - range.out));
   }
 
   return {

@@ -1,5 +1,5 @@
-// What part of the timeline is on show, and at which scale. Positions are seconds times the CSS variable
-// --pps, so that a zoom step changes one value.
+// What part of the timeline is on show, and at which scale. Things stand in layers 1,000 seconds wide, at
+// percentages of them: a zoom step gives the layers another width and touches nothing else.
 import { clamp } from '../dom.js';
 import { edgeScrollStep, timelineRoom } from '../tl-plan.js';
 import { rowAt, newLayerAt } from './rows.js';
@@ -9,6 +9,15 @@ export const MAX_PPS = 240;
 const ZOOM_STEP = 1.35;
 const ZOOM_TIME = 150; // ms
 const SETTLE = 160; // ms after the last zoom step, when labels and strips are drawn anew
+
+const LAYER = 1000; // seconds
+const MANY = 150; // items
+
+/** Puts an element of a time layer at a time; without a duration it keeps its own width. */
+export function putAt(node, start, duration) {
+  node.style.left = `${(start / LAYER) * 100}%`;
+  if (duration !== undefined) node.style.width = `${(duration / LAYER) * 100}%`;
+}
 
 /** The place 0..1000 of a scale on the slider, and back. */
 export const sliderOf = (pps) =>
@@ -25,16 +34,43 @@ export function createView(tl, { moved, settled }) {
   let keep = 0; // px that stay drawn after a drag beyond the end
   let width = 0;
   let size = { w: 0, h: 0 };
+  let left = 0; // px scrolled; reading it from the element would lay the page out at every step
   let frame = 0;
   let timer = 0;
 
+  const layers = new Set();
+  let laid = pps; // the scale that the layers are laid out at
+
+  /**
+   * With very many items on show a zoom only stretches the layers, which costs nothing however many there
+   * are; they are laid out anew when it rests.
+   */
+  function scale(stretch = false) {
+    inner.dataset.pps = pps;
+    if (!stretch) laid = pps;
+    for (const layer of layers) {
+      layer.style.width = `${LAYER * laid}px`;
+      layer.style.transform = stretch ? `scaleX(${pps / laid})` : '';
+    }
+  }
+
   const view = {
+    /** Makes an element a time layer; answers the function that ends it. */
+    layer(node) {
+      layers.add(node);
+      node.style.width = `${LAYER * laid}px`;
+      return () => layers.delete(node);
+    },
     get pps() {
       return pps;
     },
+    /** How many seconds are drawn. */
+    get shownSeconds() {
+      return width / pps;
+    },
     /** Seconds on show: {from, to}. */
     get span() {
-      return { from: scroller.scrollLeft / pps, to: (scroller.scrollLeft + size.w) / pps };
+      return { from: left / pps, to: (left + size.w) / pps };
     },
     get width() {
       return size.w;
@@ -51,13 +87,18 @@ export function createView(tl, { moved, settled }) {
       return changed;
     },
 
+    /** The view was scrolled. */
+    scrolled() {
+      left = scroller.scrollLeft;
+    },
+
     /** Gives the content the width that it needs. */
     fitWidth() {
       const natural = Math.max(
         size.w,
         timelineRoom(tl.contentEnd(), { viewSeconds: size.w / pps }) * pps,
       );
-      const right = scroller.scrollLeft + size.w;
+      const right = left + size.w;
       if (keep && right <= natural) keep = 0;
       const wanted = Math.ceil(Math.max(natural, keep));
       if (wanted === width) return;
@@ -66,7 +107,8 @@ export function createView(tl, { moved, settled }) {
     },
     /** After a drag beyond the end: what is on show stays drawn. */
     keepWidth() {
-      keep = scroller.scrollLeft + size.w;
+      view.scrolled();
+      keep = left + size.w;
       view.fitWidth();
     },
 
@@ -91,15 +133,19 @@ export function createView(tl, { moved, settled }) {
     setPps(next, x) {
       const wanted = clamp(next, MIN_PPS, MAX_PPS);
       if (wanted === pps) return;
-      const anchor = x ?? clamp(S.time * pps - scroller.scrollLeft, 0, size.w);
-      const t = (scroller.scrollLeft + anchor) / pps;
+      const anchor = x ?? clamp(S.time * pps - left, 0, size.w);
+      const t = (left + anchor) / pps;
       pps = ctx.ui.pps = wanted;
-      inner.style.setProperty('--pps', pps);
+      scale(tl.lanes.count() > MANY);
       view.fitWidth();
-      scroller.scrollLeft = t * pps - anchor;
+      left = clamp(t * pps - anchor, 0, Math.max(0, width - size.w));
+      scroller.scrollLeft = left;
       moved();
       clearTimeout(timer);
-      timer = setTimeout(settled, SETTLE);
+      timer = setTimeout(() => {
+        scale();
+        settled();
+      }, SETTLE);
     },
     /** Zooms by a factor in a short movement. */
     zoomBy(factor) {
@@ -122,7 +168,7 @@ export function createView(tl, { moved, settled }) {
       const end = tl.contentEnd();
       keep = 0;
       view.setPps(end < 0.5 ? 40 : (size.w - 28) / end, 0);
-      scroller.scrollLeft = 0;
+      scroller.scrollLeft = left = 0;
       view.fitWidth();
     },
     wheel(event) {
@@ -185,6 +231,6 @@ export function createView(tl, { moved, settled }) {
       clearTimeout(timer);
     },
   };
-  inner.style.setProperty('--pps', pps);
+  scale();
   return view;
 }
