@@ -131,7 +131,8 @@ export function clipBox(ctx, seg, nest) {
         });
       });
   } else if (findMedia(P, clip.media)?.kind === 'image') media = previewTag(ctx, P, clip);
-  const inner = `${colour.open}${media}${colour.close}${colour.after}${kit.pass}`;
+  // The transition's drawing lies with the media, so that the clip's colour covers both.
+  const inner = `${colour.open}${media}${kit.pass}${colour.close}${colour.after}`;
   const xf = `<div class="ovr-xf" style="${colour.style}${attr(itemStyle(css))}"${colour.attrs}${spillAttr(css)}>${inSpill(css, inner)}</div>`;
   return `<div ${name}${holes}>${kit.open}<div class="ovr-fx">${xf}</div>${kit.close}</div>`;
 }
