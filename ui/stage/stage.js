@@ -29,6 +29,7 @@ export { stageMarkup } from './draw/tree.js';
 export { maskSwapper } from './draw/mask-swapper.js';
 export { captionSample, captionSampleMotion, SAMPLE_TEXT } from './draw/caption-sample.js';
 export { effectSample, LOOP, sampleDestroy, transitionSample } from './draw/samples.js';
+export { componentSample, componentSampleMarkup } from './draw/component-sample.js';
 export { filterSample } from './draw/filter-sample.js';
 
 // The editor's player, which the film's page never holds.

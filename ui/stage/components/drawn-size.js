@@ -6,6 +6,8 @@ import { attrOf } from './markup-read.js';
 
 const REFERENCE = /url\(\s*["']?#([\w-]+)["']?\s*\)/g;
 const DRAWN_AGAIN = new Set(['mask', 'pattern', 'clipPath']); // gradients are only colours
+const PAINTS = 40; // on one element; more is no picture but an attack on the page
+const DEEP = 1000; // parts that use parts that use parts
 const INHERITED = /^(fill|stroke|--.*)$/;
 
 const idsIn = (text) => [...text.matchAll(REFERENCE)].map(([, id]) => id);
@@ -55,25 +57,29 @@ export function drawnSize({ root, ids }, rules = [], moved = []) {
     const row = rows.find(({ el }) => (part === 'root' ? el === rows[0].el : el.part === part));
     if (row) refer(row, name, idsIn(value));
   }
-  for (const row of rows)
+  for (const row of rows) {
     if (row.parent >= 0) for (const id of rows[row.parent].paints) row.paints.add(id);
+    if (row.paints.size + row.own.size > PAINTS) return { used: Infinity, painted: Infinity };
+  }
 
   const rowOf = new Map(rows.map((row) => [row.node, row]));
   const count = (paint) => {
     const known = new Map();
-    const sizeOf = (node) => {
+    const sizeOf = (node, depth) => {
       if (known.has(node)) return known.get(node);
+      if (depth > DEEP) return Infinity;
       known.set(node, Infinity); // whoever asks again before it is done is inside it
       const row = rowOf.get(node);
       let size = 1;
-      for (const kid of node.kids) if (kid.tag) size += sizeOf(kid);
+      for (const kid of node.kids) if (kid.tag) size += sizeOf(kid, depth + 1);
       const target = node.tag === 'use' && ids.get((attrOf(node, 'href') ?? '').slice(1));
-      if (target) size += sizeOf(target);
-      if (paint) for (const id of [...row.own, ...row.paints]) size += sizeOf(ids.get(id));
+      if (target) size += sizeOf(target, depth + 1);
+      if (paint)
+        for (const id of [...row.own, ...row.paints]) size += sizeOf(ids.get(id), depth + 1);
       known.set(node, size);
       return size;
     };
-    return sizeOf(root);
+    return sizeOf(root, 0);
   };
   return { used: count(false), painted: count(true) };
 }

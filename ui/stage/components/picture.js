@@ -18,7 +18,6 @@ export function cleanSvg(text, path = 'assets/picture.svg') {
   const parsed = parseMarkup(source, path, errors, { picture: true });
   if (errors.length || !parsed) return { svg: null, errors };
   const size = drawnSize(parsed).painted;
-  if (size === Infinity) return refused('an element of it is drawn inside itself.');
   if (size > PICTURE_ELEMENTS)
     return refused(
       `would draw more than ${PICTURE_ELEMENTS} elements, because parts of it use each other.`,

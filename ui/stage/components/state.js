@@ -21,25 +21,42 @@ function sameContent(a, b) {
 const pair = (record, a, b) =>
   record?.[a] > 0 && record[b] > 0 ? { [a]: record[a], [b]: record[b] } : null;
 
-function readState(entry, key, opts) {
+/** What a definition is, whatever key it is stored under. */
+function readState(entry, opts) {
   const { ok, def, errors } = cleanDef(entry, opts);
   const given = typeof entry.name === 'string' ? collapse(entry.name.slice(0, 1000)) : '';
-  if (ok && entry.hash) def.hash = entry.hash;
   return {
     ok,
     def,
     problem: ok ? '' : problemText(errors[0]),
     name: given.slice(0, LIMITS.nameMax).toWellFormed() || 'Component',
-    fileKey: isCompKey(entry.fileKey) ? entry.fileKey : key,
+    fileKey: isCompKey(entry.fileKey) ? entry.fileKey : null,
     size: ok ? def.size : pair(entry.size, 'w', 'h'),
     frame: ok ? def.frame : pair(entry.frame, 'width', 'height'),
     fill: ok && [...templateOf(def).parts.keys()].some((part) => FILL_PART.test(part)),
   };
 }
 
-const byEntry = new WeakMap(); // stored entry -> {fonts, key, state}
-const byKey = new Map(); // key -> the entry that was read last, with its state
+const byEntry = new WeakMap(); // stored entry -> {fonts, entry, state}
+const byKey = new Map(); // key -> what was read for it last
 const KEPT = 300;
+
+/** The state of an entry without its key, read once for all copies with the same content. */
+function knownState(entry, key, opts) {
+  const fonts = (opts.builtinFonts ?? []).join('\n');
+  const own = byEntry.get(entry);
+  if (own?.fonts === fonts) return own.state;
+  // Every undo step copies the project, so the same definition comes as a new record again and again.
+  const last = byKey.get(key);
+  const known =
+    last?.fonts === fonts && sameContent(last.entry, entry)
+      ? last
+      : { fonts, entry, state: readState(entry, opts) };
+  byEntry.set(entry, known);
+  if (!byKey.has(key) && byKey.size >= KEPT) byKey.clear();
+  byKey.set(key, known);
+  return known.state;
+}
 
 /**
  * The state of a stored definition: {ok, def, problem, name, fileKey, size, frame, fill}. Reading one
@@ -51,20 +68,8 @@ export function defState(entry, key, opts = {}) {
       ...{ ok: false, def: null, problem: COMP_TEXT.missing, name: 'Component' },
       ...{ fileKey: key, size: null, frame: null, fill: false },
     };
-  const fonts = (opts.builtinFonts ?? []).join('\n');
-  const fits = (known) => known?.fonts === fonts && known.key === key;
-  const own = byEntry.get(entry);
-  if (fits(own)) return own.state;
-  // Every undo step copies the project, so the same definition comes as a new record again and again.
-  const last = byKey.get(key);
-  const known =
-    fits(last) && sameContent(last.entry, entry)
-      ? last
-      : { fonts, key, entry, state: readState(entry, key, opts) };
-  byEntry.set(entry, known);
-  if (!byKey.has(key) && byKey.size >= KEPT) byKey.clear();
-  byKey.set(key, known);
-  return known.state;
+  const state = knownState(entry, key, opts);
+  return { ...state, fileKey: state.fileKey ?? key };
 }
 
 /** The box of an item in a W × H picture: {w, h, dw, dh, k}; dw × dh are its design pixels. */

@@ -147,6 +147,7 @@ export function animateComponent(clock, tl, P, item, el) {
   // Prepared when it first comes on screen: until then it costs an edit nothing.
   let play = null;
   const draw = (local) => {
+    if (!clip.isConnected) return; // a card that is not in the page yet has no look to start from
     play ??= [
       drawLive(def, values, live, clip),
       playMotion(clock.gsap, holder, clip, motionPlan(def, values, opts)),

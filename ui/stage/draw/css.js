@@ -104,7 +104,8 @@ export function cssValues(css) {
   const values = {
     transform: css.transform,
     opacity: num(css.opacity, 3),
-    top: css.top === undefined ? '' : px(css.top),
+    // Only texts are placed by their top; other boxes keep the one in their markup.
+    top: css.top === undefined ? undefined : px(css.top),
     'clip-path': css.clipPath,
     '-webkit-clip-path': css.clipPath,
     ...maskValues(css.mask),

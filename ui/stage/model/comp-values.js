@@ -1,5 +1,5 @@
 // The values of component items, checked against the component's definition.
-import { COMP_TEXT } from '../components/basics.js';
+import { COMP_TEXT, isCompKey } from '../components/basics.js';
 import { defState } from '../components/state.js';
 import { mergeValues } from '../components/values.js';
 import { fontRef } from './fonts.js';
@@ -32,7 +32,10 @@ export const compValueOpts = (project) => ({
 
 /** The state of a component's definition: `{ok, def, problem, name, fileKey, size, frame, fill}`. */
 export const compState = (project, key) =>
-  defState(compDefEntry(project, key), key, { builtinFonts: COMP_BUILTIN_FONTS, fontRef });
+  defState(isCompKey(key) ? compDefEntry(project, key) : null, key, {
+    builtinFonts: COMP_BUILTIN_FONTS,
+    fontRef,
+  });
 
 /**
  * An item's values merged with a change, where null gives a control its default again:
