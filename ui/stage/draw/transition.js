@@ -6,6 +6,7 @@ import { findMedia } from '../model/items.js';
 import { reversedPart } from '../model/reversed.js';
 import { hasPass, isStyledBurn, transitionDef, transitionSpan, zoomPeak } from '../transitions.js';
 import { clockOf, putStyle } from './clock.js';
+import { mediaHost } from './colour.js';
 import { burnPhase, drawBurn } from './looks-burn.js';
 import { itemSource } from './sources.js';
 import { hasStreak } from './transition-frames.js';
@@ -165,6 +166,12 @@ export function addBurn(clock, { tr, cut, span }, canvas) {
   });
 }
 
+/** In the preview only the colour pass can blur footage along a direction. */
+function drawnByColourPass(xf) {
+  if (xf && !xf.querySelector('.ovr-nest, [data-ovrf]'))
+    mediaHost(xf).setAttribute('data-ovrf', 'none:0');
+}
+
 /**
  * Puts the transitions on the timeline. `clips` are the scene's main clips [{seg, box, fx, xf,
  * host}], `canvas` the stage's element.
@@ -173,6 +180,7 @@ export function animateTransitions(tl, P, L, { canvas, clips, film }) {
   const clock = clockOf(tl);
   const { width: W, height: H } = P.canvas;
   const boxes = new Map(clips.map(({ seg, box }) => [seg.index, kitBoxes(box, film)]));
+  const shown = new Map(clips.map(({ seg, xf }) => [seg.index, xf]));
   const shared = {
     canvas: canvas.querySelector('canvas.ovr-trc'),
     glow: canvas.querySelector('canvas.ovr-trg'),
@@ -185,6 +193,7 @@ export function animateTransitions(tl, P, L, { canvas, clips, film }) {
       addBurn(clock, cut, canvas.querySelector('canvas.ovr-burn'));
       return;
     }
+    if (!film && hasStreak(tr)) for (const k of [i - 1, i]) drawnByColourPass(shown.get(k));
     addTransition(clock, tr, { a: boxes.get(i - 1), b: boxes.get(i), shared }, cut.cut, span, W, H);
   });
   const passes = [...boxes.values()].filter((e) => e?.pass);
