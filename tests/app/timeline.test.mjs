@@ -33,6 +33,11 @@ after(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+const frames = () =>
+  page.evaluate(async () => {
+    for (const _ of [1, 2]) await new Promise(requestAnimationFrame);
+  });
+
 /** Empties the timeline, and gives it the main clips, overlays and texts of `more`. */
 async function start(more = {}) {
   await page.evaluate((parts) => {
@@ -48,7 +53,7 @@ async function start(more = {}) {
     S.touch();
     S.seek(0);
   }, more);
-  await page.waitForTimeout(60);
+  await frames();
 }
 
 /** What the file says once everything is saved. */
@@ -83,7 +88,7 @@ async function pull(from, to) {
   await page.mouse.down();
   await page.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2, { steps: 3 });
   await page.mouse.move(...to, { steps: 3 });
-  await page.waitForTimeout(40);
+  await frames();
 }
 async function drag(from, to) {
   await pull(from, to);
@@ -201,7 +206,7 @@ test('names from a file are text, and a locked layer says why nothing happens', 
     const S = window.__S;
     S.edit('x', (p) => (p.tracks.find((t) => t.id === 'T1').locked = true));
   });
-  await page.waitForTimeout(60);
+  await frames();
   assert.equal(await page.locator('.ti.is-title b').textContent(), name);
   await drag(await at('T1', 1), await at('T1', 5));
   assert.deepEqual(await told(), ['The layer "Text" is locked. Unlock it first.']);
