@@ -86,6 +86,11 @@ test('exported part: what the dialog offers', () => {
 for (const [why, state, want] of [
   ['no place chosen', { path: '', name: 'Film', format: 'mp4' }, { outPath: '' }],
   [
+    'a name typed without a place',
+    { path: '', name: 'Film', named: true, format: 'mp4' },
+    { outPath: '/p/exports/Film.mp4', replace: false },
+  ],
+  [
     'the confirmed file',
     { path: '/v/Film.mp4', name: 'Film', format: 'mp4' },
     { outPath: '/v/Film.mp4' },
@@ -102,7 +107,7 @@ for (const [why, state, want] of [
   ],
 ]) {
   test(`an export replaces only what was asked about: ${why}`, () =>
-    assert.deepEqual(outputOptions(state), want));
+    assert.deepEqual(outputOptions(state, '/p/exports'), want));
 }
 test('the picture size of an export', () => {
   const size = (w, h, resolution) =>

@@ -2,7 +2,7 @@
 import { ic } from '../icons/icons.js';
 import { api } from './api.js';
 import { $, el } from './dom.js';
-import { exportBlock, getStatus, missingLabel, missingOf } from './engine.js';
+import { downloadable, exportBlock, getStatus, missingLabel } from './engine.js';
 import {
   blockOf,
   cleanFileName,
@@ -65,7 +65,7 @@ export function openExport(S, ctx, { sequence } = {}) {
     const row = rows.find(({ id }) => id === state.sequence) ?? rows[0];
     const facts = sequenceFacts(S.root, row);
     const { project, length } = facts;
-    const missing = missingOf(status);
+    const missing = downloadable(status);
     return {
       ...facts,
       rows,
@@ -207,6 +207,8 @@ export function openExport(S, ctx, { sequence } = {}) {
     close.focus({ preventScroll: true });
   }
 
+  const exportsFolder = () => status?.projectsDir && `${status.projectsDir}/${S.id}/exports`;
+
   async function start(facts) {
     state.error = '';
     await S.flush();
@@ -227,7 +229,7 @@ export function openExport(S, ctx, { sequence } = {}) {
       ...(sound()
         ? { format: 'mp3', audioQuality: state.soundQuality }
         : { quality: state.quality, resolution: state.resolution, fps: 0 }),
-      ...outputOptions(state),
+      ...outputOptions(state, exportsFolder()),
     };
     drawRunning();
     // No background removal may start while the file is made.

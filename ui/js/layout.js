@@ -68,7 +68,7 @@ export function buildLayout(host, cfg, env) {
     const row = way === 'row';
     const wanted = (node.save && env.sizes?.[node.save]) || node.size;
     if (node.min) box.style[row ? 'minWidth' : 'minHeight'] = `${node.min}px`;
-    if (wanted) box.style.flex = `0 ${row ? 1 : 0} ${wanted}px`;
+    if (wanted) box.style.flex = `0 1 ${wanted}px`;
     else if (!node.fixed) box.style.flex = '1 1 0';
     if (node.save) {
       saved.set(node.save, () => Math.round(parseFloat(box.style.flexBasis)));
@@ -86,7 +86,8 @@ export function buildLayout(host, cfg, env) {
     const length = (box) => box[row ? 'offsetWidth' : 'offsetHeight'];
     const least = ({ node, el: box }) => {
       const css = parseFloat(getComputedStyle(box)[row ? 'minWidth' : 'minHeight']) || 0;
-      return Math.max(node.min ?? LEAST, css);
+      const own = row ? 0 : (panels.get(node.panel)?.instance?.minHeight?.() ?? 0);
+      return Math.max(node.min ?? LEAST, css, own);
     };
     wireDivider(bar, {
       axis: row ? 'x' : 'y',

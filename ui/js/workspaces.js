@@ -72,7 +72,7 @@ const editing = (vw) => ({
   },
 });
 
-const simple = () => ({
+const simple = (vw) => ({
   bar: 'simple',
   root: {
     split: 'column',
@@ -84,11 +84,11 @@ const simple = () => ({
           {
             group: 'lib',
             rail: true,
-            size: 384,
+            size: Math.round(clamp(vw * 0.27, 300, 384)),
             tabs: [{ id: 'media', label: 'Media', icon: 'folder' }, ...LIBRARY],
           },
           { panel: 'player', min: 300, opts: { variant: 'simple' } },
-          { panel: 'inspector', size: 296 },
+          { panel: 'inspector', size: Math.round(clamp(vw * 0.21, 240, 296)) },
         ],
       },
       { panel: 'timeline', opts: { variant: 'simple' }, fixed: true },
@@ -97,4 +97,4 @@ const simple = () => ({
 });
 
 /** The layout tree of a workspace in a window `vw` pixels wide. */
-export const layoutFor = (id, vw) => (id === 'simple' ? simple() : editing(vw));
+export const layoutFor = (id, vw) => (id === 'simple' ? simple : editing)(vw);

@@ -1,6 +1,6 @@
 // "Import from a link": a video of the web comes into the project.
 import { $, el } from '../dom.js';
-import { isMissing, missingLabel, missingOf } from '../engine.js';
+import { downloadable, isMissing, missingLabel } from '../engine.js';
 import { openPopover, toast } from '../ui.js';
 
 const TOOL = 'links';
@@ -33,7 +33,7 @@ export function openLinkImport(S, ctx, anchor) {
     note.textContent =
       'Importing from a link needs the link download tool, which is not on this Mac yet.';
     const get = el('<button class="btn tint" type="button"></button>');
-    get.textContent = missingLabel(missingOf(ctx.status));
+    get.textContent = missingLabel(downloadable(ctx.status));
     get.addEventListener('click', async () => {
       popover.close();
       try {

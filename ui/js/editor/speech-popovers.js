@@ -1,7 +1,7 @@
 // "Auto cut pauses" and "Auto captions": small forms that start long work on what is said.
 import { lockedText } from '../caption-edit.js';
 import { clamp, el } from '../dom.js';
-import { missingLabel, missingOf } from '../engine.js';
+import { downloadable, missingLabel } from '../engine.js';
 import { numberField } from '../fields.js';
 import { mediaName } from '../ops.js';
 import { switchRow } from '../panel-kit.js';
@@ -144,10 +144,9 @@ function fromSpeech(S, ctx, anchor) {
   );
   if (ready) box.append(button('Make captions', make));
   else {
-    box.append(
-      note('Captions need the caption tools, which are not on this Mac yet.', 'warn'),
-      button(missingLabel(missingOf(ctx.status)), download),
-    );
+    box.append(note('Captions need the caption tools, which are not on this Mac yet.', 'warn'));
+    const list = downloadable(ctx.status);
+    if (list.length) box.append(button(missingLabel(list), download));
   }
   const popover = openPopover(anchor, box, { width: 300, above: true, label: 'Auto captions' });
 }

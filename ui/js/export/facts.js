@@ -101,10 +101,11 @@ export function sequenceFacts(root, row) {
 
 /**
  * Where the file goes, as options of the request. The save panel asked about the one path that it
- * gave; any other name beside it must not replace a file.
+ * gave; any other name must not replace a file. Without a place the program names the file itself,
+ * in `exports`, the project's folder for them, unless the person typed a name.
  */
-export function outputOptions({ path, name, format }) {
-  if (!path) return { outPath: '' };
-  const outPath = `${dirName(path)}/${cleanFileName(name)}.${format}`;
+export function outputOptions({ path, name, named, format }, exports) {
+  if (!path && !(named && exports)) return { outPath: '' };
+  const outPath = `${path ? dirName(path) : exports}/${cleanFileName(name)}.${format}`;
   return outPath === path ? { outPath } : { outPath, replace: false };
 }
