@@ -9,7 +9,7 @@ APP = $(BUILD)/Ovrel/bin/ovrel
 .PHONY: all run test unit-tests format setup resources
 
 all: $(BUILD)/build.ninja resources
-	@cmake --build $(BUILD) --target ovrel -j $(JOBS) -- --quiet
+	@cmake --build $(BUILD) --target ovrel ovrel-window -j $(JOBS) -- --quiet
 
 $(BUILD)/build.ninja: CMakeLists.txt | node_modules
 	@cmake -S . -B $(BUILD) -G Ninja >/dev/null

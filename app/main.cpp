@@ -14,6 +14,7 @@
 #include "app/server/server.h"
 #include "app/server/ui_source.h"
 #include "app/shutdown.h"
+#include "app/window/window.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/supervisor.h"
@@ -60,6 +61,8 @@ int run_app() {
     token = *secret;
   }
   const Tools tools = discover();
+  const auto only_one = headless ? nullptr : window::OnlyOne::claim(tools.data_dir);
+  if (!headless && !only_one) leave(0);
   const UiSource ui = UiSource::from_env();
   const auto listener = bind_local(wanted_port());
   if (!listener) stop_start(listener.error());
@@ -69,9 +72,12 @@ int run_app() {
       "), server on 127.0.0.1:" + std::to_string(port));
   write_stage(ui, *app);
   serve(*listener, app_door(app));
+  const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/" + token + "/";
   if (!headless) {
-    log("could not open the window");
-    stop_start(not_yet("The window is"));
+    write_run(tools.data_dir, port, token);
+    const int code = window::run(app, url);
+    remove_run(tools.data_dir);
+    leave(code);
   }
   // Signals are caught before anybody can know of this process.
   catch_quit_signals(false, [app] {
@@ -79,7 +85,7 @@ int run_app() {
     leave(0);
   });
   write_run(tools.data_dir, port, token);
-  std::printf("OVR_URL=http://127.0.0.1:%u/%s/\n", port, token.c_str());
+  std::printf("OVR_URL=%s\n", url.c_str());
   std::fflush(stdout);
   for (;;) ::pause();
 }

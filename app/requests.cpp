@@ -109,6 +109,13 @@ Result<Json> window_fullscreen(App& app, const Json& args) {
   return state;
 }
 
+Result<Json> window_show(App& app, const Json&) {
+  const auto hook = app.show_hook.get();
+  if (!hook) return fail("The app window is not open.");
+  (*hook)("", "");
+  return Json::object();
+}
+
 Result<Json> debug_eval(App& app, const Json& args) { return app.debug_call("debug.eval", args); }
 Result<Json> debug_window(App& app, const Json& args) {
   return app.debug_call("debug.window", args);

@@ -14,6 +14,7 @@ Result<Json> app_image_data(App& app, const Json& args);
 Result<Json> app_open_external(App& app, const Json& args);
 Result<Json> app_set_menu_state(App& app, const Json& args);
 Result<Json> window_fullscreen(App& app, const Json& args);
+Result<Json> window_show(App& app, const Json& args);  // brings the window forward
 Result<Json> debug_eval(App& app, const Json& args);
 Result<Json> debug_window(App& app, const Json& args);
 Result<Json> settings_get(App& app, const Json& args);

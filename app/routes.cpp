@@ -48,6 +48,7 @@ constexpr RouteRow kRoutes[] = {
     {"app.setupMissing", nullptr, kDownloads},
     {"app.setupEngine", app_setup_engine},
     {"window.fullscreen", window_fullscreen},
+    {"window.show", window_show},
     {"debug.eval", debug_eval},
     {"debug.window", debug_window},
     {"settings.get", settings_get},

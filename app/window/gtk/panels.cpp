@@ -1,0 +1,149 @@
+#include "app/window/gtk/panels.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "ovr-core/helpers.h"
+
+namespace ovr::window {
+namespace {
+
+struct Kind {
+  const char* name;
+  std::vector<std::string> extensions;
+};
+const Kind& kind_of(const std::string& kind) {
+  static const std::vector<std::string> sounds = {"mp3",  "wav", "m4a", "aac",
+                                                  "flac", "ogg", "aif", "aiff"};
+  static const std::vector<std::string> pictures = {"jpg", "jpeg", "png", "webp", "gif", "heic"};
+  static const Kind cube{"Look file", {"cube"}}, audio{"Sound", sounds}, image{"Picture", pictures};
+  static const Kind media = [] {
+    Kind all{"Video, sound or picture", {"mp4", "mov", "m4v", "webm", "mkv", "avi"}};
+    all.extensions.insert(all.extensions.end(), sounds.begin(), sounds.end());
+    all.extensions.insert(all.extensions.end(), pictures.begin(), pictures.end());
+    return all;
+  }();
+  return kind == "cube" ? cube : kind == "audio" ? audio : kind == "image" ? image : media;
+}
+
+// By a function, because patterns would hide IMG_1.MOV.
+void add_filter(GtkFileChooser* chooser, const Kind& kind) {
+  GtkFileFilter* filter = gtk_file_filter_new();
+  gtk_file_filter_set_name(filter, kind.name);
+  gtk_file_filter_add_custom(
+      filter, GTK_FILE_FILTER_FILENAME,
+      [](const GtkFileFilterInfo* info, gpointer data) -> gboolean {
+        const auto& extensions = *static_cast<const std::vector<std::string>*>(data);
+        return info->filename &&
+               std::ranges::find(extensions, extension_of(info->filename)) != extensions.end();
+      },
+      new std::vector<std::string>(kind.extensions),
+      [](gpointer data) { delete static_cast<std::vector<std::string>*>(data); });
+  gtk_file_chooser_add_filter(chooser, filter);
+}
+
+}  // namespace
+
+void Panels::ask(const DialogReq& request, Reply reply) {
+  waiting_.push_back({request, std::move(reply)});
+  if (waiting_.size() == 1) show_next();
+}
+
+void Panels::close_all() {
+  waiting_.clear();  // dropping a reply answers it
+  if (GtkWidget* panel = std::exchange(shown_, nullptr)) gtk_widget_destroy(panel);
+}
+
+void Panels::show_next() {
+  if (waiting_.empty()) return;
+  const DialogReq& request = waiting_.front().request;
+  const auto* open = std::get_if<OpenPanel>(&request);
+  const auto* save = std::get_if<SavePanel>(&request);
+  extension_.clear();
+  std::string title = "Choose a folder";
+  if (open) title = open->multiple ? "Choose files" : "Choose a file";
+  if (save) {
+    const auto dot = save->name.rfind('.');
+    extension_ = save->extension;
+    if (extension_.empty() && dot != std::string::npos) extension_ = save->name.substr(dot + 1);
+    if (extension_.empty()) extension_ = "mp4";
+    title = extension_ == "cube" ? "Save the look file" : "Save the video";
+  }
+  const GtkFileChooserAction action = save   ? GTK_FILE_CHOOSER_ACTION_SAVE
+                                      : open ? GTK_FILE_CHOOSER_ACTION_OPEN
+                                             : GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER;
+  shown_ =
+      gtk_file_chooser_dialog_new(title.c_str(), parent_, action, "Cancel", GTK_RESPONSE_CANCEL,
+                                  save ? "Save" : "Choose", GTK_RESPONSE_ACCEPT, nullptr);
+  GtkFileChooser* chooser = GTK_FILE_CHOOSER(shown_);
+  gtk_dialog_set_default_response(GTK_DIALOG(shown_), GTK_RESPONSE_ACCEPT);
+  gtk_window_set_modal(GTK_WINDOW(shown_), TRUE);
+  if (open) {
+    add_filter(chooser, kind_of(open->kind));
+    gtk_file_chooser_set_select_multiple(chooser, open->multiple);
+  }
+  if (save) {
+    add_filter(chooser, {extension_ == "cube" ? "Look file" : "Video", {lower_ascii(extension_)}});
+    gtk_file_chooser_set_current_name(chooser, save->name.c_str());
+  }
+  g_signal_connect(
+      shown_, "response",
+      G_CALLBACK(+[](GtkDialog*, gint response, Panels* self) { self->answer(response); }), this);
+  gtk_widget_show_all(shown_);
+  gtk_window_present(GTK_WINDOW(shown_));
+}
+
+// The final name, with its extension, is what the person is asked about.
+bool Panels::may_replace(const std::string& path) {
+  std::error_code ignored;
+  if (!std::filesystem::exists(path, ignored)) return true;
+  GtkWidget* question = gtk_message_dialog_new(
+      GTK_WINDOW(shown_),
+      static_cast<GtkDialogFlags>(GTK_DIALOG_MODAL | GTK_DIALOG_DESTROY_WITH_PARENT),
+      GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "“%s” already exists. Do you want to replace it?",
+      to_utf8(std::filesystem::path(path).filename().string()).c_str());
+  gtk_dialog_add_buttons(GTK_DIALOG(question), "Cancel", GTK_RESPONSE_CANCEL, "Replace",
+                         GTK_RESPONSE_ACCEPT, nullptr);
+  gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
+  g_signal_connect(question, "response",
+                   G_CALLBACK(+[](GtkWidget* dialog, gint response, Panels* self) {
+                     gtk_widget_destroy(dialog);
+                     if (response == GTK_RESPONSE_ACCEPT) self->answer(GTK_RESPONSE_APPLY);
+                   }),
+                   this);
+  gtk_widget_show_all(question);
+  return false;
+}
+
+void Panels::answer(int response) {
+  if (!shown_ || waiting_.empty()) return;
+  const DialogReq& request = waiting_.front().request;
+  GtkFileChooser* chooser = GTK_FILE_CHOOSER(shown_);
+  std::vector<std::string> paths;
+  if (response == GTK_RESPONSE_ACCEPT || response == GTK_RESPONSE_APPLY) {
+    GSList* list = gtk_file_chooser_get_filenames(chooser);
+    for (GSList* file = list; file; file = file->next) {
+      paths.emplace_back(static_cast<char*>(file->data));
+    }
+    g_slist_free_full(list, g_free);
+  }
+  if (!extension_.empty() && !paths.empty()) {
+    if (!lower_ascii(paths[0]).ends_with("." + lower_ascii(extension_)))
+      paths[0] += "." + extension_;
+    if (response != GTK_RESPONSE_APPLY && !may_replace(paths[0])) return;
+  }
+  Json answer;
+  if (std::holds_alternative<OpenPanel>(request)) {
+    answer["paths"] = Json::array();
+    for (const auto& path : paths) answer["paths"].push_back(to_utf8(path));
+  } else {
+    answer["path"] = paths.empty() ? Json() : Json(to_utf8(paths[0]));
+  }
+  const Reply reply = std::move(waiting_.front().reply);
+  waiting_.pop_front();
+  gtk_widget_destroy(std::exchange(shown_, nullptr));
+  reply->set_value(answer);
+  show_next();
+}
+
+}  // namespace ovr::window

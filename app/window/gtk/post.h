@@ -1,0 +1,32 @@
+#pragma once
+#include <glib.h>
+
+#include <functional>
+
+namespace ovr::window {
+
+// Runs a function on the window's thread. Calls from other threads come in order.
+inline void post(std::function<void()> work) {
+  g_main_context_invoke_full(
+      nullptr, G_PRIORITY_DEFAULT,
+      [](gpointer data) -> gboolean {
+        (*static_cast<std::function<void()>*>(data))();
+        return G_SOURCE_REMOVE;
+      },
+      new std::function<void()>(std::move(work)),
+      [](gpointer data) { delete static_cast<std::function<void()>*>(data); });
+}
+
+// Runs a function on this thread after some milliseconds; answers the timer's number.
+inline guint after(guint ms, std::function<void()> work) {
+  return g_timeout_add_full(
+      G_PRIORITY_DEFAULT, ms,
+      [](gpointer data) -> gboolean {
+        (*static_cast<std::function<void()>*>(data))();
+        return G_SOURCE_REMOVE;
+      },
+      new std::function<void()>(std::move(work)),
+      [](gpointer data) { delete static_cast<std::function<void()>*>(data); });
+}
+
+}  // namespace ovr::window
