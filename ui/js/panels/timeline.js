@@ -4,6 +4,7 @@ import { KF, lookup, markersOf } from '../adv.js';
 import { groupById } from '../caption-edit.js';
 import { hasCaptions } from '../captions-gate.js';
 import { el, raf } from '../dom.js';
+import { keysText } from '../keys.js';
 import { busy, addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
 import { markIn, markOut, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
@@ -16,6 +17,7 @@ import { takeCards } from '../timeline/drops.js';
 import { createHeaders } from '../timeline/headers.js';
 import { createLanes } from '../timeline/lanes.js';
 import { createLines } from '../timeline/lines.js';
+import { createPath } from '../timeline/path.js';
 import { createMeter } from '../timeline/meter.js';
 import { routePresses } from '../timeline/press.js';
 import { rowHeight, rowsHeight, timelineRows } from '../timeline/rows.js';
@@ -99,6 +101,11 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
         tl.lanes.elementOf(found?.type, id)?.classList.add('dragged');
       }
     },
+    /** Frames the items that a file would take the place of. */
+    outline(items) {
+      for (const node of root.querySelectorAll('.ti.swap')) node.classList.remove('swap');
+      for (const { type, id } of items) tl.lanes.elementOf(type, id)?.classList.add('swap');
+    },
     /** Highlights the row that a card or caption would go to. */
     target(id) {
       for (const node of tl.list.children) node.classList.remove('target');
@@ -138,12 +145,17 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
         label: 'Go to this marker',
         run: () => S.seek(markersOf(S.project).find((marker) => marker.id === id).t),
       },
-      { label: 'Delete marker', icon: 'trash', kbd: '⌫', run: () => removeMarkerById(S, id) },
+      {
+        label: 'Delete marker',
+        icon: 'trash',
+        kbd: keysText('delete'),
+        run: () => removeMarkerById(S, id),
+      },
     ],
     cutRows: (id) => [
       { label: 'Settings', icon: 'sliders-horizontal', run: () => ctx.showPanel?.('controls') },
       { sep: true },
-      { label: 'Remove', icon: 'trash', kbd: '⌫', run: () => removeCut(S, id) },
+      { label: 'Remove', icon: 'trash', kbd: keysText('delete'), run: () => removeCut(S, id) },
     ],
     deleteMarked() {
       const { marker, key } = tl.picked;
@@ -200,7 +212,11 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   const toolbar = createToolbar(tl);
   const tools = editing ? createTools(tl) : null;
   const meter = editing ? createMeter(tl) : null;
-  root.prepend(toolbar.el);
+  const path = createPath(S);
+  const strip = el('<div class="tl-tabs"></div>');
+  root.prepend(toolbar.el, strip, path.el);
+  strip.hidden = !ctx.seqTabs?.mountStrip;
+  const endStrip = strip.hidden ? null : ctx.seqTabs.mountStrip(strip);
   part('top').append(corner.el, ruler.el);
   tl.inner.append(tl.lines.el, playhead);
   if (editing) {
@@ -211,6 +227,8 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
 
   function placePlayhead() {
     playhead.style.transform = `translateX(${S.time * view.pps}px)`;
+    // Left of the view it would stand over the layer headers.
+    playhead.hidden = S.time < view.span.from - 1 / view.pps;
   }
 
   tl.draw = () => {
@@ -284,10 +302,16 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
       const place = lookup(S.project, ids[0]) && tl.placeOf(ids[0]);
       if (place) view.showSpan(place);
     }),
-    S.on('nest', () => view.fit()),
+    S.on('nest', () => {
+      path.draw();
+      tl.scroller.scrollTop = 0;
+      view.fit();
+      api.setView(ctx.seqTabs?.takeView?.());
+    }),
   ];
   const scroll = () => {
     view.scrolled();
+    placePlayhead();
     ruler.ticks();
     tl.lanes.scrolled();
   };
@@ -301,7 +325,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   tl.draw();
 
   const range = () => read(M, S.project);
-  return {
+  const api = {
     fit: () => view.fit(),
     zoomIn: () => view.zoomIn(),
     zoomOut: () => view.zoomOut(),
@@ -353,6 +377,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     },
     destroy() {
       for (const stop of stops) stop();
+      endStrip?.();
       endCards();
       presses.destroy();
       observer.disconnect();
@@ -362,4 +387,5 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
       root.remove();
     },
   };
+  return api;
 }

@@ -1,5 +1,8 @@
 // What is drawn on every row: plain records, made once per change of the project. No page needed.
 import { transitionSpan, transitionSummary } from '../../stage/transitions.js';
+import { motionOf } from '../../stage/motion.js';
+import { MOTION_TYPES } from '../motion-ui-model.js';
+import { sizeText } from '../sequences.js';
 import { KF, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups } from '../caption-edit.js';
 import { secs } from '../format.js';
@@ -59,6 +62,22 @@ function marksOf(S, type, item) {
   return marks;
 }
 
+/** The size of a shown sequence when its frame is another than that of the one on show. */
+function ownFrame(S, item) {
+  if (!item.nest) return null;
+  const own = M.sequenceCanvas(S.root, item.nest);
+  const here = S.project.canvas;
+  const same = !own || (own.width === here.width && own.height === here.height);
+  return same ? null : sizeText(own.width, own.height);
+}
+
+/** How long an item comes in and goes out: {in, out}, or null. */
+function flagsOf(type, item) {
+  if (!MOTION_TYPES.includes(type)) return null;
+  const motion = motionOf(item);
+  return motion.in || motion.out ? { in: motion.in, out: motion.out } : null;
+}
+
 /** Which pictures or waves are drawn in a box. */
 function stripOf(S, type, item) {
   if (PLAIN.has(type)) return null;
@@ -85,6 +104,8 @@ function boxOf(S, type, item, start, end, more) {
     tint: labelOf(item),
     keys,
     off: !!item.disabled,
+    frame: ownFrame(S, item),
+    flags: flagsOf(type, item),
     ...more,
   };
 }

@@ -1,6 +1,7 @@
 // Moving, stretching and changing captions on the timeline. Their times are changes of their line.
 import { captionTracks, groupById, groups, lockedText } from '../caption-edit.js';
 import * as CE from '../caption-edit.js';
+import { keysText } from '../keys.js';
 import { M } from '../stage-api.js';
 import { T, lockMessage } from '../tracks.js';
 import { toast } from '../ui.js';
@@ -194,7 +195,7 @@ export function captionMenu(tl, id) {
     {
       label: one ? 'Remove' : `Remove ${ids.length} captions`,
       icon: 'trash',
-      kbd: '⌫',
+      kbd: keysText('delete'),
       run: () => CE.removeCaptions(S, ids),
     },
     only(

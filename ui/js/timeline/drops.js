@@ -1,10 +1,14 @@
 // Cards dragged from the panels onto the timeline.
 import { addMusic, addOverlay, insertAt, placeSequenceAt } from '../ops.js';
+import { fitsItems } from '../replace-model.js';
+import { applyToItems, replaceableOf } from '../replace-ops.js';
 import { M } from '../stage-api.js';
 import { beside, cardGhosts, planCard } from '../tl-plan.js';
 import { dragging } from '../tracks.js';
 import { toast } from '../ui.js';
 
+const NO_FIT =
+  'That file can not take the place of this item. A sound needs a sound, a clip needs a video or a picture.';
 const SCROLL_EVERY = 16; // ms
 
 /** Answers the function that ends it. */
@@ -46,19 +50,24 @@ export function takeCards(tl) {
     lines.insert(plan.line ? { at: plan.at, track: plan.track } : null);
   }
 
-  const replaces = (what) => {
-    if (!at.alt || !what.media || !ctx.replaceAt) return null;
-    const hit = tl.hitAt(at.clientX, at.clientY);
-    return hit && ['clip', 'overlay', 'audio'].includes(hit.type) ? hit : null;
-  };
+  /** With Alt held: the items that the file would take the place of, or null. */
+  function replaced(what) {
+    const hit = at.alt && what.media && tl.hitAt(at.clientX, at.clientY);
+    if (!hit) return null;
+    const full = { ...hit, item: S.itemOf(hit.type, hit.id) };
+    const items = replaceableOf(S.isSelected(hit.type, hit.id) ? S.selectionItems() : [full]);
+    return items.length ? items : null;
+  }
 
   function move() {
     const what = card();
     if (!what || !at || !overPanel(at)) return leave();
-    const swap = replaces(what);
+    const swap = replaced(what);
+    tl.outline(swap && fitsItems(what.media, swap) ? swap : []);
     if (swap) {
+      tl.target(null);
       lines.clear();
-      at.state.ok = true;
+      at.state.ok = fitsItems(what.media, swap);
       return;
     }
     const plan = planAt(what, at);
@@ -73,6 +82,7 @@ export function takeCards(tl) {
   function leave() {
     clearInterval(timer);
     timer = 0;
+    tl.outline([]);
     tl.target(null);
     lines.clear();
   }
@@ -80,8 +90,9 @@ export function takeCards(tl) {
   function drop() {
     const what = card();
     if (!what || !overPanel(at)) return;
-    const swap = replaces(what);
-    if (swap) return ctx.replaceAt(swap, what.media);
+    const swap = replaced(what);
+    if (swap)
+      return fitsItems(what.media, swap) ? applyToItems(S, ctx, swap, what.media) : toast(NO_FIT);
     const plan = planAt(what, at);
     if (!plan) return toast(beside(what.media?.kind === 'audio' || what.take === 'audio'));
     if (!plan.ok) return toast(plan.why);

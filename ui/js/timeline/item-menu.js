@@ -31,6 +31,7 @@ import {
   unlinkSound,
   updateMarker,
 } from '../ops.js';
+import { replaceableOf } from '../replace-ops.js';
 import { M } from '../stage-api.js';
 import { openPopover, toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
@@ -121,6 +122,21 @@ export function createItemMenu(S, ctx, tl) {
             ),
           ]
         : []),
+      row(
+        'Replace clip…',
+        'refresh',
+        () =>
+          ctx.openReplaceClip
+            ? ctx.openReplaceClip(items)
+            : toast('Hold Alt and drop a file of the Project panel on the clip to replace it.'),
+        replaceableOf(items).length
+          ? ''
+          : items.some(({ item }) => item.nest)
+            ? 'A sequence is not a file.'
+            : items.some(film)
+              ? 'Select a clip or sound.'
+              : 'Text and shapes have no file.',
+      ),
     ];
   }
 

@@ -1,6 +1,7 @@
 // Draws the rows and their items. Only what is on show or close to it is in the page, and every item keeps
 // its element as long as it is there.
 import { ic } from '../../icons/icons.js';
+import { flagWidths } from '../motion-ui-model.js';
 import { KEY_NAMES, keyProps } from '../adv.js';
 import { el } from '../dom.js';
 import { boxesByTrack } from './boxes.js';
@@ -117,7 +118,22 @@ export function createLanes(tl) {
     const busy = tl.busyOf(data.id);
     const open = ctx.ui.keyOpen.has(data.id);
     const key = tl.picked.key?.id === data.id && tl.picked.key.t;
-    const told = [label, marks, keys, data.tint, data.off, data.title, busy, open, wide, key];
+    const flags = wide && data.flags && flagWidths(data.flags, data.end - data.start, tl.view.pps);
+    const frame = width >= 150 ? data.frame : null;
+    const told = [
+      flags,
+      frame,
+      label,
+      marks,
+      keys,
+      data.tint,
+      data.off,
+      data.title,
+      busy,
+      open,
+      wide,
+      key,
+    ];
     const sig = JSON.stringify(told);
     if (entry.sig === sig) return;
     entry.sig = sig;
@@ -138,15 +154,25 @@ export function createLanes(tl) {
     if (!node.firstElementChild) node.innerHTML = INSIDE;
     node.querySelector('b').textContent = label;
     const box = node.querySelector('.ti-marks');
-    box.replaceChildren(...marks.map(markOf));
+    const own = frame && ['frame', `This sequence has its own frame: ${frame}`];
+    box.replaceChildren(...[...marks, ...(own ? [own] : [])].map(markOf));
     if (busy) {
       const chip = el('<em class="ti-busy"></em>');
       chip.textContent = busy;
       box.append(chip);
     }
     if (keys.length) box.append(caretOf(data, open));
-    for (const old of node.querySelectorAll('.ti-key')) old.remove();
+    for (const old of node.querySelectorAll('.ti-key, .ti-flag')) old.remove();
     node.append(...keys.map((t) => diamond(data, t)));
+    for (const side of ['in', 'out'])
+      if (flags?.[side]) node.append(flagOf(side, flags[side] / width));
+  }
+
+  function flagOf(side, share) {
+    const flag = el(`<i class="ti-flag ${side}"><i class="ti-fe"></i></i>`);
+    flag.style.width = `${share * 100}%`;
+    flag.firstElementChild.dataset.side = side;
+    return flag;
   }
 
   function markOf([mark, tip]) {
@@ -201,6 +227,7 @@ export function createLanes(tl) {
     const gone = new Set(drawn.keys());
     for (const row of tl.rows) {
       const { time } = rowEls.get(row.id);
+      let before = null;
       for (const data of visible(all.get(row.id) ?? [], pps)) {
         gone.delete(data.key);
         let entry = drawn.get(data.key);
@@ -225,7 +252,10 @@ export function createLanes(tl) {
           entry.start = data.start;
           entry.end = data.end;
         }
-        if (node.parentNode !== time) time.append(node);
+        // In the order of time, which is also that of the Tab key.
+        const next = before ? before.nextSibling : time.firstChild;
+        if (next !== node) time.insertBefore(node, next);
+        before = node;
         const width = (data.end - data.start) * pps;
         node.classList.toggle('on', selected(data));
         fill(entry, data, width);
@@ -287,10 +317,10 @@ export function createLanes(tl) {
       resting = true;
       drawItems();
     },
-    /** Shows what is picked, and nothing else. */
-    select(extra) {
+    /** Shows what is picked; or, with `keys`, exactly those boxes. */
+    select(keys) {
       for (const { el: node, data } of drawn.values())
-        node.classList.toggle('on', selected(data) || !!extra?.has(data.key));
+        node.classList.toggle('on', keys ? keys.has(data.key) : selected(data));
     },
     /** How many keyframe lines are open on a layer. */
     linesOn(trackId) {

@@ -54,7 +54,7 @@ export function dragMarquee(tl, press, { add }) {
           h: bottom - top,
         });
         touch(from, to, top, bottom);
-        tl.lanes.select(new Set(hits.keys()));
+        tl.lanes.select(new Set([...kept.map(({ type, id }) => `${type} ${id}`), ...hits.keys()]));
       },
       click({ t }) {
         if (!add) S.clearSelection();

@@ -10,6 +10,7 @@ import { showMenu } from '../itemmenu.js';
 import { captionMenu, dragCaptionEnd, dragCaptions, openText, showCaption } from './captions.js';
 import { dragCopy } from './copy.js';
 import { dragOnTimeline } from './drag.js';
+import { dragFlag } from './flags.js';
 import { closeOneGap, referenceRow } from './layer-menu.js';
 import { dragMarquee } from './marquee.js';
 import { dragKey, dragMarker, dragRange } from './marks.js';
@@ -141,6 +142,8 @@ export function routePresses(tl) {
     const several = S.multi.length > 1 && S.isSelected(type, id);
     if (!several) S.selectWithGroup(type, id);
     if (side) return dragTrim(tl, event, item, side);
+    const flag = event.target.classList.contains('ti-fe') && event.target.dataset.side;
+    if (flag) return dragFlag(tl, event, item, flag);
     if (type === 'clip' && !item.sound) {
       ctx.pause?.();
       tl.seek(view.timeAt(event.clientX));
