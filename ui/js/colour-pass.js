@@ -158,8 +158,10 @@ export function startFilterPreview(root) {
     return 'ok';
   }
 
+  /** Answers whether there is any box at all. */
   function drawAll() {
-    for (const box of root.querySelectorAll('[data-ovrf]')) {
+    const boxes = root.querySelectorAll('[data-ovrf]');
+    for (const box of boxes) {
       try {
         const note = drawBox(box);
         if (note) lastDraws.set(box, note);
@@ -169,18 +171,23 @@ export function startFilterPreview(root) {
         lastDraws.set(box, note);
       }
     }
+    return boxes.length > 0;
   }
 
+  // Without a box nothing runs until one appears.
   const loop = () => {
-    drawAll();
-    request = requestAnimationFrame(loop);
+    request = drawAll() ? requestAnimationFrame(loop) : 0;
   };
   // A video that moves into its box at a cut is drawn before that frame is painted.
   const observer = new MutationObserver((changes) => {
     const isOwn = (el) => el.classList?.contains('ovrf-gl');
-    if (changes.some((change) => [...change.addedNodes].some((el) => !isOwn(el)))) drawAll();
+    const matters = ({ type, addedNodes }) =>
+      type === 'attributes' ? !request : [...addedNodes].some((el) => !isOwn(el));
+    if (!changes.some(matters)) return;
+    cancelAnimationFrame(request);
+    loop();
   });
-  observer.observe(root, { childList: true, subtree: true });
+  observer.observe(root, { childList: true, subtree: true, attributeFilter: ['data-ovrf'] });
   loop();
   return () => {
     cancelAnimationFrame(request);
