@@ -77,7 +77,9 @@ export function dragCaptions(tl, press, hit) {
     hit.type === 'caption' ? groupById(S, hit.id) : { ...tl.placeOf(hit.id), id: hit.id };
   const earliest = Math.min(Infinity, ...others.map((id) => tl.placeOf(id).start));
   const without = new Set([...captions.map(({ id }) => id), ...others]);
-  const times = snapTimes(S, { without, captions: true });
+  // The playhead stands just inside the caption that was pressed; it must not pull it.
+  const playhead = S.time < anchor.start || S.time > anchor.end;
+  const times = snapTimes(S, { without, captions: true, playhead });
   const label = others.length ? 'Move' : captions.length > 1 ? 'Move captions' : 'Move caption';
   let live = null;
   let target = null; // {track} or {strip} where the captions go when they are let go

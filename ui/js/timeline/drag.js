@@ -18,6 +18,7 @@ export function dragOnTimeline(tl, press, on, { threshold = 3, edge = true, curs
     {
       start: (at) => {
         tl.dragging = true;
+        tl.moved();
         return start?.(at);
       },
       move: timed(on.move),

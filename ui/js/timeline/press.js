@@ -25,6 +25,9 @@ export function routePresses(tl) {
   const { S, ctx, view, things } = tl;
   let last = { key: '', time: 0 };
 
+  // A press after a drag is no second press.
+  tl.moved = () => (last = { key: '', time: 0 });
+
   /** What an element stands for: the nearest known thing around it. */
   function thingAt(target) {
     for (let node = target; node && node !== tl.scroller; node = node.parentNode)
