@@ -59,7 +59,11 @@ export const openBrowser = () =>
       '/usr/bin/chromium',
       '/usr/bin/chromium-headless-shell',
     ].find((path) => path && existsSync(path)),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: [
+      // A part of the picture that is painted alone has other edges by a shade or two.
+      '--disable-partial-raster',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
   });
 
 /** A page whose errors fail whoever waits for `page.errors` to be empty. */

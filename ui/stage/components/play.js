@@ -94,7 +94,9 @@ export function playMotion(gsap, holder, el, plan) {
         state.set(prop, { from: from[prop], to: to[prop], start, duration: tween.duration, ease });
       }
       const settings = { duration: tween.duration || 1, ease: tween.set ? 'none' : ease };
-      Object.assign(settings, { lazy: false, immediateRender: false, overwrite: false });
+      // A layer of its own would keep the sharpness that it had at the moment before.
+      const still = { lazy: false, immediateRender: false, overwrite: false, force3D: false };
+      Object.assign(settings, still);
       const move = gsap.fromTo(target, from, { ...to, ...settings, paused: true });
       holder.add(move, 0);
       const made = { tween: move, start, length: tween.duration, last: null };
