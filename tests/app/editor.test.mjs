@@ -65,6 +65,8 @@ test('keys: steps, split, undo, and a text field that keeps its own', async () =
   assert.ok(Math.abs(time - (2 - 1 / 30)) < 1e-6);
   await page.keyboard.press('s');
   assert.equal((await state(page))[1], 2);
+  await page.keyboard.press('Control+Shift+a');
+  await page.keyboard.press('Alt+ArrowLeft');
   await page.keyboard.press('Control+z');
   assert.equal((await state(page))[1], 1);
 

@@ -1,9 +1,10 @@
 // Key presses become commands.
 import { isTyping } from '../dom.js';
 import { arrowBelongsToWidget } from '../edit-points.js';
-import { commandsOf } from '../keys.js';
+import { comboOf, commandsOf } from '../keys.js';
 import { hasOverlay } from '../ui.js';
 
+const LEAVES = new Set(['alt+arrowleft', 'alt+arrowright']);
 const isSlider = (target) => target?.matches?.('input[type="range"]');
 
 /**
@@ -12,7 +13,10 @@ const isSlider = (target) => target?.matches?.('input[type="range"]');
  */
 export function listenToKeys(commands, hooks) {
   function press(event) {
-    if (event.defaultPrevented || event.isComposing || hasOverlay()) return;
+    if (event.defaultPrevented) return;
+    // A browser would leave the page.
+    if (LEAVES.has(comboOf(event))) event.preventDefault();
+    if (event.isComposing || hasOverlay()) return;
     const { target } = event;
     const typing = isTyping(target);
     if (!typing && [...hooks].some((hook) => hook(event))) return event.preventDefault();
