@@ -16,11 +16,16 @@ import { createTopBar } from './editor/top-bar.js';
 import { openExport } from './export.js';
 import { buildLayout, tellInactive } from './layout.js';
 import { saveOnLeave } from './leave.js';
+import { clearMissing } from './media-status.js';
 import { addTitle } from './ops.js';
 import { notYet } from './panels/pending.js';
+import { openReplaceClip } from './replace-clip.js';
 import { bindRulers } from './rulers.js';
+import { createSeqTabs } from './seq-tabs.js';
+import { newSequenceDialog } from './sequences.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
 import { Session } from './store.js';
+import { initSource } from './source-player.js';
 import { closePopover, toast } from './ui.js';
 import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspaces.js';
 
@@ -90,7 +95,8 @@ export async function mountEditor(root, projectId, { goHome }) {
     openSettings: async () => (await import('./settings-window.js')).openSettings(),
     openExport: (opts) => openExport(S, ctx, opts),
     openOtherSequence: soon('Opening a sequence of another project is'),
-    newSequence: soon('New sequences are'),
+    newSequence: () => newSequenceDialog(S, ctx),
+    openReplaceClip: (items) => openReplaceClip(S, ctx, items),
     openLinkImport: (anchor) => openLinkImport(S, ctx, anchor),
     handOver: () => handOver(S),
     openAutoCut: (anchor, pre) => openAutoCut(S, ctx, anchor, pre),
@@ -104,6 +110,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   const tabName = (name) => TAB_ALIAS[ctx.ws]?.[name] ?? name;
   const groupOf = (tab) => [...(layout?.groups.values() ?? [])].find((group) => group.has(tab));
 
+  ctx.seqTabs = createSeqTabs(S, ctx, { timeline: () => ctx.timeline });
   const commands = createCommands(S, ctx);
   const openMenu = createMenus(S, ctx, commands);
 
@@ -173,6 +180,9 @@ export async function mountEditor(root, projectId, { goHome }) {
     listenToKeys(commands, ctx.keyHooks),
     bindRulers(),
     saveOnLeave(S),
+    initSource(S, ctx),
+    ctx.seqTabs.destroy,
+    clearMissing,
     S.on('change', () => layout?.groups.forEach((group) => group.refresh())),
     watch.stop,
     () => window.removeEventListener('ovr-menu', nativeMenu),

@@ -136,6 +136,7 @@ function makeGroup(node, box, env, mount) {
 
   for (const tab of node.tabs) {
     const button = el('<button class="tab" type="button" role="tab"></button>');
+    button.dataset.tab = tab.id;
     if (node.rail) button.innerHTML = ic(tab.icon, 19);
     const label = el('<span></span>');
     label.textContent = tab.label;

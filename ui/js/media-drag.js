@@ -7,8 +7,14 @@ import { dragging } from './tracks.js';
 const GHOST = 110; // px, the widest picture that follows the pointer
 const NOTHING = { media: null, seq: null, comp: null, range: null, take: null };
 
-function ghostOf(picture) {
+function ghostOf({ picture, el: card, ghost: own }) {
   const ghost = el('<div class="drag-ghost" aria-hidden="true"></div>');
+  document.body.append(ghost);
+  if (own) {
+    ghost.append(own);
+    return ghost;
+  }
+  picture ??= card;
   const box = picture.getBoundingClientRect();
   const copy = picture.cloneNode(true);
   copy.removeAttribute('id');
@@ -21,13 +27,13 @@ function ghostOf(picture) {
   copy.style.transform = `scale(${scale})`;
   copy.style.transformOrigin = '0 0';
   ghost.append(copy);
-  document.body.append(ghost);
   return ghost;
 }
 
 /**
  * Makes the cards inside `root` draggable. `cardOf(target)` answers {el, picture, media, seq, comp,
- * folder, range, take} for a pressed element, or null. Whoever takes drops listens on the window to
+ * folder, range, take} for a pressed element, or null; `ghost` is an element that follows the pointer
+ * in place of the picture. Whoever takes drops listens on the window to
  * "ovr-mdrag": {phase: "move" | "drop" | "end", clientX, clientY, alt, state}; `state.ok = false`
  * marks a place that takes nothing. Answers the function that ends it.
  */
@@ -50,7 +56,7 @@ export function mediaDrag(root, cardOf) {
       {
         start() {
           for (const key of Object.keys(NOTHING)) dragging[key] = card[key] ?? null;
-          ghost = ghostOf(card.picture ?? card.el);
+          ghost = ghostOf(card);
         },
         move(at) {
           state.ok = true;

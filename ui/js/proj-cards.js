@@ -2,7 +2,7 @@
 import { ic } from '../icons/icons.js';
 import { $$, esc } from './dom.js';
 import { ago, duration } from './format.js';
-import { paintThumbs } from './thumbs.js';
+import { lazyThumbs } from './thumbs.js';
 
 const COMPOSITION = 'Composition (fine-tune only)';
 
@@ -65,13 +65,6 @@ export function compCardHtml(c, options = {}) {
 
 /** Fills the pictures of the project cards in `host`, each when it comes into view. */
 export function paintProjectThumbs(host) {
-  const seen = new IntersectionObserver((entries) => {
-    for (const { isIntersecting, target } of entries) {
-      if (!isIntersecting) continue;
-      seen.unobserve(target);
-      paintThumbs(target.parentElement);
-    }
-  });
   for (const box of $$('[data-pthumb]', host)) {
     const [, project, media] =
       /^media\/([^/]+)\/([^/]+)\/thumbs$/.exec(box.dataset.pthumb ?? '') ?? [];
@@ -81,6 +74,6 @@ export function paintProjectThumbs(host) {
     }
     box.dataset.pid = decodeURIComponent(project);
     box.dataset.thumb = decodeURIComponent(media);
-    seen.observe(box);
   }
+  lazyThumbs('').watch(host);
 }

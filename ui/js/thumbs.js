@@ -25,3 +25,28 @@ export function paintThumbs(root, projectId) {
     boxes.map((box) => paint(box, box.dataset.pid || projectId, box.dataset.thumb)),
   );
 }
+
+/**
+ * Fills them when they come into view: call `watch(root)` after every drawing, `stop()` at the end.
+ * `room` is the element that scrolls.
+ */
+export function lazyThumbs(projectId, room = null) {
+  const seen = new IntersectionObserver(
+    (entries) => {
+      for (const { isIntersecting, target } of entries) {
+        if (!isIntersecting) continue;
+        seen.unobserve(target);
+        // A box without a size yet is never seen, so its room is watched in its place.
+        paintThumbs(target, projectId);
+      }
+    },
+    { root: room, rootMargin: '160px' },
+  );
+  return {
+    watch(root) {
+      seen.disconnect();
+      for (const box of $$('[data-thumb]', root)) seen.observe(box.parentElement);
+    },
+    stop: () => seen.disconnect(),
+  };
+}

@@ -1,10 +1,18 @@
 // Which module makes which panel of the editor. Panels get the session and the editor's context and
 // never each other.
-import { createFiles } from '../panels/files.js';
+import { mediaPanel } from '../panels/media.js';
 import { createPending } from '../panels/pending.js';
 import { createPreview } from '../panels/preview.js';
+import { projectPanel } from '../panels/project.js';
+import { sourcePanel } from '../panels/source.js';
 import { createTimeline } from '../panels/timeline.js';
 
+/** For panels that answer their element. */
+const hosted = (make) => (S, host, ctx) => {
+  const panel = make(S, ctx);
+  host.append(panel.el);
+  return panel;
+};
 const pending = (what) => (S, host) => createPending(host, what);
 
 /** Panel id to its maker (S, host, ctx, opts), which answers {destroy()}. */
@@ -16,9 +24,9 @@ const PANELS = {
   controls: pending('The controls of an item are'),
   fxcontrol: pending('The effects of an item are'),
   captionset: pending('Caption settings are'),
-  source: pending('The source player is'),
-  media: createFiles,
-  project: createFiles,
+  source: hosted(sourcePanel),
+  media: hosted(mediaPanel),
+  project: hosted(projectPanel),
   audio: pending('The sound library is'),
   text: pending('Text styles are'),
   motion: pending('Motion presets are'),

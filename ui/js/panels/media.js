@@ -1,0 +1,193 @@
+// The Media tab of the Simple workspace: the project's files, without folders.
+import { ic } from '../../icons/icons.js';
+import { libraryBackgrounds } from '../api.js';
+import { mediaCardHtml } from '../bin-cards.js';
+import { $, el, esc } from '../dom.js';
+import { downloadable, isMissing as lacks, missingLabel } from '../engine.js';
+import { mediaDrag } from '../media-drag.js';
+import { addMusic, addOverlay, appendClip } from '../ops.js';
+import { lazyThumbs } from '../thumbs.js';
+import { toast } from '../ui.js';
+import { backgroundsView } from './backgrounds.js';
+
+const FILTERS = [
+  ['all', 'All'],
+  ['video', 'Video'],
+  ['audio', 'Audio'],
+  ['image', 'Images'],
+];
+const TOOL = 'links';
+
+// Lives as long as the page.
+const kept = { filter: 'all', q: '', link: '', view: 'mine' };
+
+const button = (id, label, title = '') =>
+  `<button class="btn sm" type="button" data-add="${id}" title="${title}">${label}</button>`;
+const ADD = {
+  video:
+    button('clip', 'Add', 'Add to the end of the main video') +
+    button('overlay', 'Overlay', 'Show on top of the video at the playhead'),
+  audio: button('music', 'Add as music'),
+  image: button('overlay', 'Add as overlay'),
+};
+
+/** Answers {el, destroy}. */
+export function mediaPanel(S, ctx) {
+  const root = el(`
+    <div class="pj mp">
+      <div class="mp-head"><h2>Media</h2><button class="btn sm primary" type="button" data-do="import">Import</button></div>
+      <div class="pj-chips" role="group" aria-label="What is listed" hidden>
+        <button class="chip" type="button" data-view="mine">Your media</button>
+        <button class="chip" type="button" data-view="bg">Backgrounds</button>
+      </div>
+      <div class="pj-mine">
+        <form class="mp-link">
+          <input class="input" type="text" inputmode="url" placeholder="Paste a video link" aria-label="Video link" spellcheck="false" autocomplete="off" />
+          <button class="btn" type="submit">Get</button>
+        </form>
+        <div class="mp-tool" hidden></div>
+        <label class="search">${ic('search', 15)}<input class="input" type="search" placeholder="Search media" aria-label="Search media" spellcheck="false" /></label>
+        <div class="pj-chips mp-kinds" role="group" aria-label="Kind of file"></div>
+        <div class="pj-room"><div class="pj-cards"></div></div>
+      </div>
+    </div>`);
+  const find = (selector) => $(selector, root);
+  const [link, search] = [find('.mp-link input'), find('.search input')];
+  const cards = find('.pj-cards');
+  const thumbs = lazyThumbs(S.id, find('.pj-room'));
+  let backgrounds = null;
+  let drawn = '';
+
+  const files = () => JSON.stringify(S.root.media.map(({ id, name }) => [id, name]));
+
+  function draw() {
+    const all = S.root.media;
+    const kinds = FILTERS.filter(([id]) => id === 'all' || all.some(({ kind }) => kind === id));
+    if (!kinds.some(([id]) => id === kept.filter)) kept.filter = 'all';
+    find('.mp-kinds').innerHTML = kinds
+      .map(
+        ([id, label]) =>
+          `<button class="chip" type="button" data-filter="${id}" aria-pressed="${id === kept.filter}">${label}</button>`,
+      )
+      .join('');
+    const word = kept.q.trim().toLowerCase();
+    const hits = all.filter(
+      ({ kind, name }) =>
+        (kept.filter === 'all' || kind === kept.filter) &&
+        String(name).toLowerCase().includes(word),
+    );
+    cards.innerHTML =
+      hits
+        .map((media) =>
+          mediaCardHtml(media, { extra: `<div class="mp-add">${ADD[media.kind] ?? ''}</div>` }),
+        )
+        .join('') ||
+      (all.length
+        ? '<p class="pj-none muted">Nothing matches your search.</p>'
+        : `<div class="pj-empty">${ic('movie', 26)}<b>No media yet.</b><p>Import a file, or start with text or a shape from the Text tab.</p><div><button class="btn sm primary" type="button" data-do="import">Import a file</button></div></div>`);
+    thumbs.watch(cards);
+    drawn = files();
+  }
+
+  function paintTool() {
+    const off = lacks(ctx.status, TOOL);
+    const get = find('.mp-link button');
+    get.disabled = off;
+    get.title = off ? 'The link download tool is not on this Mac yet.' : '';
+    const box = find('.mp-tool');
+    box.hidden = !off;
+    if (!off) return;
+    box.innerHTML = `<span class="banner warn">Importing from a link needs the link download tool, which is not on this Mac yet.</span>
+      <button class="btn sm tint" type="button" data-do="setup">${esc(missingLabel(downloadable(ctx.status)))}</button>`;
+  }
+
+  function paintView() {
+    const bg = kept.view === 'bg' && !find('.pj-chips').hidden;
+    for (const chip of root.querySelectorAll('[data-view]'))
+      chip.setAttribute('aria-pressed', String(chip.dataset.view === kept.view));
+    find('.pj-mine').hidden = bg;
+    if (bg && !backgrounds) root.append((backgrounds = backgroundsView(S, ctx)).el);
+    else if (!bg && backgrounds) {
+      backgrounds.destroy();
+      backgrounds = null;
+      find('.pj-room').scrollTop = 0;
+    }
+  }
+
+  const PUT = {
+    clip(media) {
+      if (appendClip(S, media)) S.seek(Math.max(0, S.duration - 0.01));
+    },
+    overlay: (media) => addOverlay(S, media, S.time),
+    music: (media) => addMusic(S, media, S.time),
+  };
+  const first = { video: 'clip', audio: 'music', image: 'overlay' };
+
+  async function setup() {
+    try {
+      await ctx.setupMissing();
+    } catch (error) {
+      if (!error.cancelled) toast(error.message, { kind: 'err' });
+    }
+    paintTool();
+  }
+
+  root.addEventListener('click', ({ target }) => {
+    const { do: action, add, filter, view } = target.closest('button')?.dataset ?? {};
+    if (action === 'import') ctx.actions.pickAndImport('media');
+    else if (action === 'setup') setup();
+    else if (add) PUT[add](S.media(target.closest('[data-key]').dataset.key));
+    else if (filter) {
+      kept.filter = filter;
+      draw();
+    } else if (view) {
+      kept.view = view;
+      paintView();
+    }
+  });
+  cards.addEventListener('dblclick', ({ target }) => {
+    const media = S.media(target.closest('.bc-pic')?.closest('[data-key]').dataset.key);
+    if (media) PUT[first[media.kind]]?.(media);
+  });
+  find('.mp-link').addEventListener('submit', async (event) => {
+    event.preventDefault();
+    const url = link.value.trim();
+    if (!/^https?:\/\//i.test(url)) {
+      toast('Paste a web link that starts with http:// or https://.');
+      return;
+    }
+    if (!(await ctx.actions.importUrl(url))) return;
+    kept.link = link.value = '';
+  });
+  link.value = kept.link;
+  link.addEventListener('input', () => (kept.link = link.value));
+  search.value = kept.q;
+  search.addEventListener('input', () => {
+    kept.q = search.value;
+    draw();
+  });
+
+  const endDrag = mediaDrag(cards, (target) => {
+    const card = target.closest('[data-key]');
+    return card ? { el: card, picture: $('.bc-pic', card), media: card.dataset.key } : null;
+  });
+  const stop = S.on('change', (detail) => {
+    if (!detail?.live && files() !== drawn) draw();
+  });
+  draw();
+  paintTool();
+  paintView();
+  libraryBackgrounds().then((list) => {
+    find('.pj-chips').hidden = !list.length;
+    paintView();
+  });
+  return {
+    el: root,
+    destroy() {
+      stop();
+      endDrag();
+      thumbs.stop();
+      backgrounds?.destroy();
+    },
+  };
+}
