@@ -74,10 +74,9 @@ test('a title comes in letter by letter, each copy in its own colour', async () 
   const [early, late] = [await green(0.9), await green(1.6)];
   assert.ok(early[0] > 3 * early[1], `${early}`);
   assert.ok(late[1] > 0.8 * late[0], `${late}`);
-  const [r, , b] = pixels(await at(1.6), 16, 4)[16 + 5];
-  assert.ok(r > 200 && b < 100);
-  const [r2, , b2] = pixels(await at(1.6), 16, 4)[32 + 5];
-  assert.ok(r2 < 100 && b2 > 200);
+  const last = await at(1.6);
+  const [upper, lower] = [16 + 5, 32 + 5].map((i) => pixels(last, 16, 4)[i]);
+  assert.ok(upper[0] > 3 * upper[2] && lower[2] > 3 * lower[0], `${upper} ${lower}`);
 });
 
 test('inside a sequence that is shown from its middle, a component is where it would be', async () => {
