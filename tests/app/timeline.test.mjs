@@ -25,7 +25,7 @@ before(async () => {
   ({ id } = await app.api('project.create', { name: 'By hand' }));
   await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
   page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
-  await page.waitForSelector('.fcard');
+  await file().waitFor();
 });
 after(async () => {
   await browser?.close();
@@ -33,6 +33,8 @@ after(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** The card of the imported video, by the name that a person reads. */
+const file = () => page.getByRole('tabpanel').getByText('a.mp4', { exact: true }).first();
 const frames = () =>
   page.evaluate(async () => {
     for (const _ of [1, 2]) await new Promise(requestAnimationFrame);
@@ -80,8 +82,8 @@ const at = (layer, t) =>
     [layer, t],
   );
 const card = async () => {
-  const box = await page.locator('.fcard-pic').boundingBox();
-  return [box.x + 30, box.y + 30];
+  const box = await file().boundingBox();
+  return [box.x + box.width / 2, box.y + box.height / 2];
 };
 async function pull(from, to) {
   await page.mouse.move(...from);

@@ -188,8 +188,11 @@ function soundBoxes(S, rooms) {
   }));
 }
 
-/** The boxes of every layer of the open sequence, by its id, in order of their start. */
-export function boxesByTrack(S) {
+/**
+ * The boxes of every layer of the open sequence, by its id, in order of their start. `before`: what was
+ * answered last, when captions are known to stand where they stood.
+ */
+export function boxesByTrack(S, before) {
   const { project } = S;
   const all = new Map(project.tracks.map((track) => [track.id, []]));
   for (const type of Object.keys(LISTS)) {
@@ -205,7 +208,8 @@ export function boxesByTrack(S) {
   for (const track of project.tracks) {
     const own = all.get(track.id);
     if (track.kind === 'video' && track.main) own.push(...mainBoxes(S));
-    else if (track.kind === 'captions') own.push(...captionBoxes(S, track));
+    else if (track.kind === 'captions')
+      own.push(...(before?.get(track.id) ?? captionBoxes(S, track)));
     else if (track.kind === 'audio') own.push(...soundBoxes(S, sounds.get(track.id)));
     own.sort((a, b) => a.start - b.start);
   }

@@ -3,9 +3,15 @@ import { startDrag } from '../drag.js';
 
 /**
  * `on` as in `startDrag`; its records also hold `t` (the pointer's time) and `dt` (seconds since the press,
- * with what the view scrolled meanwhile).
+ * with what the view scrolled meanwhile). `still`: nothing that the drag changes can move a caption, so
+ * they need not be laid out anew at every step.
  */
-export function dragOnTimeline(tl, press, on, { threshold = 3, edge = true, cursor } = {}) {
+export function dragOnTimeline(
+  tl,
+  press,
+  on,
+  { threshold = 3, edge = true, cursor, still = false } = {},
+) {
   const { view } = tl;
   const from = view.timeAt(press.clientX);
   const limit = tl.inner.offsetWidth;
@@ -19,6 +25,7 @@ export function dragOnTimeline(tl, press, on, { threshold = 3, edge = true, curs
       start: (at) => {
         tl.dragging = true;
         tl.moved();
+        tl.captionsStill = still;
         return start?.(at);
       },
       move: timed(on.move),
@@ -27,7 +34,7 @@ export function dragOnTimeline(tl, press, on, { threshold = 3, edge = true, curs
       cancel: on.cancel,
       finish() {
         const moved = tl.dragging;
-        tl.dragging = false;
+        tl.dragging = tl.captionsStill = false;
         on.finish?.();
         tl.lines.clear();
         if (moved) view.keepWidth();

@@ -30,6 +30,6 @@ export function dragFlag(tl, press, { type, id }, side) {
       drop: () => live.end(),
       cancel: () => live.cancel(),
     },
-    { edge: false, cursor: 'ew-resize' },
+    { edge: false, cursor: 'ew-resize', still: true },
   );
 }

@@ -38,7 +38,7 @@ export function createLanes(tl) {
         rev: S.rev,
         project: S.project,
         media: S.root.media.length,
-        all: boxesByTrack(S),
+        all: boxesByTrack(S, tl.captionsStill ? boxes.all : null),
       };
     }
     return boxes.all;

@@ -39,7 +39,7 @@ function dragTime(tl, press, { label, lists, from, times, range, change, click, 
       },
       cancel: () => live.cancel(),
     },
-    { edge, cursor: 'ew-resize' },
+    { edge, cursor: 'ew-resize', still: true },
   );
 }
 

@@ -33,6 +33,8 @@ function textButton(icon, text, run) {
     `<button class="btn sm ghost" type="button">${ic(icon, 14)}<span></span></button>`,
   );
   button.lastElementChild.textContent = text;
+  button.title = text;
+  button.setAttribute('aria-label', text);
   button.addEventListener('click', () => run(button));
   return button;
 }

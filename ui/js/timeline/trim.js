@@ -77,6 +77,6 @@ export function dragTrim(tl, press, hit, side) {
       drop: () => live.end(),
       cancel: () => live.cancel(),
     },
-    { threshold: 2, cursor: 'ew-resize' },
+    { threshold: 2, cursor: 'ew-resize', still: !clip },
   );
 }
