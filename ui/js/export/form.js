@@ -122,7 +122,8 @@ export function exportForm(projectId, state, facts, on) {
   const frame = el(`<div class="ex-frame"><div class="ex-pic">${ic('film', 26)}</div></div>`);
   const pic = frame.firstElementChild;
   pic.style.aspectRatio = `${width} / ${height}`;
-  pic.style[width > height ? 'width' : 'height'] = '100%';
+  if (width > height) pic.style.width = '100%';
+  else pic.style.height = '220px';
   if (facts.thumb) {
     const thumb = el('<i></i>');
     thumb.dataset.thumb = facts.thumb;
