@@ -71,8 +71,9 @@ async function stored() {
 }
 
 /** The point of the screen at `t` seconds on a layer. */
-const at = (layer, t) =>
-  page.evaluate(
+async function at(layer, t) {
+  await frames(); // what an edit changed must be drawn
+  return page.evaluate(
     ([name, time]) => {
       const head = [...document.querySelectorAll('.hd')].find((hd) => hd.dataset.track === name);
       const box = head.nextElementSibling.getBoundingClientRect();
@@ -81,6 +82,7 @@ const at = (layer, t) =>
     },
     [layer, t],
   );
+}
 const card = async () => {
   const box = await file().boundingBox();
   return [box.x + box.width / 2, box.y + box.height / 2];
