@@ -1,58 +1,14 @@
 // An assistant at work: what it may send, what it reads back, and long calls that it stops.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
-import { allowAssistants, assistant, projectsIn } from '../support/assistant.mjs';
-import { program } from './harness.mjs';
-
-function newHome(t, agent) {
-  const home = mkdtempSync(path.join(tmpdir(), 'ovrel-test-'));
-  t.after(() => rmSync(home, { recursive: true, force: true }));
-  allowAssistants(home, agent);
-  return home;
-}
-
-function plantProject(home, id, more = {}) {
-  const folder = path.join(projectsIn(home), id);
-  mkdirSync(folder, { recursive: true });
-  const canvas = { width: 320, height: 240, fps: 30 };
-  writeFileSync(
-    path.join(folder, 'project.json'),
-    JSON.stringify({ id, name: 'Trip', canvas, media: [], clips: [], ...more }),
-  );
-  return path.join(folder, 'project.json');
-}
+import { assistant } from '../support/assistant.mjs';
+import { isAlive, newHome, plantProject, until } from '../support/home.mjs';
+import { plantTitles, rendererIn, withSlowRenderer } from '../support/slow-renderer.mjs';
 
 const textOf = (result) => result.content[0].text;
-
-async function until(done, what) {
-  for (let i = 0; i < 200; i++) {
-    if (done()) return;
-    await wait(50);
-  }
-  assert.fail(`It never came to this: ${what}`);
-}
-
-const isAlive = (pid) => {
-  try {
-    return !/^State:\s+Z/m.test(readFileSync(`/proc/${pid}/status`, 'utf8'));
-  } catch {
-    return false;
-  }
-};
 
 test('results have the shape that the assistant asked for', async (t) => {
   const home = newHome(t);
@@ -115,38 +71,10 @@ test('files that are imported at the same moment are all in the project', async 
   await ai.close();
 });
 
-/** A copy of the program whose renderer reports some progress, notes its process id, and waits. */
-function withSlowRenderer(home) {
-  const app = path.join(home, 'app');
-  const engine = path.join(app, 'Resources/engine/node_modules');
-  const place = (file, text) => {
-    mkdirSync(path.dirname(path.join(engine, file)), { recursive: true });
-    writeFileSync(path.join(engine, file), text);
-  };
-  mkdirSync(path.join(app, 'bin'), { recursive: true });
-  copyFileSync(program, path.join(app, 'bin/ovrel'));
-  place('hyperframes/package.json', '{"version":"0.9.84"}');
-  place('gsap/dist/gsap.min.js', '');
-  place(
-    'hyperframes/bin/hyperframes.mjs',
-    `import { writeFileSync } from 'node:fs';
-    for (const pct of [10, 30, 20]) console.log('@hf-progress ' + JSON.stringify({ code: 'capture', pct }));
-    writeFileSync(${JSON.stringify(path.join(home, 'renderer'))}, String(process.pid));
-    setInterval(() => {}, 1000);`,
-  );
-  symlinkSync(
-    path.join(path.dirname(program), '../Resources/bin'),
-    path.join(app, 'Resources/bin'),
-  );
-  return path.join(app, 'bin/ovrel');
-}
-
-const title = { id: 't1', text: 'Hello', start: 0, duration: 2, style: 'hook', anim: 'rise' };
-
 /** An assistant whose export has got as far as the renderer. */
 async function exporting(t) {
   const home = newHome(t);
-  plantProject(home, 'p-1', { titles: [title] });
+  plantTitles(home, 'p-1');
   const ai = assistant(home, { app: withSlowRenderer(home) });
   t.after(() => ai.kill('SIGKILL'));
   const call = ai.start('tools/call', {
@@ -154,9 +82,7 @@ async function exporting(t) {
     arguments: { projectId: 'p-1' },
     _meta: { progressToken: 'mine' },
   });
-  const note = path.join(home, 'renderer');
-  await until(() => existsSync(note) && readFileSync(note, 'utf8'), 'the renderer runs');
-  return { ai, call, renderer: Number(readFileSync(note, 'utf8')) };
+  return { ai, call, renderer: await rendererIn(home) };
 }
 
 test('an export reports, leaves room for others, and is gone once cancelled', async (t) => {
