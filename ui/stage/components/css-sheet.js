@@ -242,16 +242,22 @@ export function readSheet(source, { files = null, ids = null } = {}) {
   return { rules, problems };
 }
 
-const cached = smallCache(100);
-/** The rules of a sheet that was checked before, read once. */
-export const knownSheet = (source) => cached(source, () => parse(source, null).rules);
-
-/** Whether the rules name ids, so that each drawn copy needs a sheet of its own. */
-export const namesIds = (rules) =>
+const namesIds = (rules) =>
   flat(rules).some(
     ({ selectors, declarations }) =>
       idsOfSelectors(selectors).length > 0 || declarations.some((one) => one.ids.length > 0),
   );
+
+const cached = smallCache(100);
+/**
+ * A sheet that was checked before, read once: {rules, perInstance}. `perInstance` says that the rules
+ * name ids, so that each drawn copy needs a sheet of its own.
+ */
+export const knownSheet = (source) =>
+  cached(source, () => {
+    const { rules } = parse(source, null);
+    return { rules, perInstance: namesIds(rules) };
+  });
 
 /**
  * Writes rules as CSS. `change` renames {cls, id, prop, path}, puts `before` in front of selectors,

@@ -25,7 +25,7 @@ const TAG_NAME = /[A-Za-z][^\s/>"'<=]*/y;
 const SPACE = /\s+/y;
 const ATTRIBUTE = /[^\s"'<>/=]+/y;
 const BARE_VALUE = /[^\s"'=<>`]+/y;
-const REFERENCE = /&(?:#(\d{1,8})|#[xX]([0-9A-Fa-f]{1,7})|([A-Za-z][A-Za-z0-9]*));?/g;
+const REFERENCE = /^(?:#(\d{1,8})|#[xX]([0-9A-Fa-f]{1,7})|([A-Za-z][A-Za-z0-9]*));?/;
 
 const VALUE_MAX = 20000;
 const NOTES = ['title', 'desc', 'metadata'];
@@ -86,18 +86,29 @@ export function parseMarkup(text, file, problems, { files = null, picture = fals
 
   const decode = (value, where) => {
     if (!value.includes('&')) return value;
-    return value.replace(REFERENCE, (whole, decimal, hex, name) => {
-      if (decimal) return fromCode(Number.parseInt(decimal, 10));
-      if (hex) return fromCode(Number.parseInt(hex, 16));
-      const sign = ENTITY_NAMES.get(name);
-      if (sign === undefined && !whole.endsWith(';')) return whole; // as in "AT&T"
-      if (sign === undefined)
-        problem(
-          where,
-          `"&${shown(name)};" is not a known character name. Write the character itself.`,
-        );
-      return sign ?? '';
-    });
+    const [first, ...rest] = value.split('&');
+    let decoded = first;
+    for (const piece of rest) {
+      // By far the most references are plain names, and quick to find.
+      const end = piece.indexOf(';');
+      const plain = end > 0 && end < 8 ? ENTITY_NAMES.get(piece.slice(0, end)) : undefined;
+      decoded += plain ? plain + piece.slice(end + 1) : decodeOne(piece, where);
+    }
+    return decoded;
+  };
+
+  /** A piece of text that stood after an "&". */
+  const decodeOne = (piece, where) => {
+    const [whole, decimal, hex, name] = REFERENCE.exec(piece) ?? [];
+    if (!whole) return `&${piece}`;
+    const rest = piece.slice(whole.length);
+    if (decimal) return fromCode(Number.parseInt(decimal, 10)) + rest;
+    if (hex) return fromCode(Number.parseInt(hex, 16)) + rest;
+    const sign = ENTITY_NAMES.get(name);
+    if (sign) return sign + rest;
+    if (!whole.endsWith(';')) return `&${piece}`; // as in "AT&T"
+    problem(where, `"&${shown(name)};" is not a known character name. Write the character itself.`);
+    return rest;
   };
 
   // ---- attributes ----

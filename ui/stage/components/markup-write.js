@@ -2,13 +2,13 @@
 import { VOID_TAGS } from './allowed.js';
 import { UNREADABLE } from './texts.js';
 
-const SIGNS = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-const clean = (text) => text.replace(UNREADABLE, '\ufffd');
+const clean = (text) => (text.search(UNREADABLE) < 0 ? text : text.replace(UNREADABLE, '\ufffd'));
 
 /** A text between tags, as a stored template keeps it. */
-export const markupText = (text) => clean(text).replace(/[&<>]/g, (sign) => SIGNS[sign]);
+export const markupText = (text) =>
+  clean(text).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 /** The value of an attribute in double quotes. */
-export const markupValue = (text) => clean(text).replace(/[&<>"]/g, (sign) => SIGNS[sign]);
+export const markupValue = (text) => markupText(text).replaceAll('"', '&quot;');
 
 /**
  * Writes a node. `change` may leave elements out (`skip(el)`), write other attributes

@@ -1,5 +1,5 @@
 // The CSS that a page needs to draw a component: its fonts, the pieces of split texts and its rules.
-import { knownSheet, namesIds, writeDeclaration, writeSheet } from './css-sheet.js';
+import { knownSheet, writeDeclaration, writeSheet } from './css-sheet.js';
 import { quotedUrl } from './css-value.js';
 import { compPrefixes, prefixesOf } from './names.js';
 
@@ -78,8 +78,7 @@ const made = new WeakMap(); // definition -> {its sheets by copy}
  * name ids, every drawn copy needs its own (`perInstance`).
  */
 export function componentCss(def, opts) {
-  const rules = knownSheet(def.css ?? '');
-  const perInstance = namesIds(rules);
+  const { rules, perInstance } = knownSheet(def.css ?? '');
   const { root } = compPrefixes(opts.key, opts.inst);
   const assetUrl = opts.assetUrl ?? ((path) => path);
   if (!made.has(def)) made.set(def, new Map());
