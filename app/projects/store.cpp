@@ -257,10 +257,17 @@ Result<Json> Store::open(std::string_view id) const {
   return std::move(*project);
 }
 
-// The page tells an outside change by the stamp, which counts whole seconds.
-static void wait_for_next_stamp() {
-  using namespace std::chrono;
-  std::this_thread::sleep_until(ceil<seconds>(system_clock::now() + milliseconds(1)));
+// The page tells an outside change by the stamp, which counts whole seconds: each one is later than
+// the one before, up to two seconds ahead of the clock. None when that is not enough.
+static std::optional<std::string> stamp_after(const std::string& before) {
+  const std::int64_t now = now_secs();
+  std::string stamp;
+  for (int ahead = 0; ahead <= 2; ++ahead) {
+    stamp = iso_from_secs(now + ahead);
+    if (stamp > before) return stamp;
+  }
+  if (stamp == before) return std::nullopt;
+  return iso_from_secs(now);  // The clock was set back.
 }
 
 Result<Stamps> Store::update(std::string_view id, const Change& change) const {
@@ -273,19 +280,18 @@ Result<Stamps> Store::update(std::string_view id, const Change& change) const {
       if (const auto still = dir(id); !still) return fail(still.error());
       const auto text = read_project(*found);
       if (!text) return fail(text.error());
-      const std::string now = now_iso();
-      if (now != text->modified) {
+      if (const auto now = stamp_after(text->modified)) {
         auto project = parse_json(*text->json);
         if (!project) return fail(kDamaged);
         if (auto changed = change(*project); !changed) return fail(changed.error());
         if (!project->is_object()) return fail("The project is not valid.");
         (*project)["id"] = found->id();
-        (*project)["modified"] = now;
+        (*project)["modified"] = *now;
         if (auto written = write_project(*found, *project); !written) return fail(written.error());
-        return Stamps{now, text->modified};
+        return Stamps{*now, text->modified};
       }
     }
-    wait_for_next_stamp();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
   }
 }
 
@@ -302,14 +308,13 @@ Result<std::string> Store::save(Json project, const std::optional<std::string>& 
       const auto text = read_project(*found);
       if (base && text && text->modified != *base)
         return fail("This project was changed somewhere else.");
-      const std::string now = now_iso();
-      if (!text || now != text->modified) {
-        project["modified"] = now;
+      if (const auto now = text ? stamp_after(text->modified) : now_iso()) {
+        project["modified"] = *now;
         if (auto written = write_project(*found, project); !written) return fail(written.error());
-        return now;
+        return *now;
       }
     }
-    wait_for_next_stamp();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
   }
 }
 

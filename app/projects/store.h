@@ -37,7 +37,7 @@ class Store {
 
   // The only way to change a project.json. Under the project's lock it reads the file, lets
   // `change` alter what it read or refuse, and writes it whole. Slow work belongs before this call.
-  // The new stamp always differs from the one before, waiting for the next second when it must.
+  // The new stamp is always later than the one before, if need be a little ahead of the clock.
   using Change = std::function<Result<void>(Json& project)>;
   Result<Stamps> update(std::string_view id, const Change& change) const;
 

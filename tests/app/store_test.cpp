@@ -38,7 +38,10 @@ TEST(Store, SavingWhatWasChangedElsewhereIsRefused) {
   project["name"] = "Mine";
   EXPECT_EQ(store.save(project, base).error(), "This project was changed somewhere else.");
   EXPECT_EQ(store.open(s(project, "id"))->at("name"), "Other");
-  EXPECT_TRUE(store.save(project, std::nullopt));
+  // Two saves within one second: whoever holds the first stamp is refused as well.
+  const std::string first = *store.save(project, std::nullopt);
+  EXPECT_TRUE(store.save(project, first));
+  EXPECT_FALSE(store.save(project, first));
 }
 
 TEST(Store, ACopiedFolderIsAProjectOfItsOwn) {
