@@ -53,6 +53,7 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
   if (job.sound_only) command->arg("--sound-only");
   if (!job.sequence.empty()) command->add({"--sequence", job.sequence});
   if (job.whole_video) command->add({"--range", "all"});
+  for (const auto& copy : job.made) command->add({"--made", copy});
   const auto output = run(*command, cancel);
   if (!output) return fail(output.error());
 
@@ -96,7 +97,10 @@ Result<Plan> compose_plan(const Tools& tools, const fs::path& stage_dir,
     }
   }
   const Json* cutouts = member(*answer, "cutouts");
-  plan.cutouts = cutouts && cutouts->is_array() && !cutouts->empty();
+  plan.cutouts =
+      cutouts && cutouts->is_array() && std::ranges::any_of(*cutouts, [&](const Json& need) {
+        return plan.sizes.contains(s(need, "media"));
+      });
   plan.missing = s(*answer, "missing");
   return plan;
 }

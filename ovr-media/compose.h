@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "ovr-core/json.h"
 #include "ovr-core/tools.h"
@@ -27,6 +28,7 @@ struct ComposeJob {
   std::filesystem::path stage_dir, project_file, out_dir;
   std::string sequence = {};  // empty: the main timeline
   bool sound_only = false, whole_video = false;
+  std::vector<std::string> made = {};  // prepared copies that must be found, as "media/tag"
   std::string failed = "Could not prepare the video.";  // what a failure begins with
 };
 Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const Cancel& cancel);
@@ -34,7 +36,7 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
 // What an export needs before its page can be written.
 struct Plan {
   std::map<std::string, std::uint32_t> sizes;  // media id: its largest long side on the page
-  bool cutouts = false;                        // some item shows a person without background
+  bool cutouts = false;                        // some drawn file is shown without background
   std::string missing;                         // the sentence for a drawn file that is gone
 };
 Result<Plan> compose_plan(const Tools& tools, const std::filesystem::path& stage_dir,

@@ -12,6 +12,7 @@
 #include "ovr-media/film.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/prepared.h"
+#include "ovr-media/preview.h"
 #include "ovr-media/project_use.h"
 #include "ovr-media/reverse.h"
 
@@ -107,30 +108,19 @@ class Export {
 
   Result<Saved> run() {
     if (auto ready = begin(); !ready) return fail(ready.error());
-    const auto plan = compose_plan(tools_, stage_dir_, snapshot_.file, options_.sequence, cancel_);
-    if (!plan) return fail(plan.error());
-    if (!plan->missing.empty()) return fail(plan->missing);
-    if (plan->cutouts && !options_.sound_only()) {
-      return fail("Background removal is not available yet in this version of Ovrel.");
+    const bool sound = options_.sound_only();
+    if (sound) {
+      const auto page = compose({});
+      if (!page) return fail(page.error());
+      if (!page_has_sound(page->html)) return fail("This project has no sound to export.");
     }
-    sizes_ = plan->sizes;
     const auto start = make_copies();
     if (!start) return fail(start.error());
     report_(*start, "Preparing the video…");
-    const auto page = compose_page(tools_,
-                                   {.stage_dir = stage_dir_,
-                                    .project_file = snapshot_.file,
-                                    .out_dir = dir_.path() / "build",
-                                    .sequence = options_.sequence,
-                                    .sound_only = options_.sound_only(),
-                                    .whole_video = options_.whole_video()},
-                                   cancel_);
+    const auto page = compose(made_);
     if (!page) return fail(page.error());
-    if (!options_.sound_only()) {
-      return make_film(tools_, *page, target_, options_, *start, report_, cancel_);
-    }
-    if (!page_has_sound(page->html)) return fail("This project has no sound to export.");
-    return make_sound(tools_, *page, target_, options_, *start, report_, cancel_);
+    return (sound ? make_sound : make_film)(tools_, *page, target_, options_, *start, report_,
+                                            cancel_);
   }
 
  private:
@@ -159,7 +149,31 @@ class Export {
       return fail(plain("Could not prepare the video. Please try again.", error));
     }
     snapshot_.file = file;
+    return read_plan();
+  }
+
+  // What the film draws; a file that is gone is told before hours of preparing.
+  Result<void> read_plan() {
+    const auto plan = compose_plan(tools_, stage_dir_, snapshot_.file, options_.sequence, cancel_);
+    if (!plan) return fail(plan.error());
+    if (!plan->missing.empty()) return fail(plan->missing);
+    if (plan->cutouts && !options_.sound_only()) {
+      return fail("Background removal is not available yet in this version of Ovrel.");
+    }
+    sizes_ = plan->sizes;
     return {};
+  }
+
+  Result<Composed> compose(const std::vector<std::string>& made) const {
+    return compose_page(tools_,
+                        {.stage_dir = stage_dir_,
+                         .project_file = snapshot_.file,
+                         .out_dir = dir_.path() / "build",
+                         .sequence = options_.sequence,
+                         .sound_only = options_.sound_only(),
+                         .whole_video = options_.whole_video(),
+                         .made = made},
+                        cancel_);
   }
 
   std::vector<fs::path> protected_files() const {
@@ -202,7 +216,7 @@ class Export {
     return ensure_master(tools_, *info, *cache, copy_side(media.id), bar, cancel_);
   }
 
-  Result<void> make_prepared(const std::string& id, const Tag& tag, const Bar& bar) const {
+  Result<void> make_prepared(const std::string& id, const Tag& tag, const Bar& bar) {
     const auto media = media_of(snapshot_.project, id);
     if (!media || !is_file(media->path) || !prepared_possible(*media, tag)) return {};
     if (tag.look && !exists_nonempty(*dir_.lut_path(*tag.look))) return {};  // its file was deleted
@@ -211,6 +225,7 @@ class Export {
         tools_, dir_, *media, tag,
         [&](double fraction, std::string_view) { bar.at(fraction * 0.9); }, cancel_);
     if (!made) return fail(made.error());
+    made_.push_back(id + "/" + tag.text());
     if (media->kind != "video" || !media->hdr || options_.sound_only()) return {};
     const auto master = master_of(*media, {});
     if (!master) return fail(master.error());
@@ -220,15 +235,44 @@ class Export {
     return {};
   }
 
-  // Makes the copies that the film reads; answers where on the bar the renderer starts.
-  Result<double> make_copies() const {
-    const Json& project = snapshot_.project;
-    const auto masters = options_.sound_only() ? std::vector<Media>() : hdr_in_use(project);
-    const auto reversed = reverse::in_use(project);
-    auto prepared = prepared_in_use(project);
-    if (options_.sound_only()) {
-      std::erase_if(prepared, [](const auto& entry) { return !entry.second.level; });
+  // The prepared copies to make; a look is not heard.
+  std::vector<std::pair<std::string, Tag>> prepared_copies() const {
+    auto wanted = prepared_in_use(snapshot_.project);
+    if (!options_.sound_only()) return wanted;
+    std::vector<std::pair<std::string, Tag>> heard;
+    for (const auto& [id, tag] : wanted) {
+      const auto same = [&](const auto& one) {
+        return one.first == id && one.second.level == tag.level;
+      };
+      if (tag.level && std::ranges::none_of(heard, same))
+        heard.push_back({id, {.level = tag.level}});
     }
+    return heard;
+  }
+
+  // Pictures that no browser draws have a copy since their import, unless the cache was emptied.
+  Result<void> make_upright() const {
+    for (const auto& [id, size] : sizes_) {
+      const auto media = media_of(snapshot_.project, id);
+      if (!media || media->kind != "image" || !needs_upright(media->path)) continue;
+      const auto cache = cache_of(*media);
+      if (!cache) return fail(cache.error());
+      const auto made = ensure_upright(tools_, media->path, *cache, cancel_);
+      if (!made) return fail(made.error());
+    }
+    return {};
+  }
+
+  // Makes the copies that the film reads; answers where on the bar the renderer starts.
+  Result<double> make_copies() {
+    const Json& project = snapshot_.project;
+    if (auto made = make_upright(); !made) return fail(made.error());
+    auto masters = options_.sound_only() ? std::vector<Media>() : hdr_in_use(project);
+    if (!sizes_.empty()) {
+      std::erase_if(masters, [&](const Media& media) { return !sizes_.contains(media.id); });
+    }
+    const auto reversed = reverse::in_use(project);
+    const auto prepared = prepared_copies();
     if (masters.empty() && reversed.empty() && prepared.empty()) return 0.05;
 
     // Masters and reversed parts share the bar up to here, the prepared copies take the rest.
@@ -276,7 +320,8 @@ class Export {
   Report report_;
   Snapshot snapshot_;
   fs::path target_;
-  std::map<std::string, std::uint32_t> sizes_;
+  std::map<std::string, std::uint32_t> sizes_;  // of the files that the film draws
+  std::vector<std::string> made_;               // prepared copies, as "media/tag"
 };
 
 }  // namespace

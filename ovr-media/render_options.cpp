@@ -141,22 +141,23 @@ fs::path out_path_for(const Options& options, const fs::path& project, std::stri
 }
 
 Result<void> may_write(const fs::path& path, const std::vector<fs::path>& used) {
-  constexpr const char* in_use = "The project uses this file. Choose another name.";
-  static constexpr std::array<std::string_view, 6> films = {"mp4", "m4v",  "mov",
-                                                            "mkv", "webm", "mp3"};
   std::error_code error;
   const fs::path real = fs::weakly_canonical(path, error);
   for (const auto& file : used) {
     std::error_code ignored;
-    if (fs::equivalent(path, file, ignored)) return fail(in_use);
-    if (fs::is_directory(file, ignored) && lies_in(real, fs::weakly_canonical(file, ignored))) {
-      return fail(in_use);
+    const fs::path place = fs::weakly_canonical(file, ignored);  // also of a folder yet to be made
+    if (fs::equivalent(path, file, ignored) || (!place.empty() && lies_in(real, place))) {
+      return fail("The project uses this file. Choose another name.");
     }
   }
-  if (is_taken(path) && std::ranges::find(films, extension_of(path)) == films.end()) {
-    return fail("There is already another kind of file with this name. Choose another name.");
-  }
   return {};
+}
+
+Result<void> may_replace(const fs::path& path) {
+  static constexpr std::array<std::string_view, 6> films = {"mp4", "m4v",  "mov",
+                                                            "mkv", "webm", "mp3"};
+  if (!is_taken(path) || std::ranges::find(films, extension_of(path)) != films.end()) return {};
+  return fail("There is already another kind of file with this name. Choose another name.");
 }
 
 }  // namespace ovr::render

@@ -45,9 +45,11 @@ std::filesystem::path out_path_for(const Options& options, const std::filesystem
 std::filesystem::path default_out_path(const std::filesystem::path& project, std::string_view name,
                                        std::string_view extension);
 
-// Refuses to write over anything but an earlier export: not over the files that the film is made
-// from (`used`), nor into the folders that hold them, nor over a document.
+// Refuses to write over the files that a film is made from, and into the folders that hold them.
 Result<void> may_write(const std::filesystem::path& path,
                        const std::vector<std::filesystem::path>& used);
+
+// Refuses to replace a file that can not be an earlier export, such as a document.
+Result<void> may_replace(const std::filesystem::path& path);
 
 }  // namespace ovr::render

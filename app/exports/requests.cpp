@@ -21,6 +21,10 @@ Result<Json> render_start(App& app, const Json& args) {
     return fail("The export path is not valid.");
   }
   if (auto good = render::check(options); !good) return fail(good.error());
+  if (!path.empty()) {
+    const auto target = render::out_path_for(options, project->path(), "");
+    if (auto may = render::may_replace(target); !may) return fail(may.error());
+  }
   const auto job = app.jobs.spawn(
       "render", project->id(),
       [options, project = *project, tools = app.tools(),

@@ -10,11 +10,11 @@ export const program = process.env.OVR_APP ?? path.join(root, 'build/Ovrel/bin/o
 
 /**
  * Answers {url, home, data, projects, pid, api, get, job, stop}. `env` adds to the program's
- * environment; `home` takes a folder that exists and is then left in place.
+ * environment; `home` takes a folder that exists and is then left in place; `program` starts a copy.
  */
-export async function startApp({ env = {}, home } = {}) {
+export async function startApp({ env = {}, home, program: copy = program } = {}) {
   const own = home ?? mkdtempSync(path.join(tmpdir(), 'ovrel-test-'));
-  const child = spawn(program, [], {
+  const child = spawn(copy, [], {
     env: { ...process.env, HOME: own, OVR_HEADLESS: '1', OVR_PORT: '0', ...env },
     stdio: ['ignore', 'pipe', 'ignore'],
   });

@@ -1,29 +1,11 @@
 // What is left when the program ends: nothing, however it ends and whatever it has running.
 import assert from 'node:assert/strict';
-import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { startApp } from './harness.mjs';
-
-/** The command lines of this machine's processes that hold `text`. */
-function commands(text) {
-  const found = [];
-  for (const id of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
-    try {
-      const line = readFileSync(`/proc/${id}/cmdline`, 'latin1').replaceAll('\0', ' ');
-      if (line.includes(text)) found.push(line);
-    } catch {
-      // it has ended
-    }
-  }
-  return found;
-}
-
-async function soon(done) {
-  for (let i = 0; i < 100 && !done(); i++) await wait(50);
-}
+import { commands, soon } from './processes.mjs';
 
 /** The program, asked for its status while the Node.js that it asks in turn never answers. */
 async function busyApp(t, sleep) {

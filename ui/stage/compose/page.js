@@ -3,6 +3,9 @@ import { attr, num } from '../draw/markup.js';
 import { cutTime } from '../draw/times.js';
 import { masterFxChain } from '../keyframes.js';
 
+// The renderer reads every script through for advice, which takes seconds, but no minified one.
+const UNREAD = '?.min.js';
+
 /** A value as a script of the page may hold it: nothing in it can end the script. */
 const inScript = (value) =>
   JSON.stringify(value).replace(
@@ -27,7 +30,7 @@ export function pageHtml({ project, canvas, duration, size, markup, css }) {
 <meta name="viewport" content="width=${width}, height=${height}">
 <title>${title}</title>
 <script src="lib/gsap.min.js"></script>
-<script src="lib/ovr-stage.js"></script>
+<script src="lib/ovr-stage.js${UNREAD}"></script>
 <style>
 html, body { margin: 0; padding: 0; width: ${width}px; height: ${height}px; overflow: hidden; background: #000; }
 #root { width: ${num(canvas.width)}px; height: ${num(canvas.height)}px;${small} }

@@ -1,0 +1,263 @@
+// Exports as a person gets them: the film's frames and sound, the progress, and a stop that stops.
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import test, { after, before } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { ssim } from '../support/stage-pages.mjs';
+import { program, startApp } from './harness.mjs';
+import { commands, soon } from './processes.mjs';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-export-'));
+after(() => rmSync(folder, { recursive: true, force: true }));
+
+const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
+const ffprobe = (file, entries, ...more) =>
+  execFileSync(
+    'ffprobe',
+    ['-v', 'error', ...more, '-show_entries', entries, '-of', 'csv=p=0', file],
+    { encoding: 'utf8' },
+  ).trim();
+const framesOf = (file) =>
+  ffprobe(
+    file,
+    'stream=codec_name,width,height,nb_read_frames',
+    '-count_frames',
+    '-select_streams',
+    'v',
+  );
+
+/** Frame `n` of a film (PNG). */
+const frame = (file, n) =>
+  execFileSync(
+    'ffmpeg',
+    ['-v', 'error', '-i', file, '-vf', `select=eq(n\\,${n})`].concat([
+      '-frames:v',
+      '1',
+      '-f',
+      'image2pipe',
+      '-c:v',
+      'png',
+      '-',
+    ]),
+    { maxBuffer: 1 << 26 },
+  );
+
+/** The average colour of a frame, as a word. */
+function colour(file, n) {
+  const filter = `select=eq(n\\,${n}),scale=1:1:flags=area`;
+  const [r, g, b] = execFileSync(
+    'ffmpeg',
+    ['-v', 'error', '-i', file, '-vf', filter].concat([
+      '-frames:v',
+      '1',
+      '-f',
+      'rawvideo',
+      '-pix_fmt',
+      'rgb24',
+      '-',
+    ]),
+  );
+  if (r > 180 && g < 60 && b < 60) return 'red';
+  return b > 180 && r < 60 && g < 60 ? 'blue' : `${r} ${g} ${b}`;
+}
+
+/** A project of one second of each source, at `fps`, and its id. */
+async function project(app, sources, { fps = 25, ...more } = {}) {
+  const { id } = await app.api('project.create', { name: 'Trip' });
+  const stored = await app.api('project.open', { id });
+  const media = sources.map((file, i) => ({
+    ...{ id: `m${i}`, kind: 'video', name: path.basename(file), path: file, duration: 1 },
+    ...{ width: 320, height: 180, fps: 25, hasVideo: true, hasAudio: true },
+  }));
+  const clips = media.map(({ id: of }, i) => ({ id: `c${i}`, media: of, in: 0, out: 1 }));
+  const canvas = { width: 320, height: 180, fps };
+  await app.api('project.save', { id, project: { ...stored, canvas, media, clips, ...more } });
+  return id;
+}
+
+const render = async (app, projectId, options, more) =>
+  app.job(await app.api('render.start', { projectId, options }), more);
+
+test('one second of red and one of blue; a marked part begins and ends on its frames', async (t) => {
+  // A red and a blue second; a tone that begins in the middle tells where the sound begins.
+  const sources = ['red', 'blue'].map((name) => {
+    const file = path.join(folder, `${name}.mp4`);
+    const bar = `color=${name}:s=320x180:r=25,drawgrid=w=320:h=180:t=1:c=${name}`;
+    const move = `${bar},split[a][b];[b]scale=24:24,drawbox=c=white:t=fill[c];[a][c]overlay=x=12*n:y=78`;
+    const sound = 'sine=f=440:r=48000';
+    ffmpeg('-f', 'lavfi', '-i', move, '-f', 'lavfi', '-i', sound, '-t', '1', '-c:a', 'aac', file);
+    return file;
+  });
+  const app = await startApp();
+  t.after(() => app.stop());
+  const id = await project(app, sources, { renderRange: { in: 0.4, out: 1.2 } });
+  const whole = path.join(folder, 'whole.mp4');
+  const part = path.join(folder, 'part.mp4');
+  assert.equal((await render(app, id, { outPath: whole, range: 'all' })).message, 'Done.');
+  assert.equal(framesOf(whole), 'h264,320,180,50');
+  assert.deepEqual([colour(whole, 24), colour(whole, 25)], ['red', 'blue']);
+
+  const saved = await render(app, id, { outPath: part, quality: 'draft' });
+  assert.equal(saved.state, 'done', saved.message);
+  assert.equal(framesOf(part), 'h264,320,180,20');
+  const first = frame(part, 0);
+  const like = [9, 10, 11].map((n) => ssim(first, frame(whole, n)));
+  assert.ok(like[1] > 0.97 && like[1] > like[0] + 0.01 && like[1] > like[2] + 0.01, String(like));
+
+  const sound = path.join(folder, 'part.mp3');
+  await render(app, id, { outPath: sound, format: 'mp3' });
+  for (const file of [part, sound]) {
+    const length = Number(ffprobe(file, 'stream=duration', '-select_streams', 'a'));
+    assert.ok(Math.abs(length - 0.8) < 0.06, `${file}: ${length} s of sound`);
+  }
+});
+
+// ---- with a stand-in for the renderer ---------------------------------------------------------
+
+let app;
+const stand = (name) => path.join(folder, name);
+
+before(async () => {
+  const resources = path.join(folder, 'app/Resources');
+  const modules = path.join(resources, 'engine/node_modules');
+  for (const name of ['hyperframes/bin', 'gsap/dist'])
+    mkdirSync(path.join(modules, name), { recursive: true });
+  mkdirSync(path.join(folder, 'app/bin'));
+  copyFileSync(program, path.join(folder, 'app/bin/ovrel'));
+  symlinkSync(path.join(path.dirname(program), '../Resources/bin'), path.join(resources, 'bin'));
+  writeFileSync(path.join(modules, 'hyperframes/package.json'), '{"version":"0.9.84"}');
+  writeFileSync(path.join(modules, 'gsap/dist/gsap.min.js'), '');
+  // It says the lines of `lines`, leaves a program behind when it is told to, and waits for `go`.
+  writeFileSync(
+    path.join(modules, 'hyperframes/bin/hyperframes.mjs'),
+    `import { spawn } from 'node:child_process';
+import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+const here = ${JSON.stringify(folder)};
+const args = process.argv.slice(2);
+writeFileSync(here + '/args', JSON.stringify(args));
+if (existsSync(here + '/left'))
+  spawn('setsid', readFileSync(here + '/left', 'utf8').split(' '), { stdio: 'ignore', detached: true });
+if (args[0] === 'render') copyFileSync(here + '/ready.mp4', args[args.indexOf('-o') + 1]);
+let said = 0;
+setTimeout(() => process.exit(1), 20000);
+setInterval(() => {
+  const lines = existsSync(here + '/lines') ? readFileSync(here + '/lines', 'utf8').split('\\n').slice(0, -1) : [];
+  for (; said < lines.length; said += 1) console.log(lines[said]);
+  if (existsSync(here + '/go')) process.exit(0);
+}, 20);
+`,
+  );
+  ffmpeg('-f', 'lavfi', '-i', 'color=red:s=320x180:r=25', '-t', '0.2', stand('ready.mp4'));
+  app = await startApp({ program: path.join(folder, 'app/bin/ovrel') });
+});
+after(() => app?.stop());
+
+test('the renderer gets what the options mean, and its progress is shown', async () => {
+  const id = await project(app, [stand('ready.mp4')]);
+  const out = stand('film.mp4');
+  const { job } = await app.api('render.start', { projectId: id, options: { outPath: out } });
+  const told = async (wanted) => {
+    let record;
+    for (let i = 0; i < 200 && record?.message !== wanted; i += 1) {
+      await wait(20);
+      record = await app.api('jobs.get', { id: job });
+    }
+    assert.equal(record.message, wanted);
+    return Math.round(record.progress * 1000) / 1000;
+  };
+  const line = (pct, done) =>
+    `@hf-progress ${JSON.stringify({ code: 'encode', pct, done, total: 300 })}\n`;
+  writeFileSync(stand('lines'), line(50, 150));
+  assert.equal(await told('Saving frame 150 of 300…'), 0.51);
+  writeFileSync(stand('lines'), line(50, 150) + line(20, 60));
+  assert.equal(await told('Saving frame 60 of 300…'), 0.51);
+  writeFileSync(stand('go'), '');
+  assert.equal((await app.job(job)).result.path, out);
+
+  const start = ['render', path.join(app.projects, id, 'build'), '-o', stand('.film.part.mp4')];
+  const usual = '--format mp4 --sdr --quality standard --workers'.split(' ');
+  const given = JSON.parse(readFileSync(stand('args'), 'utf8'));
+  assert.deepEqual(given.slice(0, 10), [...start, ...usual.slice(0, 6)]);
+  for (const [options, wanted] of [
+    [{ quality: 'draft' }, '--crf 28'],
+    [{ fps: 240 }, '--fps 120'],
+    [{ quality: 'high' }, '--quality high'],
+  ]) {
+    assert.equal((await render(app, id, { outPath: out, ...options })).message, 'Done.');
+    assert.ok(
+      JSON.parse(readFileSync(stand('args'), 'utf8'))
+        .join(' ')
+        .includes(wanted),
+      wanted,
+    );
+  }
+  rmSync(stand('go'));
+  rmSync(stand('lines'));
+});
+
+test('a stopped export leaves nothing behind, and the old film and other jobs as they were', async () => {
+  const id = await project(app, [stand('ready.mp4')]);
+  const sleep = `sleep 987.${process.pid}`;
+  const out = stand('old.mp4');
+  writeFileSync(out, 'the old film');
+  writeFileSync(stand('left'), sleep);
+  const { job } = await app.api('render.start', { projectId: id, options: { outPath: out } });
+  await soon(() => commands(sleep).length > 0);
+  assert.ok(existsSync(stand('.old.part.mp4')));
+  rmSync(stand('left'));
+  const other = await app.api('project.snapshot', { projectId: id, at: [0] });
+  await soon(() => readFileSync(stand('args'), 'utf8').includes('snapshot'));
+  await app.api('jobs.cancel', { id: job });
+  const began = Date.now();
+  assert.equal((await app.job(job)).state, 'cancelled');
+  assert.ok(Date.now() - began < 3000);
+  assert.deepEqual(commands(sleep), []);
+  assert.equal((await app.api('jobs.get', { id: other.job })).state, 'running');
+  await app.api('jobs.cancel', { id: other.job });
+  await app.job(other);
+  assert.deepEqual(
+    readdirSync(folder).filter((name) => name.includes('.part')),
+    [],
+  );
+  assert.equal(readFileSync(out, 'utf8'), 'the old film');
+});
+
+test('an export never replaces what the film is made from, nor a document', async () => {
+  const id = await project(app, [stand('ready.mp4')]);
+  const inUse = 'The project uses this file. Choose another name.';
+  symlinkSync(stand('ready.mp4'), stand('link.mp4'));
+  for (const name of ['ready.mp4', 'link.mp4'])
+    assert.equal((await render(app, id, { outPath: stand(name) })).message, inUse, name);
+  const inside = path.join(app.projects, id, 'cache/m0/proxy.mp4');
+  assert.equal((await render(app, id, { outPath: inside })).message, inUse);
+  writeFileSync(stand('thesis.docx'), 'years of work');
+  await assert.rejects(render(app, id, { outPath: stand('thesis.docx') }), /another kind of file/);
+
+  writeFileSync(stand('go'), '');
+  writeFileSync(stand('taken.mp4'), 'a film');
+  const saved = await render(app, id, { outPath: stand('taken.mp4'), replace: false });
+  assert.equal(saved.result.path, stand('taken 2.mp4'));
+  assert.equal(readFileSync(stand('taken.mp4'), 'utf8'), 'a film');
+  rmSync(stand('go'));
+});
+
+test('a file that is gone is told before any work', async () => {
+  const id = await project(app, [stand('gone.mp4')]);
+  assert.equal(
+    (await render(app, id, { outPath: stand('x.mp4') })).message,
+    'This file is missing: gone.mp4. Put it back, or right-click it in Project and choose Locate file.',
+  );
+});
