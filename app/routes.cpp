@@ -14,6 +14,7 @@
 #include "app/projects/looks.h"
 #include "app/projects/relink.h"
 #include "app/projects/requests.h"
+#include "app/projects/sequence_import.h"
 #include "app/projects/storage.h"
 #include "app/requests.h"
 
@@ -30,7 +31,6 @@ constexpr std::string_view kMusic = "Beat finding is";
 constexpr std::string_view kPauses = "Pause cutting is";
 constexpr std::string_view kReferences = "Reference videos are";
 constexpr std::string_view kReviews = "Review checks are";
-constexpr std::string_view kSequences = "Sequences of other projects are";
 constexpr std::string_view kSounds = "Sound packs are";
 constexpr std::string_view kUpdates = "Updates are";
 
@@ -173,9 +173,9 @@ constexpr RouteRow kRoutes[] = {
     {"sounds.reveal", nullptr, kSounds},
     {"sounds.useInProject", nullptr, kSounds},
 
-    {"sequence.sources", nullptr, kSequences},
-    {"sequence.import", nullptr, kSequences},
-    {"sequence.add", nullptr, kSequences},
+    {"sequence.sources", sequence_sources},
+    {"sequence.import", sequence_import},
+    {"sequence.add", sequence_add},
 };
 
 // Every file that GET answers, in the order of matching. What matches no row is a file of the page.

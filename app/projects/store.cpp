@@ -18,6 +18,7 @@
 #include "ovr-core/fd.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/parallel.h"
 #include "ovr-media/make_file.h"
 #include "platform/trash.h"
 
@@ -222,20 +223,7 @@ Json Store::list() const {
   }
   // Reading is mostly parsing, which the processors share.
   std::vector<Json> summaries(dirs.size());
-  std::atomic<std::size_t> next = 0;
-  const auto work = [&] {
-    for (std::size_t i = next++; i < dirs.size(); i = next++) summaries[i] = summary_of(dirs[i]);
-  };
-  std::vector<std::jthread> helpers;
-  for (std::size_t i = 1; i < std::min<std::size_t>(8, dirs.size()); ++i) {
-    try {
-      helpers.emplace_back(work);
-    } catch (const std::system_error&) {
-      break;
-    }
-  }
-  work();
-  helpers.clear();
+  in_parallel(dirs.size(), [&](std::size_t i) { summaries[i] = summary_of(dirs[i]); });
   std::erase_if(summaries, [](const Json& summary) { return summary.is_null(); });
   std::ranges::stable_sort(summaries, std::greater{},
                            [](const Json& summary) { return s(summary, "modified"); });

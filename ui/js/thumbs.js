@@ -7,13 +7,11 @@ async function paint(box, projectId, mediaId) {
     box.classList.add('nothumb');
     return;
   }
-  const room = box.parentElement;
-  const w = room?.clientWidth || 100;
-  const h = room?.clientHeight || 62;
   const aspect = (meta.width || 16) / (meta.height || 9);
-  const width = Math.min(w, h * aspect);
-  box.style.width = `${width}px`;
-  box.style.height = `${width / aspect}px`;
+  // As large as fits, whatever size the room gets later.
+  box.parentElement.style.containerType = 'size';
+  box.style.width = `min(100cqw, ${aspect * 100}cqh)`;
+  box.style.aspectRatio = String(aspect);
   box.style.background = `url("${mediaUrl(projectId, mediaId, 'thumbs')}") 0 0 / ${meta.count * 100}% 100% no-repeat`;
   box.classList.add('loaded');
 }

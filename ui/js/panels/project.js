@@ -402,13 +402,13 @@ export function projectPanel(S, ctx) {
   function changed(detail) {
     if (detail?.live) return;
     if (kept.folder && !M.findFolder(S.root, kept.folder)) return openFolder(lastParent());
-    if (bins() === drawn) {
-      seqs.draw();
-      return;
-    }
     const now = viewOf(S.root, kept.folder, kept.q);
+    const before = picked.sel.size;
     picked = prune(picked, [...cardKeys(now), ...now.seqs.map(seqKey)]);
-    draw();
+    if (bins() !== drawn) return draw();
+    view = now;
+    seqs.draw();
+    if (picked.sel.size !== before) paintPick();
   }
   const lastParent = () => lastPath.findLast(({ id }) => M.findFolder(S.root, id))?.id ?? '';
 
