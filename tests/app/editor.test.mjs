@@ -116,9 +116,16 @@ test('what was typed a moment ago survives a reload and the way out', async () =
   assert.equal(textOf(id), 'Before the end');
 
   await page.route('**/api/project.save', (route) => route.abort());
-  await retype(page, 'Lost');
+  await retype(page, 'Not yet');
   const why = await page.evaluate(() => window.ovrLeave().then(String, (error) => error.message));
   assert.match(why, /^Your project could not be saved first, so the app did not restart\. ./);
+  await page.getByRole('button', { name: 'All projects' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Your project is not saved' });
+  await dialog.waitFor();
+  await page.unroute('**/api/project.save');
+  await dialog.getByRole('button', { name: 'Try again' }).click();
+  await page.getByText('Start a new edit').waitFor();
+  assert.equal(textOf(id), 'Not yet');
   await page.close();
 });
 

@@ -26,7 +26,7 @@ import { newSequenceDialog } from './sequences.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
 import { Session } from './store.js';
 import { initSource } from './source-player.js';
-import { closePopover, toast } from './ui.js';
+import { closePopover, confirmDialog, toast } from './ui.js';
 import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspaces.js';
 
 /**
@@ -196,6 +196,9 @@ export async function mountEditor(root, projectId, { goHome }) {
   return {
     session: S,
     async destroy() {
+      ctx.pause();
+      closePopover();
+      await saveOrGiveUp(S);
       ends.forEach((end) => end());
       closePopover();
       layout?.destroy();
@@ -205,4 +208,19 @@ export async function mountEditor(root, projectId, { goHome }) {
       await Promise.all([S.flush(), flushSettings()]);
     },
   };
+}
+
+/** Going home or to another project drops nothing without a word. */
+async function saveOrGiveUp(S) {
+  await S.flush();
+  while (S.unsaved) {
+    const again = await confirmDialog({
+      title: 'Your project is not saved',
+      message: `${S.saveError} Without saving, your latest changes are lost.`.trim(),
+      okLabel: 'Try again',
+      cancelLabel: 'Leave without saving',
+    });
+    if (!again) return;
+    await S.flush();
+  }
 }
