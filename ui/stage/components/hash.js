@@ -60,7 +60,8 @@ function stable(value) {
 /** What a definition's hash is made of: its content, whatever the order of its keys. */
 export function defHashText(def) {
   const { hash, from, key, fileKey, ...content } = def;
-  const files = (def.files ?? []).map((file) => ({ path: file.path, sha: file.sha ?? '' }));
+  const list = Array.isArray(def.files) ? def.files : [];
+  const files = list.map((file) => ({ path: file?.path, sha: file?.sha ?? '' }));
   return stable({ ...content, files });
 }
 

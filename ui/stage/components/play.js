@@ -1,5 +1,6 @@
 // Plays a motion plan on the elements of one drawn copy. What stands on them at a time is worked out
 // for that time alone, so that a jump to any moment gives the same picture as playing to it.
+import { roundTo } from '../model/numbers.js';
 import { tweenEase } from './eases.js';
 
 const AT_REST = {
@@ -9,23 +10,38 @@ const AT_REST = {
 const FUNCTION = /([a-z-]+)\(((?:[^()]|\([^()]*\))*)\)/g;
 const zeros = (text) => text.replace(/-?\d*\.?\d+/g, '0');
 
-/** "none" written like the other end of its tween, so that there are numbers to travel between. */
-function fromNone(prop, value, other) {
-  if (typeof other !== 'string' || other === 'none') return value;
-  if (prop === 'filter' && value === 'none')
+/**
+ * One end of a tween written like the other one, so that there are numbers to travel between: "none"
+ * and "normal" have none, and zero has the unit of the other end.
+ */
+function alike(prop, value, other) {
+  if (prop === 'transformPerspective') return value || other; // 0 means that there is none
+  if (typeof other !== 'string' || other === value) return value;
+  const [, unit] = /^-?[\d.]+([a-z%]+)$/i.exec(other) ?? [];
+  if (value === 'normal' || /^0[a-z%]*$/i.test(value)) return unit ? `0${unit}` : value;
+  if (value !== 'none' || other.includes('url(')) return value;
+  if (prop === 'fill' || prop === 'stroke') return 'rgba(0,0,0,0)';
+  if (prop === 'filter')
     return other.replace(FUNCTION, (_, name, inside) =>
       name === 'drop-shadow'
         ? 'drop-shadow(0px 0px 0px rgba(0,0,0,0))'
         : `${name}(${AT_REST[name] ?? inside})`,
     );
-  if (prop === 'clipPath' && value === 'none') {
-    if (other.startsWith('inset(')) return zeros(other);
-    return other.replace(
-      /^((?:circle|ellipse)\()([^a)]*)/,
-      (_, start, sizes) => start + sizes.replace(/[\d.]+[a-z%]*/gi, '150%'),
-    );
-  }
-  return value === 'normal' ? '0px' : value;
+  if (prop !== 'clipPath') return value;
+  if (other.startsWith('inset(')) return zeros(other);
+  return other.replace(
+    /^((?:circle|ellipse)\()([^a)]*)/,
+    (_, start, sizes) => start + sizes.replace(/[\d.]+[a-z%]*/gi, '150%'),
+  );
+}
+
+/** A value with the letters' own size ("em") in pixels: GSAP takes that of the parent. */
+function inPixels(value, target) {
+  if (typeof value !== 'string' || !/[\d.]em\b/.test(value)) return value;
+  const size = Number.parseFloat(
+    target.ownerDocument.defaultView.getComputedStyle(target).fontSize,
+  );
+  return value.replace(/(-?[\d.]+)em\b/g, (_, number) => `${roundTo(number * size, 4)}px`);
 }
 
 /** A relative value such as "+=20px", worked out from what it starts from. */
@@ -37,12 +53,12 @@ function absolute(value, base) {
   return `${from + (sign === '-' ? -1 : 1) * Number(number)}${unit || own}`;
 }
 
-/** What a running tween has brought a number to when another one takes over. */
-function valueThen(known, at, gsap) {
-  const { from, to, start, duration, ease } = known;
-  if (at >= start + duration || typeof from !== 'number' || typeof to !== 'number') return to;
+/** What a running tween has brought a property to when another one takes over. */
+function valueThen({ from, to, start, duration, ease }, at, gsap) {
+  if (at >= start + duration) return to;
   const curve = typeof ease === 'function' ? ease : gsap.parseEase(ease);
-  return from + (to - from) * curve((at - start) / duration);
+  const ends = typeof from === typeof to ? [from, to] : [String(from), String(to)];
+  return gsap.utils.interpolate(...ends, curve((at - start) / duration));
 }
 
 /**
@@ -74,7 +90,10 @@ export function playMotion(gsap, holder, el, plan) {
     const ease = tweenEase(tween.ease);
     targets.forEach((target, i) => {
       const start = tween.start + (tween.offsets[i] ?? i * tween.stagger);
-      const own = (value) => (value?.each ? (value.each[i] ?? value.each.at(-1)) : value);
+      const own = (prop, value) => {
+        const mine = value?.each ? (value.each[i] ?? value.each.at(-1)) : value;
+        return prop.startsWith('--') ? mine : inPixels(mine, target);
+      };
       const state = states.get(target) ?? states.set(target, new Map()).get(target);
       const from = {};
       const to = {};
@@ -82,21 +101,21 @@ export function playMotion(gsap, holder, el, plan) {
       for (const prop of props) {
         const known = state.get(prop);
         const before = () => (known ? valueThen(known, start, gsap) : restOf(target, prop));
-        const a = own(tween.from?.[prop]);
-        const b = own(tween.to?.[prop]);
+        const a = own(prop, tween.from?.[prop]);
+        const b = own(prop, tween.to?.[prop]);
         const first = a === undefined ? before() : absolute(a, restOf(target, prop));
         let last = b === undefined ? restOf(target, prop) : absolute(b, first);
         // A value that only the start of a step from one look to another gives stays.
         if (b === undefined && (tween.to || tween.set)) last = first;
-        from[prop] = fromNone(prop, first, last);
-        to[prop] = fromNone(prop, last, first);
+        from[prop] = alike(prop, first, last);
+        to[prop] = alike(prop, last, first);
         if (tween.set && a === undefined) from[prop] = before();
         state.set(prop, { from: from[prop], to: to[prop], start, duration: tween.duration, ease });
       }
       const settings = { duration: tween.duration || 1, ease: tween.set ? 'none' : ease };
       // A layer of its own would keep the sharpness that it had at the moment before.
-      const still = { lazy: false, immediateRender: false, overwrite: false, force3D: false };
-      Object.assign(settings, still);
+      const still = { force3D: false, autoRound: false, lazy: false, immediateRender: false };
+      Object.assign(settings, still, { overwrite: false });
       const move = gsap.fromTo(target, from, { ...to, ...settings, paused: true });
       holder.add(move, 0);
       const made = { tween: move, start, length: tween.duration, last: null };

@@ -50,7 +50,8 @@ export function mergeValues(def, old, patch, opts = {}) {
 export function carryValues(oldDef, newDef, values, opts) {
   const clean = cleanValues(newDef, values, opts).values;
   const lost = Object.keys(isPlain(values) ? values : {}).filter((id) => !Object.hasOwn(clean, id));
-  const labelOf = (id) => oldDef?.controls?.find((one) => one.id === id)?.label ?? id;
+  const controls = Array.isArray(oldDef?.controls) ? oldDef.controls : [];
+  const labelOf = (id) => controls.find((one) => one?.id === id)?.label ?? id;
   return { values: clean, dropped: lost.map(labelOf) };
 }
 

@@ -12,6 +12,7 @@ const MEMBERS = {
   grade: 'grade.js',
   keys: 'keyframes.js',
   components: 'components.js',
+  live: 'components-live.js',
   motion: 'motion.js',
   vfx: 'vfx.js',
   transitions: 'transitions.js',

@@ -46,7 +46,10 @@ export const compItems = (project, key) =>
   );
 
 const noComponent = (key) => refuse(`There is no component "${key}" in this project.`);
-export const needDef = (project, key) => compDefEntry(project, key) ?? noComponent(key);
+export function needDef(project, key) {
+  const entry = compDefEntry(project, key);
+  return isPlain(entry) ? entry : noComponent(key);
+}
 
 /** The controls of a definition as an assistant reads them. */
 export const controlList = (def) =>
@@ -207,7 +210,8 @@ const sameFiles = (files, folder) => {
  */
 export function planCompImport(project, entries, { folders = {}, mode = 'import', ...opts } = {}) {
   if (!Array.isArray(entries) || !entries.length) refuse('Say which components to copy.');
-  const known = new Map(Object.entries(compDefs(project)));
+  const stored = Object.entries(compDefs(project));
+  const known = new Map(stored.map(([key, def]) => [key, isPlain(def) ? def : {}]));
   const facts = new Map(); // of a definition: its hash, and what it holds apart from its name
   const factsOf = (def) => {
     if (!facts.has(def)) {
