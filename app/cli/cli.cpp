@@ -89,7 +89,8 @@ int main(const std::vector<std::string>& given) {
   auto request = command->request(*args);
   if (!request) return wrong_use(request.error());
 
-  const auto client = Client::connect(args->agent);
+  // Lives as long as the process: a job that does not stop in time still uses it.
+  static const auto client = Client::connect(args->agent);
   stop_on_signals();
   if (command->name == "open") request = resolve_open(*client, *request);
   const auto result = request ? carry_out(*client, *request) : fail(request.error());
