@@ -18,6 +18,7 @@ import { buildLayout, tellInactive } from './layout.js';
 import { saveOnLeave } from './leave.js';
 import { clearMissing } from './media-status.js';
 import { addTitle } from './ops.js';
+import { openOtherSequence } from './oseq.js';
 import { notYet } from './panels/pending.js';
 import { openReplaceClip } from './replace-clip.js';
 import { bindRulers } from './rulers.js';
@@ -94,7 +95,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     },
     openSettings: async () => (await import('./settings-window.js')).openSettings(),
     openExport: (opts) => openExport(S, ctx, opts),
-    openOtherSequence: soon('Opening a sequence of another project is'),
+    openOtherSequence: () => openOtherSequence(S, ctx),
     newSequence: () => newSequenceDialog(S, ctx),
     openReplaceClip: (items) => openReplaceClip(S, ctx, items),
     openLinkImport: (anchor) => openLinkImport(S, ctx, anchor),

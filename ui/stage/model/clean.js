@@ -154,7 +154,8 @@ function cleanOrigin(origin) {
   return named ? { project, sequence } : null;
 }
 
-function cleanNest(stored, project) {
+/** A stored sequence with every member and layer it needs; `project` gives {media, nests}. */
+export function cleanNest(stored, project) {
   const lists = cleanTimeline(stored);
   settleSounds({ ...lists, media: project.media, nests: project.nests });
   const length = clampNum(stored.duration, -Infinity, Infinity, 0);

@@ -1,7 +1,7 @@
 // Taking a sequence of another project into this one, as the program's import prepared it.
 import { isCompKey, LIMITS } from '../components/basics.js';
 import { sameDef } from '../components/hash.js';
-import { cleanLuts } from './clean.js';
+import { cleanLuts, cleanNest } from './clean.js';
 import { isCutoutFile } from './cutout.js';
 import { cleanName } from './folders.js';
 import { uid } from './ids.js';
@@ -158,7 +158,10 @@ export function addImportedSequence(project, payload) {
   if (luts.length) main.luts = luts;
   if (defs.length) main.compDefs = { ...main.compDefs, ...Object.fromEntries(defs) };
   joinWords(main, given.words);
-  main.nests = all.nests;
+  // A project that no editor has opened yet has sequences without layers.
+  const whole = { media: main.media ?? [], nests: all.nests };
+  const complete = brought.map(([key, sequence]) => [key, cleanNest(sequence, whole)]);
+  main.nests = { ...main.nests, ...Object.fromEntries(complete) };
   const { origin } = given;
   if (origin?.project)
     main.nests[id].origin = {
