@@ -86,7 +86,8 @@ int main(const std::vector<std::string>& given) {
     return 0;
   }
   if (args->words.size() < command->words) return wrong_use(usage);
-  auto request = command->request(*args);
+  Result<Request> request = Request{std::string(command->tool)};
+  if (command->request) request = command->request(*args);
   if (!request) return wrong_use(request.error());
 
   // Lives as long as the process: a job that does not stop in time still uses it.

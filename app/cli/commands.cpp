@@ -1,7 +1,6 @@
 #include "app/cli/commands.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cstdio>
 #include <filesystem>
@@ -19,13 +18,6 @@ constexpr std::string_view kRenderOptions[] = {
 constexpr std::string_view kSnapshotOptions[] = {"--at"};
 
 // ---- arguments of the tools ----------------------------------------------------------------
-
-template <char const* Tool>
-Result<Request> plain_request(const Args&) {
-  return Request{Tool};
-}
-constexpr char kStatus[] = "status", kProjects[] = "projects_list",
-               kCompositions[] = "compositions_list", kGuide[] = "guide", kMcp[] = "";
 
 bool is_project(const std::string& id) { return id.starts_with("p-"); }
 
@@ -155,109 +147,107 @@ void change_details(const Json& result) {
 // ---- the table -----------------------------------------------------------------------------
 
 constexpr Command kCommands[] = {
-    {"status",
-     0,
-     {},
-     plain_request<kStatus>,
-     missing_details,
-     "status [--json]\nShows what is installed, what is missing and whether the app is open.",
-     "status",
-     "what is installed and whether the app is open"},
-    {"projects",
-     0,
-     {},
-     plain_request<kProjects>,
-     list_details,
-     "projects [--json]\nLists editor projects, newest first.",
-     "projects",
-     "list editor projects"},
-    {"compositions",
-     0,
-     {},
-     plain_request<kCompositions>,
-     list_details,
-     "compositions [--json]\nLists the compositions Ovrel knows.",
-     "compositions",
-     "list compositions"},
-    {"open",
-     1,
-     {},
-     open_request,
-     nullptr,
-     "open <projectId|compositionId|folder>\nShows a project or a composition in the app (starts "
-     "the app when needed). A folder with index.html is added as a composition first.",
-     "open <id|folder>",
-     "show a project or composition in the app"},
-    {"import",
-     2,
-     {},
-     import_request,
-     import_details,
-     "import <projectId> <file>... [--json]\nAdds video, sound or picture files to a project and "
-     "makes the preview files.",
-     "import <projectId> <file>...",
-     "add files to a project"},
-    {"captions", 1, kCaptionOptions, captions_request, nullptr,
-     "captions <projectId> [--language id] [--media <mediaId>] [--no-apply] [--json]\nTurns the "
-     "speech into timed words and saves them as the captions.",
-     "captions <projectId> [--language id]", "make captions from the speech"},
-    {"autocut", 1, kAutocutOptions, autocut_request, nullptr,
-     "autocut <projectId> [--min-pause 0.5] [--mode pauses|fillers] [--media <mediaId>] "
-     "[--no-apply] [--json]\nFinds the parts worth keeping and turns them into clips.",
-     "autocut <projectId> [--min-pause 0.5]", "cut out the pauses"},
-    {"render", 1, kRenderOptions, render_request, nullptr,
-     "render <projectId|compositionId> [-o file.mp4] [--quality draft|standard|high] [--resolution "
-     "720p|1080p|4k] [--format mp4|mp3] [--audio-quality best|good|small] [--json]\nMakes the "
-     "final video; --format mp3 saves only the sound of a project as an MP3 (best 320, good 192, "
-     "small 128 kbps).",
-     "render <projectId|compositionId> [-o file.mp4] [--quality draft|standard|high] [--format "
-     "mp4|mp3]",
-     ""},
-    {"hf",
-     2,
-     {},
-     hf_request,
-     hf_details,
-     "hf <compositionId> <command> [args...]\nRuns one allowed engine command (lint, check, "
-     "snapshot, timeline, …) in the composition folder.",
-     "hf <compositionId> <engine command...>",
-     "run an allowed engine command in a composition",
-     true},
-    {"snapshot", 1, kSnapshotOptions, snapshot_request, snapshot_details,
-     "snapshot <compositionId> --at 1,2,3 [--json]\nSaves still frames at those seconds and prints "
-     "their paths.",
-     "snapshot <compositionId> --at 1,2,3", "save still frames"},
-    {"changes",
-     1,
-     {},
-     changes_request,
-     change_details,
-     "changes <compositionId> [--json]\nLists what the person changed since the last mark.",
-     "changes <compositionId>",
-     "what the person changed since the last mark"},
-    {"guide",
-     0,
-     {},
-     plain_request<kGuide>,
-     nullptr,
-     "guide\nPrints the guide for writing compositions Ovrel can fine-tune.",
-     "guide",
-     "how to write compositions for Ovrel"},
-    {"mcp",
-     0,
-     {},
-     plain_request<kMcp>,
-     nullptr,
-     "mcp\nRuns the MCP server on stdin/stdout, for any AI assistant that speaks MCP (Claude Code, "
-     "Claude Desktop, Codex, Antigravity, …).",
-     "mcp",
-     "run as an MCP server on stdin/stdout"}};
+    {.name = "status",
+     .tool = "status",
+     .details = missing_details,
+     .usage =
+         "status [--json]\nShows what is installed, what is missing and whether the app is open.",
+     .synopsis = "status",
+     .summary = "what is installed and whether the app is open"},
+    {.name = "projects",
+     .tool = "projects_list",
+     .details = list_details,
+     .usage = "projects [--json]\nLists editor projects, newest first.",
+     .synopsis = "projects",
+     .summary = "list editor projects"},
+    {.name = "compositions",
+     .tool = "compositions_list",
+     .details = list_details,
+     .usage = "compositions [--json]\nLists the compositions Ovrel knows.",
+     .synopsis = "compositions",
+     .summary = "list compositions"},
+    {.name = "open",
+     .words = 1,
+     .request = open_request,
+     .usage =
+         "open <projectId|compositionId|folder>\nShows a project or a composition in the app "
+         "(starts the app when needed). A folder with index.html is added as a composition first.",
+     .synopsis = "open <id|folder>",
+     .summary = "show a project or composition in the app"},
+    {.name = "import",
+     .words = 2,
+     .request = import_request,
+     .details = import_details,
+     .usage = "import <projectId> <file>... [--json]\nAdds video, sound or picture files to a "
+              "project and makes the preview files.",
+     .synopsis = "import <projectId> <file>...",
+     .summary = "add files to a project"},
+    {.name = "captions",
+     .words = 1,
+     .options = kCaptionOptions,
+     .request = captions_request,
+     .usage = "captions <projectId> [--language id] [--media <mediaId>] [--no-apply] "
+              "[--json]\nTurns the speech into timed words and saves them as the captions.",
+     .synopsis = "captions <projectId> [--language id]",
+     .summary = "make captions from the speech"},
+    {.name = "autocut",
+     .words = 1,
+     .options = kAutocutOptions,
+     .request = autocut_request,
+     .usage = "autocut <projectId> [--min-pause 0.5] [--mode pauses|fillers] [--media <mediaId>] "
+              "[--no-apply] [--json]\nFinds the parts worth keeping and turns them into clips.",
+     .synopsis = "autocut <projectId> [--min-pause 0.5]",
+     .summary = "cut out the pauses"},
+    {.name = "render",
+     .words = 1,
+     .options = kRenderOptions,
+     .request = render_request,
+     .usage = "render <projectId|compositionId> [-o file.mp4] [--quality draft|standard|high] "
+              "[--resolution 720p|1080p|4k] [--format mp4|mp3] [--audio-quality best|good|small] "
+              "[--json]\nMakes the final video; --format mp3 saves only the sound of a project as "
+              "an MP3 (best 320, good 192, small 128 kbps).",
+     .synopsis = "render <projectId|compositionId> [-o file.mp4] [--quality draft|standard|high] "
+                 "[--format mp4|mp3]"},
+    {.name = "hf",
+     .words = 2,
+     .verbatim = true,
+     .request = hf_request,
+     .details = hf_details,
+     .usage = "hf <compositionId> <command> [args...]\nRuns one allowed engine command (lint, "
+              "check, snapshot, timeline, …) in the composition folder.",
+     .synopsis = "hf <compositionId> <engine command...>",
+     .summary = "run an allowed engine command in a composition"},
+    {.name = "snapshot",
+     .words = 1,
+     .options = kSnapshotOptions,
+     .request = snapshot_request,
+     .details = snapshot_details,
+     .usage = "snapshot <compositionId> --at 1,2,3 [--json]\nSaves still frames at those seconds "
+              "and prints their paths.",
+     .synopsis = "snapshot <compositionId> --at 1,2,3",
+     .summary = "save still frames"},
+    {.name = "changes",
+     .words = 1,
+     .request = changes_request,
+     .details = change_details,
+     .usage =
+         "changes <compositionId> [--json]\nLists what the person changed since the last mark.",
+     .synopsis = "changes <compositionId>",
+     .summary = "what the person changed since the last mark"},
+    {.name = "guide",
+     .tool = "guide",
+     .usage = "guide\nPrints the guide for writing compositions Ovrel can fine-tune.",
+     .synopsis = "guide",
+     .summary = "how to write compositions for Ovrel"},
+    {.name = "mcp",
+     .usage = "mcp\nRuns the MCP server on stdin/stdout, for any AI assistant that speaks MCP "
+              "(Claude Code, Claude Desktop, Codex, Antigravity, …).",
+     .synopsis = "mcp",
+     .summary = "run as an MCP server on stdin/stdout"}};
 
 constexpr std::size_t kSynopsisWidth = 41;
 
 }  // namespace
-
-std::span<const Command> commands() { return kCommands; }
 
 const Command* find_command(std::string_view name) {
   const auto found = std::ranges::find(kCommands, name, &Command::name);

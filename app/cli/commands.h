@@ -18,16 +18,16 @@ struct Request {
 // A command of the command line. Help, checks and dispatch are all drawn from its row.
 struct Command {
   std::string_view name;
-  std::size_t words;  // that it needs
-  std::span<const std::string_view> options;
-  Result<Request> (*request)(const Args& args);
-  void (*details)(const Json& result);  // lines below the tool's sentence; may be null
-  std::string_view usage;               // "ovrel …" and what it does
-  std::string_view synopsis, summary;   // its line in the main help
-  bool verbatim = false;                // all behind its first word belongs to another program
+  std::size_t words = 0;                           // that it needs
+  std::span<const std::string_view> options = {};  // that take a value
+  bool verbatim = false;                           // all behind its first word is another program's
+  std::string_view tool = {};                      // for a command without arguments of its own,
+  Result<Request> (*request)(const Args&) = nullptr;  // else this finds the tool and its arguments
+  void (*details)(const Json& result) = nullptr;      // prints lines below the tool's sentence
+  std::string_view usage;                             // behind "Usage: ovrel "
+  std::string_view synopsis, summary = {};            // its line in the main help
 };
 
-std::span<const Command> commands();
 const Command* find_command(std::string_view name);
 
 std::string usage_of(const Command& command);
