@@ -66,10 +66,10 @@ std::vector<Args> encode_attempts(const ProbeInfo& info, const fs::path& source,
       args =
           args + Args{"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709"};
     }
-    args = args + (info.media.has_audio
-                       ? Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a",
-                              std::to_string(settings.audio_kbps) + "k", "-ac", "2", "-ar", "48000"}
-                       : Args{"-an"});
+    args = args + (info.media.has_audio ? Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a",
+                                               std::to_string(settings.audio_kbps) + "k", "-af",
+                                               kStereo, "-ar", "48000"}
+                                        : Args{"-an"});
     attempts.push_back(args + Args{"-sn", "-dn", "-map_metadata", "-1", "-movflags", "+faststart",
                                    "-f", "mp4", output.string()});
   }

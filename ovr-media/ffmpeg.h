@@ -44,6 +44,10 @@ std::optional<double> parse_ffmpeg_time(std::string_view line);
 // must not make ffmpeg open what it names, and a picture's name with %d is no pattern.
 Args input(const std::filesystem::path& file);
 
+// The filter that gives every sound two channels. It leaves a mono one as loud as it is; "-ac 2"
+// takes 3 dB away.
+extern const char* const kStereo;
+
 extern const char* const kNoVideoTools;
 
 }  // namespace ovr

@@ -134,8 +134,8 @@ Result<void> copy_video_with_look(const Tools& tools, const Media& media, const 
     if (!copy.sound.empty()) {
       list = list + Args{"-map", "1:a:0?", "-c:a", "copy"};
     } else if (copy.has_sound) {
-      list =
-          list + Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a", "192k", "-ac", "2", "-ar", "48000"};
+      list = list +
+             Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a", "192k", "-af", kStereo, "-ar", "48000"};
     } else {
       list.push_back("-an");
     }
@@ -193,11 +193,11 @@ Result<void> clean_sound(const Tools& tools, const Media& media, const std::stri
   const std::string extension = extension_of(target);
   const std::string format = extension == "mov" ? "mov" : extension == "mkv" ? "matroska" : "mp4";
   const auto args = [&](const fs::path& out) {
-    Args list =
-        input(media.path) +
-        (media.kind == "video" ? Args{"-map", "0:v:0", "-map", "0:a:0", "-c:v", "copy"}
-                               : Args{"-map", "0:a:0", "-vn"}) +
-        Args{"-sn", "-dn", "-af", chain, "-c:a", "aac", "-b:a", "192k", "-ac", "2", "-ar", "48000"};
+    Args list = input(media.path) +
+                (media.kind == "video" ? Args{"-map", "0:v:0", "-map", "0:a:0", "-c:v", "copy"}
+                                       : Args{"-map", "0:a:0", "-vn"}) +
+                Args{"-sn",  "-dn", "-af",  chain + "," + kStereo, "-c:a", "aac", "-b:a",
+                     "192k", "-ar", "48000"};
     if (extension != "mkv") list = list + Args{"-movflags", "+faststart"};
     return std::vector<Args>{list + Args{"-f", format, out.string()}};
   };

@@ -70,9 +70,10 @@ Result<void> make_audio(const Work& work, const Bar& bar) {
            [&](const fs::path& out) {
              return std::vector<Args>{
                  input(media.path) +
-                 Args{"-map", "0:a:0",     "-vn",        "-sn", "-dn", "-c:a",      "aac",
-                      "-b:a", "160k",      "-ac",        "2",   "-ar", "48000",     "-map_metadata",
-                      "-1",   "-movflags", "+faststart", "-f",  "mp4", out.string()}};
+                 Args{"-map",      "0:a:0",      "-vn",   "-sn",           "-dn",
+                      "-c:a",      "aac",        "-b:a",  "160k",          "-af",
+                      kStereo,     "-ar",        "48000", "-map_metadata", "-1",
+                      "-movflags", "+faststart", "-f",    "mp4",           out.string()}};
            },
        .seconds = media.duration,
        .failed = "Could not read the sound in \"" + media.name + "\".",

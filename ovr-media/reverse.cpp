@@ -50,7 +50,7 @@ Args sound_args(const Recipe& recipe, const fs::path& out) {
   const std::string chain =
       "aresample=48000:async=1:first_pts=0,atrim=start=" + six(recipe.in - recipe.seek()) +
       ":end=" + six(recipe.out - recipe.seek()) +
-      ",asetpts=PTS-STARTPTS,apad=whole_dur=" + six(recipe.length()) + ",areverse";
+      ",asetpts=PTS-STARTPTS,apad=whole_dur=" + six(recipe.length()) + ",areverse," + kStereo;
   return Args{"-ss", six(recipe.seek())} + input(recipe.source) +
          Args{"-map",
               "0:a:0",
@@ -63,8 +63,6 @@ Args sound_args(const Recipe& recipe, const fs::path& out) {
               "aac",
               "-b:a",
               std::to_string(recipe.audio_kbps) + "k",
-              "-ac",
-              "2",
               "-ar",
               "48000",
               "-map_metadata",
