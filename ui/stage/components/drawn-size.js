@@ -33,7 +33,8 @@ function rowsOf(root) {
  * patterns and clip paths: {used, painted}. Infinity when something is drawn inside itself. `rules`
  * are those of the style sheet, `moved` is [part, property, value] of what motion sets.
  */
-export function drawnSize({ root, ids }, rules = [], moved = []) {
+export function drawnSize({ root, ids, count: written, refers }, rules = [], moved = []) {
+  if (!refers && !rules.length && !moved.length) return { used: written, painted: written };
   const rows = rowsOf(root);
   const refer = (row, name, found) => {
     for (const id of found)

@@ -1,19 +1,8 @@
 // Reads the markup of a component: a template, or one of its SVG pictures. What the parser does not
 // know never comes out of it.
-import {
-  allowedTag,
-  ENTITY_NAMES,
-  PHRASING,
-  RAW_TEXT,
-  SILENT_ATTRIBUTES,
-  svgAttribute,
-  tagReason,
-  VOID_TAGS,
-} from './allowed.js';
+import { allowedTag, ENTITY_NAMES, PHRASING, RAW_TEXT, tagReason, VOID_TAGS } from './allowed.js';
 import { LIMITS } from './basics.js';
-import { readDeclarations, withoutComments, writeDeclaration } from './css-sheet.js';
-import { readValue, writeValue } from './css-value.js';
-import { pathProblem } from './paths.js';
+import { attributeReader } from './markup-attributes.js';
 import { lineCounter, shown, UNREADABLE } from './texts.js';
 
 /** The most elements of a picture, which may be as large as a drawing program makes it. */
@@ -27,7 +16,6 @@ const ATTRIBUTE = /[^\s"'<>/=]+/y;
 const BARE_VALUE = /[^\s"'=<>`]+/y;
 const REFERENCE = /^(?:#(\d{1,8})|#[xX]([0-9A-Fa-f]{1,7})|([A-Za-z][A-Za-z0-9]*));?/;
 
-const VALUE_MAX = 20000;
 const NOTES = ['title', 'desc', 'metadata'];
 const PROBLEMS_MAX = 200;
 
@@ -42,7 +30,8 @@ class Stop extends Error {}
 /**
  * Reads `text`. `problems` gets what is wrong as {where, message}; `files` is the set of the
  * component's files when it is known; `picture` reads an SVG file. Answers {root, ids, parts, count,
- * depth}, or null when reading stopped early. Elements are {tag, svg, attrs, kids, line}, texts {text}.
+ * depth, refers}, or null when reading stopped early; `refers` says that elements name each other.
+ * Elements are {tag, svg, attrs, kids, line}, texts {text}.
  */
 export function parseMarkup(text, file, problems, { files = null, picture = false } = {}) {
   const control = CONTROL.exec(text);
@@ -113,120 +102,7 @@ export function parseMarkup(text, file, problems, { files = null, picture = fals
 
   // ---- attributes ----
 
-  const names = (where, found) => {
-    for (const id of found) named.push({ where, id });
-  };
-
-  const readStyle = (value, where) => {
-    const inStyle = { ...where, more: ' style' };
-    const bad = (_, message) => problem(inStyle, message);
-    const { text: clean, unclosed } = withoutComments(value);
-    if (unclosed !== undefined) return bad(0, 'a comment is not closed.');
-    const list = readDeclarations(clean, bad, { urls: 'all', files });
-    names(
-      inStyle,
-      list.flatMap((one) => one.ids),
-    );
-    return list.map((one) => writeDeclaration(one)).join(' ');
-  };
-
-  const readSvgValue = ({ name, css }, value, where) => {
-    if (value.length > VALUE_MAX)
-      return problem(where, `"${name}" is longer than ${VALUE_MAX} characters.`);
-    if (!css) {
-      const bad = /url\s*\(|\\|javascript:/i.exec(value);
-      if (bad) return problem(where, `"${name}" may not hold "${bad[0]}".`);
-      return value;
-    }
-    const { parts: read, ids: found, problem: wrong } = readValue(value, { urls: 'ids' });
-    if (wrong) return problem(where, `"${name}": ${wrong}`);
-    names(where, found);
-    return writeValue(read);
-  };
-
-  /** One attribute as [name, value], or undefined when it is refused or left out. */
-  const readAttribute = (tag, el, name, value, where) => {
-    const lower = name.toLowerCase();
-    const keep = (clean) => (clean === undefined ? undefined : [lower, clean]);
-    if (lower.startsWith('on'))
-      return problem(
-        where,
-        `"${shown(name)}" is program code and is not allowed. Describe the motion in motion.json.`,
-      );
-    if (SILENT_ATTRIBUTES.has(lower)) return undefined;
-    if (lower === 'class') {
-      const list = [...new Set(value.split(/\s+/).filter(Boolean))];
-      const bad = list.find((one) => !/^[A-Za-z_][\w-]*$/.test(one));
-      if (bad)
-        return problem(
-          where,
-          `"${shown(bad)}" is not a usable class name. Use letters, digits, "-" and "_".`,
-        );
-      if (list.length > LIMITS.classesPerElement)
-        return problem(where, `an element can have at most ${LIMITS.classesPerElement} classes.`);
-      return list.length ? keep(list.join(' ')) : undefined;
-    }
-    if (lower === 'id') {
-      if (!/^[A-Za-z_][\w-]{0,63}$/.test(value))
-        return problem(
-          where,
-          `"${shown(value)}" is not a usable id. Start with a letter; use letters, digits, "-" and "_".`,
-        );
-      if (ids.has(value)) return problem(where, `the id "${value}" is used twice.`);
-      ids.set(value, el);
-      return keep(value);
-    }
-    if (lower === 'data-part') {
-      if (!/^[A-Za-z0-9-]{1,40}$/.test(value))
-        return problem(
-          where,
-          `"${shown(value)}" is not a usable part name. Use 1 to 40 letters, digits or "-".`,
-        );
-      if (value === 'root')
-        return problem(
-          where,
-          'the part name "root" always means the root element. Use another name.',
-        );
-      if (parts.has(value)) return problem(where, `the part "${value}" is there twice.`);
-      parts.set(value, el);
-      return picture ? undefined : keep(value);
-    }
-    if (lower === 'style') {
-      const css = readStyle(value, where);
-      return css ? keep(css) : undefined;
-    }
-    if (tag.tag === 'img') {
-      if (lower === 'src') {
-        const wrong = pathProblem(value, 'picture', files);
-        return wrong ? problem(where, wrong) : keep(value);
-      }
-      if (lower === 'alt') return keep(value.slice(0, 200).toWellFormed());
-      if (lower === 'width' || lower === 'height')
-        return /^\d{1,5}$/.test(value)
-          ? keep(value)
-          : problem(where, `"${lower}" of a picture is a whole number of pixels.`);
-      if (lower === 'srcset' || lower === 'sizes')
-        return problem(where, `"${lower}" is not allowed. Use src="assets/…".`);
-    }
-    if (tag.svg || tag.tag === 'svg') {
-      if (lower === 'href' || lower === 'xlink:href') {
-        if (!/^#[A-Za-z_][\w-]{0,63}$/.test(value))
-          return problem(
-            where,
-            `"${shown(value)}": inside SVG, href can only name an id of the same file, like "#star".`,
-          );
-        named.push({ where, id: value.slice(1) });
-        return ['href', value];
-      }
-      const known = svgAttribute(name);
-      if (known) {
-        const clean = readSvgValue(known, value, where);
-        return clean === undefined ? undefined : [known.name, clean];
-      }
-    }
-    if (picture && name.includes(':')) return undefined;
-    return problem(where, `the attribute "${shown(name)}" is not allowed here.`);
-  };
+  const readAttribute = attributeReader({ ids, parts, named, files, picture, problem });
 
   /** The attributes up to ">" : {attrs, closed}. `el` is null for an element that is left out. */
   const readAttributes = (tag, el, start) => {
@@ -478,7 +354,7 @@ export function parseMarkup(text, file, problems, { files = null, picture = fals
     if (error instanceof Stop) return null;
     throw error;
   }
-  return { root, ids, parts, count, depth };
+  return { root, ids, parts, count, depth, refers: named.length > 0 };
 }
 
 /** The value of an attribute of a parsed element, or undefined. */

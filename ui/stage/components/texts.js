@@ -29,12 +29,7 @@ export const problemText = ({ where, message }) => (where ? `${where}: ${message
 
 const encoder = new TextEncoder();
 /** The size of a text in bytes of UTF-8. */
-export function byteLength(text) {
-  // Most texts are far below their limit: three bytes a character is the most there can be.
-  let ascii = true;
-  for (let i = 0; i < text.length && ascii; i += 1) ascii = text.charCodeAt(i) < 128;
-  return ascii ? text.length : encoder.encode(text).length;
-}
+export const byteLength = (text) => encoder.encode(text).length;
 
 /** Signs that no XML reader accepts; a browser shows nothing for them either. */
 // eslint-disable-next-line no-control-regex
