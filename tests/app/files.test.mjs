@@ -1,0 +1,216 @@
+// The project's files in a browser, with real mouse and keys: marked, put into the film, sorted into
+// folders, found again and removed. What counts is the project file.
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { copyFileSync, mkdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import { openBrowser, openPage } from '../support/browser.mjs';
+import { startApp } from './harness.mjs';
+
+let app;
+let browser;
+let folder;
+before(async () => {
+  [app, browser] = await Promise.all([startApp(), openBrowser()]);
+  folder = path.join(app.home, 'clips');
+  mkdirSync(folder);
+});
+after(async () => {
+  await browser?.close();
+  await app?.stop();
+});
+
+function video(name, seconds, size = '320x180') {
+  const file = path.join(folder, name);
+  const input = ['-f', 'lavfi', '-i'];
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-y', ...input, `testsrc2=s=${size}:r=25:d=${seconds}`],
+    ...[...input, `sine=d=${seconds}`, '-pix_fmt', 'yuv420p', file],
+  ]);
+  return file;
+}
+const onDisk = (id) =>
+  JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
+
+async function until(what, check) {
+  for (let i = 0; i < 100; i++) {
+    if (await check()) return;
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  assert.fail(what);
+}
+
+async function open(hash = '') {
+  const page = await openPage(browser, app.url + hash, { width: 1500, height: 950 });
+  page.setDefaultTimeout(8000);
+  return page;
+}
+
+async function projectOf(paths) {
+  const { id } = await app.api('project.create', { name: 'Film' });
+  const done = await app.job(await app.api('media.import', { projectId: id, paths, add: true }));
+  assert.equal(done.error, undefined);
+  return id;
+}
+
+const press = async (page, ...keys) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+const card = (page, name) => page.locator('.pj .bc, .pj .sq').filter({ hasText: name });
+
+const middle = async (place) => {
+  const { x, y, width, height } = await place.boundingBox();
+  return [x + width / 2, y + height / 2];
+};
+async function drag(page, from, to) {
+  await page.mouse.move(...(await middle(from)));
+  await page.mouse.down();
+  await page.mouse.move(...to, { steps: 5 });
+  await page.mouse.up();
+}
+
+test('a dropped video becomes a film, a marked part goes in with one key, and removing asks', async () => {
+  const page = await open();
+  await page.locator('.home').waitFor();
+  await page.evaluate(
+    (file) => window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths: [file] } })),
+    video('a.mp4', 6, '640x360'),
+  );
+  await card(page, 'a.mp4').waitFor({ timeout: 30000 });
+  const id = await page.evaluate(() => window.__S.id);
+  await card(page, 'a.mp4').dblclick();
+  await page.locator('.src-scrub').waitFor();
+  await press(page, 'Shift+ArrowRight', 'i', 'Shift+ArrowRight', 'Shift+ArrowRight', 'o', ',');
+  await until('the part is saved', () => onDisk(id).clips.length === 2);
+  const { clips, media, canvas } = onDisk(id);
+  assert.deepEqual([canvas.width, canvas.height], [1920, 1080]);
+  assert.deepEqual([clips[0].in, clips[0].out, clips[1].out], [1, 3, 6]);
+  assert.deepEqual([media[0].sourceIn, media[0].sourceOut], [1, 3]);
+
+  await page.reload();
+  await card(page, 'a.mp4').dblclick();
+  await page.getByText('Marked 0:1.0 to 0:3.0 (2.00 s)').waitFor();
+  // Put on top lands above, with its sound.
+  await press(page, '.');
+  await until('it lies on top', () => onDisk(id).overlays.length === 1);
+  assert.equal(onDisk(id).overlays[0].volume, 1);
+
+  await card(page, 'a.mp4').click();
+  await press(page, 'Delete');
+  const question = page.getByRole('dialog', { name: 'Remove this file?' });
+  await question.waitFor();
+  await page.waitForTimeout(80);
+  await press(page, 'Enter');
+  await question.waitFor({ state: 'detached' });
+  assert.equal(await card(page, 'a.mp4').count(), 1);
+  await press(page, 'Delete');
+  await question.getByRole('button', { name: 'Remove', exact: true }).click();
+  await until('all that showed it is gone', () => !onDisk(id).media.length);
+  assert.deepEqual([onDisk(id).clips, onDisk(id).overlays], [[], []]);
+  assert.equal(await page.evaluate(() => window.__S.canUndo), false);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('folders, names and sequences in the Project panel', async () => {
+  const odd = `a'b "c" <img src=x onerror=alert(1)>.mp4`;
+  const id = await projectOf([video(odd, 1), video('b.mp4', 1), video('c.mp4', 1)]);
+  const page = await open(`#/p/${id}`);
+  await card(page, odd).waitFor();
+  await page.getByRole('button', { name: 'New folder' }).click();
+  await page.keyboard.type('<i>Day 1');
+  await press(page, 'Enter');
+  await card(page, 'b.mp4').click();
+  await card(page, 'c.mp4').click({ modifiers: ['Control'] });
+  await drag(page, card(page, 'c.mp4'), await middle(card(page, '<i>Day 1')));
+  await until('two files moved', () => onDisk(id).media.filter((m) => m.folder).length === 2);
+
+  // A new sequence lands in the folder on show, opens in a tab, and takes a file by a drag.
+  await card(page, '<i>Day 1').dblclick();
+  await page.getByRole('button', { name: 'New sequence, or open' }).click();
+  await page.getByRole('menuitem', { name: 'New sequence…' }).click();
+  await page.getByRole('dialog').getByLabel('Name').fill('Intro');
+  await press(page, 'Enter');
+  const tab = page.getByRole('tab', { name: 'Intro' });
+  await tab.waitFor();
+  const row = await page.locator('[data-track="V1"]').boundingBox();
+  await drag(page, card(page, 'b.mp4'), [row.x + row.width + 60, row.y + row.height / 2]);
+  await until(
+    'the sequence is saved',
+    () => Object.values(onDisk(id).nests ?? {})[0]?.duration > 0,
+  );
+  const [key, nest] = Object.entries(onDisk(id).nests)[0];
+  assert.equal(nest.folder, onDisk(id).mediaFolders[0].id);
+  assert.deepEqual(onDisk(id).view.seqTabs, { open: [key], active: key });
+
+  // The tab remembers its playhead, and is there again after a reload.
+  await page.evaluate(() => window.__S.seek(0.4));
+  await page.getByRole('tab', { name: 'Main' }).click();
+  assert.equal(await page.evaluate(() => window.__S.time), 0);
+  await tab.click();
+  assert.equal(await page.evaluate(() => window.__S.time), 0.4);
+  await page.reload();
+  await tab.waitFor();
+  assert.equal(await tab.getAttribute('aria-selected'), 'true');
+  await press(page, 'Control+Tab');
+  await tab.click({ button: 'middle' });
+  await tab.waitFor({ state: 'detached' });
+  await until('only Main is open', () => !onDisk(id).view?.seqTabs);
+
+  // Everything in the folder goes with it; only files make it final.
+  await card(page, '<i>Day 1').click();
+  await press(page, 'Delete');
+  await until('the folder is gone', () => !onDisk(id).mediaFolders?.length);
+  assert.deepEqual(
+    onDisk(id).media.map(({ name }) => name),
+    [odd],
+  );
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('moved files are found again together; another file is told apart', async () => {
+  const files = [video('one.mp4', 1), video('two.mp4', 1.2), video('three.mp4', 1.4)];
+  const id = await projectOf(files);
+  const away = path.join(app.home, 'moved');
+  mkdirSync(away);
+  const moved = files.map((file) => path.join(away, path.basename(file)));
+  files.forEach((file, i) => renameSync(file, moved[i]));
+  copyFileSync(video('short.mp4', 0.5), moved[2]);
+  const { media } = onDisk(id);
+  const status = await app.api('media.status', { projectId: id });
+  assert.deepEqual([status.missing.length, status.checked], [3, 3]);
+
+  const page = await open(`#/p/${id}`);
+  let chosen = moved[0];
+  await page.route('**/api/app.pickFiles', (route) =>
+    route.fulfill({ json: { ok: true, data: { paths: [chosen] } } }),
+  );
+  await page.getByText('3 files are missing').waitFor();
+  await page.getByRole('button', { name: 'Locate…' }).click();
+  await page
+    .getByText('Linked one.mp4 again. Found 1 more file in that folder. 1 file is still missing.')
+    .waitFor();
+  await until('the paths are saved', () => onDisk(id).media[1].path === moved[1]);
+  assert.equal(onDisk(id).media[2].path, files[2]);
+
+  const meta = path.join(app.projects, id, 'cache', media[2].id, 'meta.json');
+  const before = readFileSync(meta, 'utf8');
+  chosen = moved[2];
+  await card(page, 'three.mp4').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Locate file…' }).click();
+  await page.getByRole('dialog', { name: 'Use a different file?' }).waitFor();
+  assert.equal(readFileSync(meta, 'utf8'), before);
+  await page.getByRole('button', { name: 'Use it instead' }).click();
+  await until('the new file took its place', () => onDisk(id).media[2]?.path === moved[2]);
+  await page.getByText('3 files are missing').waitFor({ state: 'detached' });
+
+  chosen = path.join(away, 'link.mp4');
+  symlinkSync(moved[0], chosen);
+  await card(page, 'one.mp4').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Replace…' }).click();
+  await page.getByText('This is the same file.').waitFor();
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
