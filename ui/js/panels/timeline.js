@@ -1,7 +1,6 @@
 // The timeline panel: rows of items drawn to scale, the ruler, tools and zoom. What its parts do stands in
 // ../timeline/; `tl` is what they share.
 import { KF, lookup, markersOf } from '../adv.js';
-import { groupById } from '../caption-edit.js';
 import { hasCaptions } from '../captions-gate.js';
 import { el, raf } from '../dom.js';
 import { keysText } from '../keys.js';
@@ -72,7 +71,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
       const work = busy.get?.(id);
       if (!work) return '';
       return Number.isFinite(work.pct)
-        ? `${work.label} ${Math.round(work.pct)}%`
+        ? `${work.label} ${Math.round(work.pct * 100)}%`
         : `${work.label}…`;
     },
     /** {start, end, track} of an item or caption on the timeline. */
@@ -274,20 +273,9 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     meter?.draw();
     if (ctx.playing?.()) view.follow(S.time);
   }
-  let shown = '';
   function selection() {
     toolbar.draw();
     tl.lanes.select();
-    const { sel } = S;
-    const key = `${sel?.type} ${sel?.id}`;
-    if (key === shown) return;
-    shown = key;
-    if (!sel || tl.dragging || S.multi.length) return;
-    const place =
-      sel.type === 'caption'
-        ? groupById(S, sel.id)
-        : lookup(S.project, sel.id) && tl.placeOf(sel.id);
-    if (place) view.showSpan(place);
   }
   const stops = [
     S.on('change', () => tl.redraw()),

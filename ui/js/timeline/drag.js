@@ -3,7 +3,7 @@ import { startDrag } from '../drag.js';
 
 /**
  * `on` as in `startDrag`; its records also hold `t` (the pointer's time) and `dt` (seconds since the press,
- * with what the view scrolled meanwhile). `still`: nothing that the drag changes can move a caption, so
+ * with what the view scrolled meanwhile). `edge` may be a function that scrolls the view in its own way. `still`: nothing that the drag changes can move a caption, so
  * they need not be laid out anew at every step.
  */
 export function dragOnTimeline(
@@ -45,7 +45,8 @@ export function dragOnTimeline(
       threshold,
       cursor,
       scroll: edge && {
-        step: ({ x }) => tl.inner.offsetWidth <= limit + 1 && view.edgeStep(x),
+        step:
+          edge === true ? ({ x }) => tl.inner.offsetWidth <= limit + 1 && view.edgeStep(x) : edge,
       },
     },
   );

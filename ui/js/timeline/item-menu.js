@@ -125,10 +125,7 @@ export function createItemMenu(S, ctx, tl) {
       row(
         'Replace clip…',
         'refresh',
-        () =>
-          ctx.openReplaceClip
-            ? ctx.openReplaceClip(items)
-            : toast('Hold Alt and drop a file of the Project panel on the clip to replace it.'),
+        () => ctx.openReplaceClip(items),
         replaceableOf(items).length
           ? ''
           : items.some(({ item }) => item.nest)

@@ -13,13 +13,14 @@ export function dragMarquee(tl, press, { add }) {
   const clampY = (y) => Math.min(height, Math.max(0, y));
   let hits = new Map();
 
-  function scroll(x, y) {
+  /** Scrolls while the pointer rests near a side; once a frame. */
+  function scroll({ x, y }) {
     const left = scroller.getBoundingClientRect().left + headWidth;
-    const before = scroller.scrollLeft;
-    if (x > left + view.width - SIDE) scroller.scrollLeft += 14;
-    else if (x < left + SIDE) scroller.scrollLeft -= 14;
+    const before = [scroller.scrollLeft, scroller.scrollTop];
+    if (x > left + view.width - SIDE) scroller.scrollLeft += 7;
+    else if (x < left + SIDE) scroller.scrollLeft -= 7;
     view.edgeRows(y);
-    return before !== scroller.scrollLeft;
+    return before[0] !== scroller.scrollLeft || before[1] !== scroller.scrollTop;
   }
 
   function touch(from, to, top, bottom) {
@@ -39,8 +40,7 @@ export function dragMarquee(tl, press, { add }) {
     tl,
     press,
     {
-      move({ x, y, t }) {
-        scroll(x, y);
+      move({ y, t }) {
         const now = { t: Math.max(0, t), y: clampY(view.rowsY(y)) };
         const [from, to] = [Math.min(origin.t, now.t), Math.max(origin.t, now.t)];
         const [top, bottom] = [
@@ -68,6 +68,6 @@ export function dragMarquee(tl, press, { add }) {
       },
       cancel: () => tl.lanes.select(),
     },
-    { threshold: 4, edge: false },
+    { threshold: 4, edge: scroll },
   );
 }

@@ -2,7 +2,6 @@
 import { splitAtPlayhead } from '../ops.js';
 import { clearRenderRange } from '../../stage/model/render-range.js';
 import { closure } from '../adv.js';
-import { M } from '../stage-api.js';
 import { editTracks, lockMessage, mainLock } from '../tracks.js';
 import { toast } from '../ui.js';
 import { startDrag } from '../drag.js';
