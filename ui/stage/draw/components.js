@@ -27,7 +27,13 @@ export function compProblem(P, item) {
 }
 
 const boxOf = (P, item) => compBox(compState(P, item.def), P.canvas.width, P.canvas.height);
-const instanceOf = (item) => (item.nkey ? `${item.id}-${item.nkey}` : item.id);
+
+/** The name of one drawn copy. With the odd id of a foreign file it could be that of a part of the page. */
+function instanceOf({ id, nkey }) {
+  const own = /^m[a-z0-9]+$/.test(id) ? id : `m-${id}`;
+  return nkey ? `${own}-${nkey}` : own;
+}
+
 /** A copy inside a sequence keeps the item's own time for its motion. */
 const timeOf = (item) => ({
   start: item.cstart ?? item.start,
