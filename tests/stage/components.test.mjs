@@ -190,6 +190,43 @@ test('a hidden part takes its motion along; a text too long for its pieces stays
   assert.match(long.markup, />x{200}</);
 });
 
+test('a copy names its own files, fonts, pictures and ids', () => {
+  const input = changed((all, json) => {
+    json.fonts = [{ file: 'fonts/Own.woff2', family: 'My Own' }];
+    json.controls.push(
+      ...[
+        { id: 'face', type: 'font', label: 'Font', var: '--face', default: { bundled: 'My Own' } },
+        { id: 'logo', type: 'picture', label: 'Logo', part: 'logo', default: 'assets/a.png' },
+      ],
+    );
+    all.html = all.html.replace('</div>', '<img id="l" data-part="logo" src="assets/b.png"></div>');
+    all.css = '.t { font: 700 20px My Own, serif; mask: url(assets/a.png) } #l { width: 9px }';
+    all.files = ['assets/a.png', 'assets/b.png', 'fonts/Own.woff2'].map((path) => ({ path }));
+  });
+  const { def, errors } = read(input);
+  assert.deepEqual(errors, []);
+  const opts = {
+    ...{ key: 'k-ab', inst: 'm1', isPicture: (id) => id === 'pic' },
+    assetUrl: (path) => `comp/${path}?"<`,
+    mediaUrl: (id) => `media/${id}`,
+  };
+  const drawn = C.renderComponent(def, {}, opts);
+  const logo = (values) =>
+    /<img[^>]*src="([^"]*)/.exec(C.renderComponent(def, values, opts).html)[1];
+  assert.equal(logo({}), 'comp/assets/a.png?&quot;&lt;');
+  assert.equal(logo({ logo: { media: 'pic' } }), 'media/pic');
+  assert.equal(logo({ logo: { media: 'film' } }), 'comp/assets/a.png?&quot;&lt;');
+  assert.equal(drawn.vars['--k-ab-face'], '"ovrcf-k-ab-My_Own"');
+  assert.ok(drawn.perInstance);
+  for (const part of [
+    'src: url("comp/fonts/Own.woff2?%22%3C") format("woff2")',
+    '.ovrc-k-ab .k-ab-t { font: 700 20px "ovrcf-k-ab-My_Own", serif;',
+    '-webkit-mask: url("comp/assets/a.png?%22%3C"); mask: url("comp/assets/a.png?%22%3C");',
+    '.ovrc-k-ab #m1-l { width: 9px; }',
+  ])
+    assert.ok(drawn.css.includes(part), `${part}\n${drawn.css}`);
+});
+
 // ---- in a project ---------------------------------------------------------------------------------
 
 test('a definition that is put again changes nothing; a changed one goes one revision on', () => {
