@@ -6,8 +6,6 @@ export {
   duplicateSequence,
   frameDialog,
   newSequenceDialog,
-  nextName,
   renameSequence,
-  setFrame,
-  unusedIds,
 } from './sequences/edit.js';
+export { nextName, setFrame, unusedIds } from './sequences/rules.js';

@@ -1,50 +1,14 @@
 // Making, framing, naming, copying and deleting the sequences of a project.
 import { FPS, SHAPES } from '../defaults.js';
 import { $, el, esc } from '../dom.js';
-import { fpsText, nameOf } from './list.js';
 import { currentFolder } from '../pj-state.js';
 import { M } from '../stage-api.js';
 import { editTracks } from '../tracks.js';
 import { confirmDialog, openDialog, promptDialog, toast } from '../ui.js';
-
-const SIDES = ['clips', 'titles', 'overlays', 'shapes', 'comps', 'audio', 'adjust', 'markers'];
-// What a person wrote or chose, where an id can only stand by chance.
-const WORDS = new Set(['text', 'name', 'values']);
+import { fpsText, nameOf } from './list.js';
+import { copySequence, nextName, removeUnused, setFrame, unusedIds } from './rules.js';
 
 const step = (S, label, fn) => editTracks(S, label, fn, undefined, toast);
-const mainOf = (project) => project.root ?? project;
-const nestOf = (root, id) => (Object.hasOwn(root.nests ?? {}, id) ? root.nests[id] : null);
-const needNest = (root, id) => {
-  const nest = nestOf(root, id);
-  if (!nest) throw new M.TrackError(`There is no sequence "${id}".`);
-  return nest;
-};
-
-/** "Sequence 3", a name that no sequence has yet. */
-export function nextName(root) {
-  const names = new Set(Object.values(root.nests ?? {}).map(({ name }) => name));
-  let n = names.size && Object.keys(root.nests).length;
-  do n++;
-  while (names.has(`Sequence ${n}`));
-  return `Sequence ${n}`;
-}
-
-/**
- * Sets the frame of a sequence through the model. An open sequence without a frame of its own is lent
- * the project's, and a size written into that would not be saved.
- */
-export function setFrame(project, id, opts) {
-  const nest = id && id !== 'main' ? nestOf(mainOf(project), id) : null;
-  const lent = nest && Object.getOwnPropertyDescriptor(nest, 'canvas');
-  const isLent = !!lent && !lent.enumerable;
-  if (isLent) delete nest.canvas;
-  try {
-    return M.setSequence(project, id, opts);
-  } catch (error) {
-    if (isLent) Object.defineProperty(nest, 'canvas', lent);
-    throw error;
-  }
-}
 
 // --- The form for a frame ----------------------------------------------------------------------------------
 
@@ -185,42 +149,14 @@ export async function renameSequence(S, id) {
   return step(S, 'Rename sequence', (project) => M.setSequence(project, id, { name }));
 }
 
-/** Puts new ids in the place of old ones, in every member that names items. */
-function swapIds(value, ids) {
-  if (typeof value === 'string') return ids.get(value) ?? value;
-  if (Array.isArray(value)) return value.map((one) => swapIds(one, ids));
-  if (!value || typeof value !== 'object') return value;
-  return Object.fromEntries(
-    Object.entries(value).map(([key, one]) => [key, WORDS.has(key) ? one : swapIds(one, ids)]),
-  );
-}
-
 /** Answers the id of the copy, or "". */
 export function duplicateSequence(S, id) {
-  let copyId = '';
-  const done = step(S, 'Duplicate sequence', (project) => {
-    const root = mainOf(project);
-    // What an open sequence is lent is not copied with it.
-    const copy = structuredClone({ ...needNest(root, id) });
-    const names = new Set(Object.values(root.nests).map(({ name }) => name));
-    const wanted = `${nameOf(root, id)} copy`;
-    let name = wanted;
-    for (let n = 2; names.has(name); n++) name = `${wanted} ${n}`;
-    const items = SIDES.flatMap((side) => copy[side] ?? []).filter((item) => item?.id);
-    const ids = new Map(items.map((item) => [item.id, M.uid(/^[a-z]/i.exec(item.id)?.[0] ?? 'x')]));
-    copyId = M.uid('n');
-    root.nests[copyId] = { ...swapIds(copy, ids), name };
-  });
-  return done ? copyId : '';
+  let copy = '';
+  const done = step(S, 'Duplicate sequence', (project) => (copy = copySequence(project, id)));
+  return done ? copy : '';
 }
 
 // --- Deleting --------------------------------------------------------------------------------------------------
-
-/** The ids of the sequences that the film does not show, not even through others. */
-export function unusedIds(root) {
-  const used = new Set(M.sequenceUses(root, 'main'));
-  return Object.keys(root.nests ?? {}).filter((id) => !used.has(id));
-}
 
 function leave(S, ctx, ids) {
   if (!ids.some((id) => S.nestPath.includes(id))) return;
@@ -264,15 +200,5 @@ export async function deleteUnused(S, ctx) {
   });
   if (!sure) return false;
   leave(S, ctx, ids);
-  return step(S, 'Delete unused sequences', (project) => {
-    const root = mainOf(project);
-    for (let gone = true; gone;) {
-      gone = false;
-      for (const id of unusedIds(root)) {
-        if (M.sequenceUsedBy(root, id).length) continue;
-        M.removeSequence(root, id);
-        gone = true;
-      }
-    }
-  });
+  return step(S, 'Delete unused sequences', removeUnused);
 }
