@@ -81,7 +81,7 @@ std::string last_useful_line(const std::vector<std::string>& lines) {
     if (text.empty()) continue;
     if (otherwise.empty()) otherwise = text;
     const std::string lower = lower_ascii(text);
-    for (const char* word : {"error", "failed", "cannot", "could not", "not found"}) {
+    for (const char* word : {"error", "failed", "cannot", "could not", "not found", "left out"}) {
       if (lower.find(word) != std::string::npos) return text;
     }
   }
@@ -158,6 +158,7 @@ Result<bool> run_renderer(const RendererRun& job, const Report& report, const Ca
     if (report) report(reached, sentence);
   };
   int pieces = 0;
+  bool complete = true;
   const auto output = run(job.command, cancel, [&](Stream, std::string_view line) {
     if (const auto progress = parse_hf_progress(line)) {
       show(progress->pct / 100, job.words ? job.words(*progress) : sentence_of(*progress));
@@ -170,10 +171,12 @@ Result<bool> run_renderer(const RendererRun& job, const Report& report, const Ca
         line.find("\"status\":\"end\"") != std::string_view::npos) {
       show(std::min(0.95, ++pieces / static_cast<double>(job.pieces)), "Drawing the frames…");
     }
+    // It goes on without a file that it may not read: the film would be black there.
+    if (line.find("left out of the render") != std::string_view::npos) complete = false;
     last.add(line);
   });
   if (!output) return fail(output.error());
-  return output->code == 0;
+  return output->code == 0 && complete;
 }
 
 Result<void> scale_picture(const Tools& tools, const fs::path& picture, const std::string& size,

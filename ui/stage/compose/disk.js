@@ -22,7 +22,8 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { basename, dirname, join, sep } from 'node:path';
+import { homedir } from 'node:os';
+import { basename, dirname, join, relative, sep } from 'node:path';
 
 const attempt = (work, otherwise = null) => {
   try {
@@ -109,7 +110,30 @@ export function hardLink(source, path) {
     copy(real, path);
 }
 
-export function link(source, path) {
+const FOOTAGE =
+  /\.(mp4|m4v|mov|mkv|webm|avi|mp3|wav|m4a|aac|ogg|flac|png|jpe?g|gif|webp|svg|ttf|otf|woff2?)$/i;
+
+/**
+ * Whether the renderer reads a file outside the page's folder through a link. It leaves out what it
+ * takes for private: files of unknown kinds, hidden folders, and programs' own folders.
+ */
+function isReadThroughLinks(source, project) {
+  const seen = (path, from) => {
+    const inside = relative(from, path);
+    const shown = inside.startsWith('..') ? path : inside;
+    const own = [join(homedir(), 'Library'), '/etc', '/proc', '/sys', '/dev'];
+    return (
+      FOOTAGE.test(path) &&
+      !shown.split(sep).some((part) => part.startsWith('.')) &&
+      (shown === inside || !own.some((folder) => path.startsWith(folder + sep)))
+    );
+  };
+  return seen(source, project) && seen(realpathSync(source), realpathSync(project));
+}
+
+/** Links a file into the page's folder, which lies in the folder `project`. */
+export function link(source, path, project) {
+  if (!FOOTAGE.test(path) || !isReadThroughLinks(source, project)) return hardLink(source, path);
   if (here(path)?.isSymbolicLink() && readlinkSync(path) === source) return;
   if (!attempt(() => (putInPlace(path, (temporary) => symlinkSync(source, temporary)), true)))
     hardLink(source, path);

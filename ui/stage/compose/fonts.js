@@ -1,5 +1,5 @@
 // The fonts of a page: the stage's own, and the installed ones that a person chose.
-import { extname, join } from 'node:path';
+import { dirname, extname, join } from 'node:path';
 import { chosenFonts } from '../draw/fonts.js';
 import { fontFaceCss, fontFamilyName } from '../model/fonts.js';
 import { copy, isFile, keepOnly, link, makeFolder, namesIn, readText, writeFile } from './disk.js';
@@ -8,12 +8,12 @@ import { collectionFace } from './font-collection.js';
 const FONT_FILE = /\.(woff2|ttf|otf)$/;
 
 /** Puts an installed font into `folder` and answers its name there; null when it can not be read. */
-function placeFont(ref, folder) {
+function placeFont(ref, folder, project) {
   const ext = extname(ref.path).toLowerCase();
   const name = `u-${fontFamilyName(ref).slice('OVR Font '.length)}`;
   try {
     if (['.ttf', '.otf', '.woff', '.woff2'].includes(ext) && isFile(ref.path)) {
-      link(ref.path, join(folder, name + ext));
+      link(ref.path, join(folder, name + ext), project);
       return name + ext;
     }
     const face = ['.ttc', '.otc'].includes(ext) && collectionFace(ref.path, ref.psName);
@@ -36,7 +36,7 @@ export function writeFonts(project, stage, out) {
     'url("lib/fonts/$1")',
   );
   for (const ref of chosenFonts(project)) {
-    const name = placeFont(ref, folder);
+    const name = placeFont(ref, folder, dirname(out));
     if (name) names.add(name);
     css += `${fontFaceCss(ref, name && `lib/fonts/${name}`)}\n`;
   }

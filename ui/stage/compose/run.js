@@ -102,7 +102,7 @@ export function compose(projectFile, out, options) {
   const { markup, files } = drawPage(project, fileFinder(project, { projectDir, ...options }));
   refuseBroken(markup);
   for (const folder of ['', 'lib', 'assets']) makeFolder(join(out, folder));
-  for (const [name, { source, as }] of files) PLACE[as](source, join(out, name));
+  for (const [name, { source, as }] of files) PLACE[as](source, join(out, name), dirname(out));
   keepOnly(join(out, 'assets'), new Set([...files.keys()].map((name) => name.slice(7))));
 
   copy(gsap, join(out, 'lib/gsap.min.js'));
