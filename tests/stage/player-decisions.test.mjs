@@ -22,7 +22,7 @@ const track = mainTrackOf(
 );
 
 const plays = (seg, at, more) => ({
-  ...{ seg, at, rate: 1, ready: true, seeking: false, paused: false, broken: false },
+  ...{ seg, at, rate: 1, ready: true, seeking: false, broken: false },
   ...{ rolls: false, duration: 60, ...more },
 });
 const idle = plays(-1, 0);
@@ -31,7 +31,12 @@ for (const [why, { time = 0, sound, shown, spare = idle, waited = 0, stuck = 0 }
   ['the sound has not begun', { sound: null, shown: plays(0, 10) }, { do: 'hold', time: 0 }],
   ['in time', { sound: 1, shown: plays(0, 11.01) }, { do: 'follow', time: 1, rate: 1 }],
   ['a little ahead: slower', { sound: 1, shown: plays(0, 11.2) }, { do: 'follow', rate: 0.7 }],
-  ['far behind: a seek ahead', { sound: 1, shown: plays(0, 10.5) }, { do: 'seek', to: 11.12 }],
+  ['far behind: a seek', { sound: 1, shown: plays(0, 10.5) }, { do: 'seek', to: 11 }],
+  [
+    'one seek at a time: a slow computer would do nothing else',
+    { sound: 1, shown: plays(0, 10.5, { sought: true }) },
+    { do: 'follow', rate: 1 },
+  ],
   [
     'a cut to the video that has played into its clip',
     { time: 1.99, sound: 2.01, shown: plays(0, 12), spare: plays(1, 20.02, { rolls: true }) },

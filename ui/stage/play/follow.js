@@ -27,6 +27,22 @@ export const FOLLOW = {
   lead: 0.12, // to a place this far ahead of the clock
 };
 
+/**
+ * The numbers of a web view. In WebKitGTK a change of the rate stops a video for 60 to 180 ms and rate
+ * 0 for longer, while one that was paused plays on almost at once. There (`holds`) a video keeps its
+ * speed: the hidden one waits on its first picture, one that is ahead is paused for a moment, and one
+ * that is behind seeks.
+ */
+export function numbersFor(win) {
+  const agent = win.navigator?.userAgent ?? '';
+  if (!/AppleWebKit/.test(agent) || /Chrom/.test(agent) || !/Linux/.test(agent))
+    return { preroll: PREROLL, follow: FOLLOW };
+  return {
+    preroll: { ...PREROLL, lead: 0, seek: 0.8 },
+    follow: { ...FOLLOW, dead: 0.08, holds: true },
+  };
+}
+
 const EARLY = 0.045; // how far before its place a video may be at its cut, times the speed
 const LATE = 0.2; // and how far behind
 
@@ -36,8 +52,8 @@ const speedIn = (speed) => (speed > 0 ? speed : 1);
  * When the hidden element starts to play ahead of a cut that is `remain` seconds away: {at, lead}.
  * `start` is the clip's first place in its file. Null while there is time.
  */
-export function prerollPlan(remain, start, speed) {
-  const { lead: most, seek, minLead } = PREROLL;
+export function prerollPlan(remain, start, speed, k = PREROLL) {
+  const { lead: most, seek, minLead } = k;
   if (remain > most + seek) return null;
   const lead = Math.min(most, remain - seek, start / speed);
   if (lead < minLead) return { at: start, lead: 0 };
@@ -46,10 +62,10 @@ export function prerollPlan(remain, start, speed) {
 }
 
 /** The rate of the hidden element: `dist` seconds before its first place, `remain` before its cut. */
-export function prerollRate(dist, remain, speed) {
-  if (remain <= 0.02) return speed;
-  if (dist <= 0.01) return remain > PREROLL.latency ? 0 : speed;
-  const rate = clamp(dist / remain, PREROLL.minRate, PREROLL.maxRate) * speed;
+export function prerollRate(dist, remain, speed, k = PREROLL) {
+  if (dist <= 0.01 && remain > k.latency) return 0;
+  if (remain <= 0.02 || dist <= 0.01) return speed;
+  const rate = clamp(dist / remain, k.minRate, k.maxRate) * speed;
   return clamp(rate, 0.25, 4);
 }
 
@@ -65,11 +81,15 @@ export function prerollWait(err, speed, seeking, waited) {
 
 /**
  * The rate of an element that is `err` seconds ahead of the clock and plays at `current`; null when
- * it has to seek.
+ * it has to seek. `k.holds`: it keeps its speed or stands still.
  */
 export function followRate(err, speed, current, k = FOLLOW) {
   const s = speedIn(speed);
   if (Math.abs(err) > k.seek) return null;
+  if (k.holds) {
+    if (err < -k.dead) return null;
+    return err > (current === 0 ? k.settle : k.dead) ? 0 : s;
+  }
   const correcting = Math.abs(current - s) > 1e-3;
   if (Math.abs(err) < (correcting ? k.settle : k.dead)) return s;
   const factor = clamp(1 - k.gain * err, 1 - k.maxDown, 1 + k.maxUp);

@@ -6,7 +6,7 @@ import { itemSoundOn } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { fadeGain, overlayKey, soundKey, tickKey } from '../sound/plan.js';
 import { PREROLL } from './follow.js';
-import { isSeeking, placeOf, seekTo, setRate, setSource } from './media.js';
+import { isSeeking, placeOf, seekTo, setSource } from './media.js';
 
 const EDGE = 1e-6;
 const LOAD = 3; // seconds before its time that an element gets its file
@@ -19,32 +19,31 @@ const within = (t, item, before = 0, after = 0) =>
 const levelAt = (item, local) => clamp(valueAt(item, 'volume', local) || 0, 0, VOLUME_MAX);
 
 /** Brings an element to `want`, or follows it there while it plays. */
-function keep(el, { want, speed, playing, hard, clocked, held, off, levels }) {
+function keep(el, { want, speed, playing, hard, clocked, held, off, deck }) {
   if (!playing) {
-    levels.stop(el);
+    deck.stop(el);
     if (hard || Math.abs(placeOf(el) - want) > 0.02) seekTo(el, want);
     return;
   }
   if (pastEnd(el, want)) {
-    levels.stop(el);
+    deck.stop(el);
     if (hard) seekTo(el, want);
     return;
   }
   if (clocked && !hard) {
-    levels.follow(el, want, speed);
+    deck.follow(el, want, speed);
     return;
   }
-  setRate(el, held ? 0 : speed);
-  const far = !levels.isWarming(el) && !isSeeking(el) && Math.abs(el.currentTime - want) > off;
+  const far = !deck.isWarming(el) && !isSeeking(el) && Math.abs(el.currentTime - want) > off;
   if (hard || far) seekTo(el, want);
-  levels.start(el);
+  deck.run(el, held ? 0 : speed);
 }
 
 /**
  * The videos of the other layers. Browsers open only a few connections to one server, and a waiting
  * video holds one, so a video has its file only around its time.
  */
-export function createLayers(P, overlays, { levels, owns }) {
+export function createLayers(P, overlays, { deck, owns }) {
   const all = overlays
     .filter(({ media }) => media?.nodeName === 'VIDEO')
     .map(({ item, media: el }) => {
@@ -58,7 +57,7 @@ export function createLayers(P, overlays, { levels, owns }) {
     sync(t, how) {
       for (const layer of loaded)
         if (!within(t, layer.item, LOAD + 1, KEEP)) {
-          levels.stop(layer.el);
+          deck.stop(layer.el);
           setSource(layer.el, '', layer.alpha);
           layer.el.hidden = true;
           loaded.delete(layer);
@@ -74,13 +73,17 @@ export function createLayers(P, overlays, { levels, owns }) {
         const shown = within(t, item);
         if (el.hidden === shown) el.hidden = !shown;
         if (!shown) {
-          levels.stop(el);
-          if (t < item.start && Math.abs(placeOf(el) - from) > 0.02) seekTo(el, from);
+          const waits = t < item.start;
+          const off = waits && !deck.isWarming(el) && Math.abs(placeOf(el) - from) > 0.02;
+          if (off) seekTo(el, from);
+          deck.set(el, 0);
+          if (how.playing && waits) deck.hold(el);
+          else deck.stop(el);
           continue;
         }
         const local = clamp(t - item.start, 0, item.duration);
-        levels.set(el, heard && !owns(overlayKey(item)) ? levelAt(item, local) : 0);
-        keep(el, { ...how, want: from + local * speed, speed, off: 0.3, levels });
+        deck.set(el, heard && !owns(overlayKey(item)) ? levelAt(item, local) : 0);
+        keep(el, { ...how, want: from + local * speed, speed, off: 0.3, deck });
       }
     },
 
@@ -88,7 +91,7 @@ export function createLayers(P, overlays, { levels, owns }) {
     release() {
       const elements = [...loaded].map(({ el }) => el);
       for (const el of elements) {
-        levels.stop(el);
+        deck.stop(el);
         el.hidden = true;
       }
       return elements;
@@ -97,12 +100,12 @@ export function createLayers(P, overlays, { levels, owns }) {
 }
 
 /** The sounds that the engine leaves to elements, made when their time comes. */
-export function createSounds(P, sounds, { doc, park, asset, levels, owns, undecided }) {
+export function createSounds(P, sounds, { doc, park, asset, deck, owns, undecided }) {
   const playing = new Map(); // item id -> element
   const drop = (id) => {
     const el = playing.get(id);
     if (!el) return;
-    levels.stop(el);
+    deck.stop(el);
     setSource(el, '');
     el.remove();
     playing.delete(id);
@@ -132,16 +135,15 @@ export function createSounds(P, sounds, { doc, park, asset, levels, owns, undeci
         const local = clamp(t - item.start, 0, item.duration);
         const want = src.start + local * src.speed;
         const shown = within(t, item);
-        levels.set(el, shown ? levelAt(item, local) * fadeGain(item, local) : 0);
+        deck.set(el, shown ? levelAt(item, local) * fadeGain(item, local) : 0);
         if (shown) {
-          keep(el, { ...how, clocked: false, want, speed: src.speed, off: 0.25, levels });
+          keep(el, { ...how, clocked: false, want, speed: src.speed, off: 0.25, deck });
         } else if (how.playing && !how.hard && within(t, item, PREROLL.audioLead, -item.duration)) {
           // It starts unheard, so that it moves when its time comes.
           if (Math.abs(placeOf(el) - src.start) > 0.02 && el.paused) seekTo(el, src.start);
-          setRate(el, src.speed);
-          levels.start(el);
+          deck.run(el, src.speed);
         } else {
-          levels.stop(el);
+          deck.stop(el);
           if (t < item.start && Math.abs(placeOf(el) - src.start) > 0.02) seekTo(el, src.start);
         }
       }

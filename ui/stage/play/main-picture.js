@@ -1,16 +1,16 @@
 // The picture of the main clips. Two video elements take turns: one is on screen, the other gets
 // ready for the next cut and plays into it unseen.
 import { pastEnd, sourceAsset } from '../draw/sources.js';
-import { isSeeking, placeOf, seekTo, setRate, setSource } from './media.js';
+import { catchUp, isSeeking, justSought, placeOf, seekTo, setSource } from './media.js';
 import { next, rollAhead } from './next.js';
 
 const READY = 2;
 
 /**
- * `asset(type, id)` gives the address of a file, `levels` is the sound of elements, and `levelOf(seg,
- * t)` how loud a clip's own element is at `t`.
+ * `asset(type, id)` gives the address of a file, `deck` plays elements, and `levelOf(seg,
+ * t)` how loud a clip's own element is at `t`; `numbers` are those of the web view.
  */
-export function createMainPicture({ doc, park, asset, levels, levelOf }) {
+export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) {
   const newSlot = () => {
     const el = doc.createElement('video');
     Object.assign(el, { playsInline: true, preload: 'auto', muted: true });
@@ -25,8 +25,13 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
   let stuck = { at: -1, since: 0 };
 
   const report = ({ el, seg, rolls }) => ({
-    ...{ seg, rolls, at: placeOf(el), rate: el.playbackRate, paused: el.paused },
-    ...{ ready: el.readyState >= READY, seeking: isSeeking(el), broken: !!el.error },
+    ...{ seg, rolls, at: placeOf(el), rate: deck.rateOf(el) },
+    ...{
+      ready: el.readyState >= READY,
+      seeking: isSeeking(el),
+      sought: justSought(el),
+      broken: !!el.error,
+    },
     duration: el.duration,
   });
 
@@ -54,10 +59,10 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
 
   /** The hidden element stays silent and, while playing, is held rather than paused. */
   function hide(slot, playing) {
-    levels.set(slot.el, 0);
+    deck.set(slot.el, 0);
     slot.rolls = false;
-    if (playing) setRate(slot.el, 0);
-    else levels.stop(slot.el);
+    if (playing) deck.hold(slot.el);
+    else deck.stop(slot.el);
   }
 
   function clear(playing) {
@@ -67,15 +72,14 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
   }
 
   function roll(time) {
-    const plan = rollAhead(track, time, track.videoAt(time), report(spare));
+    const plan = rollAhead(track, time, track.videoAt(time), report(spare), numbers.preroll);
     if (!plan) return;
     if (plan.seg !== undefined) {
       load(spare, plan.seg, plan.at);
       spare.rolls = true;
-      levels.set(spare.el, 0);
-      setRate(spare.el, 0);
-    } else setRate(spare.el, plan.rate, 0.04);
-    levels.start(spare.el);
+      deck.set(spare.el, 0);
+      deck.hold(spare.el);
+    } else deck.run(spare.el, plan.rate, 0.04);
   }
 
   /** Does what was decided. */
@@ -84,9 +88,8 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
     const { speed } = track.segs[seg] ?? {};
     if (decision.do === 'hold') {
       if (decision.catchUp === undefined) return;
-      setRate(shown.el, 0);
-      if (decision.catchUp) setRate(spare.el, decision.catchUp);
-      levels.start(spare.el);
+      deck.hold(shown.el);
+      if (decision.catchUp) deck.run(spare.el, decision.catchUp);
       return;
     }
     if (seg < 0) {
@@ -101,14 +104,12 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
       }
       if (decision.to !== null) load(shown, seg, decision.to);
       Object.assign(shown, { seg, rolls: false });
-      setRate(shown.el, speed);
       show();
-    } else if (decision.do === 'seek') seekTo(shown.el, decision.to);
-    setRate(shown.el, decision.rate ?? speed);
-    levels.set(shown.el, levelOf(track.segs[seg], time));
+    } else if (decision.do === 'seek') catchUp(shown.el, decision.to, speed, numbers.follow);
+    deck.set(shown.el, levelOf(track.segs[seg], time));
     // A file may end before its clip: the last picture stays.
-    if (decision.over) levels.stop(shown.el);
-    else if (!pastEnd(shown.el, placeOf(shown.el))) levels.start(shown.el);
+    if (decision.over || pastEnd(shown.el, placeOf(shown.el))) deck.stop(shown.el);
+    else deck.run(shown.el, decision.rate ?? speed);
     roll(time);
   }
 
@@ -150,15 +151,14 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
       else if (hard || wasRolling || Math.abs(placeOf(shown.el) - place) > 0.3)
         seekTo(shown.el, place);
       shown.rolls = false;
-      setRate(shown.el, held ? 0 : speed);
-      levels.set(shown.el, levelOf(track.segs[i], t));
+      deck.set(shown.el, levelOf(track.segs[i], t));
       show();
       hide(spare, playing);
       if (playing) {
-        if (!pastEnd(shown.el, place)) levels.start(shown.el);
+        if (!pastEnd(shown.el, place)) deck.run(shown.el, held ? 0 : speed);
         return;
       }
-      levels.stop(shown.el);
+      deck.stop(shown.el);
       const j = track.nextCut(i, t);
       if (j < 0) return;
       const first = track.segs[j].from;
@@ -171,7 +171,11 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
       if (now.at !== stuck.at || now.rate === 0) stuck = { at: now.at, since: 0 };
       else stuck.since += clock.passed;
       const elements = { shown: now, spare: report(spare) };
-      const decision = next({ track, time, waited, stuck: stuck.since }, clock, elements);
+      const decision = next(
+        { track, time, waited, stuck: stuck.since, follow: numbers.follow },
+        clock,
+        elements,
+      );
       waited = decision.do === 'hold' ? waited + clock.passed : 0;
       if (decision.do !== 'end') act(decision);
       return decision;
@@ -179,12 +183,12 @@ export function createMainPicture({ doc, park, asset, levels, levelOf }) {
 
     /** Sets how loud the clip on screen is at `t`. */
     setLevel(t) {
-      if (shown.seg >= 0) levels.set(shown.el, levelOf(track.segs[shown.seg], t));
+      if (shown.seg >= 0) deck.set(shown.el, levelOf(track.segs[shown.seg], t));
     },
 
     stop() {
-      levels.stop(shown.el);
-      levels.stop(spare.el);
+      deck.stop(shown.el);
+      deck.stop(spare.el);
     },
 
     destroy() {

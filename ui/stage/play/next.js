@@ -4,6 +4,7 @@ import { pastEnd } from '../draw/sources.js';
 import {
   FOLLOW,
   followRate,
+  PREROLL,
   prerollPlan,
   prerollRate,
   prerollUsable,
@@ -31,19 +32,19 @@ function playhead({ track, time, stuck }, { sound, passed }, shown) {
 /**
  * Answers {do, time, seg, …}; `seg` is the main clip on screen, -1 for none:
  * - `hold`: the picture stays; `catchUp` is the rate of the hidden video that is awaited, if any;
- * - `seek`: the video on screen goes to the place `to` of its file;
+ * - `seek`: the video on screen goes to the place `to` of its file, ahead by the time that it takes;
  * - `cut`: clip `seg` takes the screen with the element `take` ("shown" plays on or is loaded anew,
  *   "spare" is the one that played ahead), at the place `to` when it is not there by itself;
  * - `follow`: the video on screen plays at `rate`;
  * - `end`: the video is over.
  *
- * `state` is {track, time, waited, stuck}: how long the picture waited at this cut, and for how long
- * no new picture came. `clock` is {sound, passed}: the sound's second (null while it starts, undefined
+ * `state` is {track, time, waited, stuck, follow}: how long the picture waited at this cut, for how
+ * long no new picture came, and the web view's numbers. `clock` is {sound, passed}: the sound's second (null while it starts, undefined
  * when there is no such clock) and the seconds since the last decision. `elements` are {shown, spare},
- * each {seg, at, rate, ready, seeking, paused, broken, duration}.
+ * each {seg, at, rate, ready, seeking, sought, broken, duration}, `sought` a moment ago.
  */
 export function next(state, clock, { shown, spare }) {
-  const { track, waited } = state;
+  const { track, waited, follow = FOLLOW } = state;
   if (clock.sound === null) return { do: 'hold', time: state.time, seg: shown.seg };
   const time = playhead(state, clock, shown);
   const isClock = clock.sound !== undefined;
@@ -55,16 +56,19 @@ export function next(state, clock, { shown, spare }) {
   const { speed, start } = track.segs[seg];
   const at = Math.max(time, start);
   const want = track.placeAt(seg, at);
-  const ahead = isClock ? FOLLOW.lead * speed : 0;
+  const ahead = isClock ? follow.lead * speed : 0;
 
   if (seg === shown.seg || track.sameRun(shown.seg, seg)) {
     if (seg !== shown.seg) return { do: 'cut', time: at, seg, take: 'shown', to: null };
     if (!isClock) return { do: 'follow', time, seg, rate: speed };
     if (pastEnd(shown, want)) return { do: 'follow', time, seg, rate: speed, over: true };
     if (shown.seeking || !shown.ready) return { do: 'follow', time, seg, rate: shown.rate };
-    const rate = followRate((shown.at - want) / speed, speed, shown.rate);
+    const off = (shown.at - want) / speed;
+    const rate = followRate(off, speed, shown.rate, follow);
+    if (rate === null && shown.sought && Math.abs(off) < 1)
+      return { do: 'follow', time, seg, rate: speed };
     return rate === null
-      ? { do: 'seek', time, seg, to: want + ahead, rate: speed }
+      ? { do: 'seek', time, seg, to: want, rate: follow.holds ? 0 : speed }
       : { do: 'follow', time, seg, rate };
   }
 
@@ -86,15 +90,15 @@ export function next(state, clock, { shown, spare }) {
  * What the hidden video does while the other one plays: null when there is nothing to do yet, {seg,
  * at} to load clip `seg` at that place, or {rate} to play on at.
  */
-export function rollAhead(track, time, seg, spare) {
+export function rollAhead(track, time, seg, spare, k = PREROLL) {
   const j = track.nextCut(seg, time);
   if (j < 0) return null;
   const { start, from, speed } = track.segs[j];
   const remain = start - time;
   if (spare.seg !== j || !spare.rolls) {
-    const plan = prerollPlan(remain, from, speed);
+    const plan = prerollPlan(remain, from, speed, k);
     return plan && { seg: j, at: plan.at };
   }
   if (!spare.ready || spare.seeking) return { rate: 0 };
-  return { rate: prerollRate((from - spare.at) / speed, remain, speed) };
+  return { rate: prerollRate((from - spare.at) / speed, remain, speed, k) };
 }

@@ -11,11 +11,11 @@ import { captionTicks } from '../model/captions.js';
 import { itemSoundOn, ticksAudible } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { mainKey } from '../sound/plan.js';
-import { PREROLL } from './follow.js';
+import { numbersFor } from './follow.js';
 import { createLayers, createSounds, createTicks } from './layers.js';
 import { lookDebug } from './look-report.js';
 import { createMainPicture } from './main-picture.js';
-import { createLevels, setSource } from './media.js';
+import { createDeck, setSource } from './media.js';
 import { mainTrackOf } from './track.js';
 import { drawSafeArea, placeCanvas, wakeLayers } from './view.js';
 
@@ -24,6 +24,9 @@ const STILL = 1; // seconds without a step of the sound clock after which it is 
 const SETTLE = 12; // frames for which a paused picture may still change after a seek
 
 const noClock = { owns: () => false, undecided: () => false };
+
+// Those inside a component are moved by it, and must begin anew with it.
+const PICTURES = 'img[src]:not([data-ci] img)';
 
 /**
  * A player in `host`. `urls` are {media(id, variant), sfx(name), comp(key, path), font(ref)};
@@ -48,7 +51,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   const engine =
     audioEngine?.createAudioEngine({ win, urls, onChange: () => soundFilesChanged() }) ?? null;
   const { owns, undecided } = engine ?? noClock;
-  const levels = createLevels(engine);
+  const numbers = numbersFor(win);
+  const deck = createDeck(engine, numbers.follow);
 
   let P = null;
   let given = null; // the project as it was handed over last
@@ -76,7 +80,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   let destroyed = false;
 
   const main = createMainPicture({
-    ...{ doc, park, asset, levels },
+    ...{ doc, park, asset, deck, numbers },
     levelOf: ({ clip, start }, t) =>
       owns(mainKey(clip)) || !itemSoundOn(P, clip) ? 0 : valueAt(clip, 'volume', t - start),
   });
@@ -160,7 +164,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   /** The sound clock's second: null while it starts, undefined without one. */
   function soundTime(passed) {
     // Videos need a moment to move, so they are let go a little before the first sound.
-    if (sounding === 'starting' || (sounding === 'on' && engine.startsIn > PREROLL.latency))
+    if (sounding === 'starting' || (sounding === 'on' && engine.startsIn > numbers.preroll.latency))
       return null;
     if (sounding === 'off') return undefined;
     const at = engine.clockTime();
@@ -273,7 +277,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       const url = el.dataset.src ?? el.src;
       known.set(url, [...(known.get(url) ?? []), el]);
     }
-    for (const fresh of canvas.querySelectorAll('video[data-src], img[src]')) {
+    for (const fresh of canvas.querySelectorAll(`video[data-src], ${PICTURES}`)) {
       const el = known.get(fresh.dataset.src ?? fresh.src)?.shift();
       if (el) fresh.replaceWith(el);
     }
@@ -294,10 +298,10 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   function clear() {
     main.park();
     pool?.set([]);
-    const shown = [...(layers?.release() ?? []), ...canvas.querySelectorAll('img[src]')];
+    const shown = [...(layers?.release() ?? []), ...canvas.querySelectorAll(PICTURES)];
     sounds?.destroy();
     ticks?.destroy();
-    levels.forget();
+    deck.forget();
     scene?.tl.kill();
     return shown;
   }
@@ -334,7 +338,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
 
       const heard = stageSounds(P);
       const ticking = ticksAudible(P) ? captionTicks(P) : [];
-      const shared = { doc, park, asset, levels, engine, owns, undecided };
+      const shared = { doc, park, asset, deck, engine, owns, undecided };
       layers = createLayers(P, scene.overlays, shared);
       sounds = createSounds(P, heard, shared);
       ticks = createTicks(ticking, shared);

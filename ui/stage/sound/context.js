@@ -61,9 +61,10 @@ export function heardNow(context, win) {
   const stamp = context.getOutputTimestamp?.();
   if (stamp?.contextTime > 0 && stamp.performanceTime > 0) {
     const since = (win.performance.now() - stamp.performanceTime) / 1000;
-    return Math.min(now, stamp.contextTime + since);
+    // Some web views tell a moment that has not come yet.
+    if (since >= 0 && since < 1) return Math.min(now, stamp.contextTime + since);
   }
-  return now - (context.outputLatency || context.baseLatency || AUDIO.delay);
+  return now - (context.outputLatency || AUDIO.delay);
 }
 
 const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -12,7 +12,7 @@ export const AUDIO = {
   stopRamp: 0.008, // and when sound stops
   join: 0.0015, // clips this close in one file play on as one segment
   maxBytes: 48 * 1024 * 1024, // decoded windows that are kept
-  delay: 0.04, // the way to the ear where the browser does not tell it
+  delay: 0.023, // the way to the ear where the browser does not tell it, measured in WebKitGTK
   probeBytes: 4096, // what is fetched to read a file's header
   fetches: 4, // windows fetched at the same time
 };
