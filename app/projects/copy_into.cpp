@@ -4,8 +4,10 @@
 #include <linux/fs.h>
 #include <sys/ioctl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cerrno>
+#include <string_view>
 #include <vector>
 
 #include "ovr-core/fd.h"
@@ -17,16 +19,28 @@ namespace ovr {
 namespace fs = std::filesystem;
 namespace {
 
+constexpr std::size_t kStep = 8 * 1024 * 1024;
+
 std::error_code copy_bytes(int from, int to, double size, const Bar& bar, const Cancel& cancel) {
   if (::ioctl(to, FICLONE, from) == 0) return {};
-  std::vector<char> block(1024 * 1024);
+  std::vector<char> block;
   double done = 0;
   while (!cancel.is_cancelled()) {
-    const ssize_t n = ::read(from, block.data(), block.size());
+    ssize_t n = -1;
+    if (block.empty()) {
+      n = ::copy_file_range(from, nullptr, to, nullptr, kStep, 0);
+      // Not every pair of file systems can do that; then the bytes go through this process.
+      if (n < 0 && errno != EINTR && errno != ENOSPC && errno != EIO) block.resize(kStep / 8);
+      if (n == 0 && done == 0 && size > 0) block.resize(kStep / 8);
+    }
+    if (!block.empty()) n = ::read(from, block.data(), block.size());
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) return last_error();
     if (n == 0) return {};
-    if (const auto error = write_all(to, {block.data(), static_cast<std::size_t>(n)})) return error;
+    if (!block.empty()) {
+      const std::string_view bytes(block.data(), static_cast<std::size_t>(n));
+      if (const auto error = write_all(to, bytes)) return error;
+    }
     done += static_cast<double>(n);
     bar.at(size > 0 ? done / size : 1);
   }
