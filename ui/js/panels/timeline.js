@@ -274,6 +274,8 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     if (ctx.playing?.()) view.follow(S.time);
   }
   function selection() {
+    // Delete now means what was picked last.
+    if (S.sel && tl.picked.marker) tl.mark({});
     toolbar.draw();
     tl.lanes.select();
   }
