@@ -23,7 +23,7 @@ export async function serveFolder(folder) {
     const path = normalize(decodeURIComponent(new URL(request.url, 'http://x').pathname));
     const file = join(folder, path.endsWith('/') ? `${path}index.html` : path);
     if (!existsSync(file) || !statSync(file).isFile()) {
-      response.writeHead(404).end();
+      response.writeHead(request.url === '/favicon.ico' ? 204 : 404).end();
       return;
     }
     const type = { 'content-type': TYPES[extname(file)] ?? 'application/octet-stream' };

@@ -1,11 +1,41 @@
 // Stage pages in a browser: draws single moments of a project, and compares pictures.
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { compose } from '../../ui/stage/compose.mjs';
 import { normalizeProject } from '../../ui/stage/model.js';
-import { writeStagePage } from '../../tools/stage-page.mjs';
 import { openBrowser, openPage, serveFolder } from './browser.mjs';
+
+const ROOT = fileURLToPath(new URL('../..', import.meta.url));
+
+/** Writes the film's page of a project, with the stage's modules beside it in lib/stage. */
+function writePage(project, folder) {
+  const file = `${folder}.json`;
+  writeFileSync(file, JSON.stringify(project));
+  compose(file, folder, { engine: ROOT, range: 'all' });
+  execFileSync(process.execPath, [join(ROOT, 'tools/build-fonts.mjs'), join(folder, 'lib/fonts')]);
+  cpSync(join(ROOT, 'ui/stage'), join(folder, 'lib/stage'), { recursive: true });
+}
+
+/** Draws the project again in an open page, as the editor's preview does. */
+const showPreview = (page, project) =>
+  page.evaluate(
+    async ([shown, files]) => {
+      const { stageMarkup } = await import('./lib/stage/draw/tree.js');
+      const { mountRender } = await import('./lib/stage/draw/render.js');
+      const { maskSwapper } = await import('./lib/stage/draw/mask-swapper.js');
+      const root = document.getElementById('root');
+      root.innerHTML = stageMarkup(shown, { mode: 'preview', asset: (type, id) => files[id] });
+      root.ovrMasks = maskSwapper(window);
+      await mountRender(shown).then(() => {}); // a scene holds promises that never end
+    },
+    [
+      project,
+      Object.fromEntries(project.media.map(({ id, path }) => [id, `assets/${id}${extname(path)}`])),
+    ],
+  );
 
 /** A browser that draws projects: {open(project, mode), close()}. */
 export async function stageBrowser() {
@@ -19,10 +49,11 @@ export async function stageBrowser() {
     async open(stored, mode = 'render') {
       const project = normalizeProject(stored);
       const name = `p${(count += 1)}`;
-      writeStagePage(project, join(folder, name), { mode });
+      writePage(project, join(folder, name));
       const page = await openPage(browser, `${server.url}${name}/`, project.canvas);
       // A timeline itself is a promise of its end, which never comes.
       await page.waitForFunction(() => !!window.__timelines.main);
+      if (mode === 'preview') await showPreview(page, project);
       return {
         page,
         async at(t) {

@@ -15,15 +15,13 @@ export async function mountRender(
   { gsap = window.gsap, root = document.getElementById('root') } = {},
 ) {
   window.__timelines ??= {};
-  // Still pictures of the page are taken at once, unless it says that its timeline is on the way.
+  // Still pictures of the page are taken at once, unless it says that its timeline is on the way. A
+  // scene that fails stays on the way: no picture of the page at rest is taken for the film's.
   window.__hfTimelinesBuilding = true;
-  try {
-    if (!stageFontsReady(document, project)) await loadStageFonts(document, project);
-    const scene = buildScene(root, project, gsap);
-    window.__timelines.main = scene.tl;
-    return scene;
-  } finally {
-    window.__hfTimelinesBuilding = false;
-    window.dispatchEvent(new Event('hf-timelines-built'));
-  }
+  if (!stageFontsReady(document, project)) await loadStageFonts(document, project);
+  const scene = buildScene(root, project, gsap);
+  window.__timelines.main = scene.tl;
+  window.__hfTimelinesBuilding = false;
+  window.dispatchEvent(new Event('hf-timelines-built'));
+  return scene;
 }
