@@ -143,7 +143,7 @@ test('whatever a project holds, a component draws texts and never runs them', as
       item('eeeee', ATTACK),
     ],
   };
-  const { page, at } = await stage.open(project);
+  const { page, at } = await stage.open(project, 'preview');
   await at(1.5);
   await page.waitForTimeout(50);
   const seen = await page.evaluate(() => ({
@@ -156,7 +156,7 @@ test('whatever a project holds, a component draws texts and never runs them', as
 });
 
 test('a browser builds exactly the elements that were written', async () => {
-  const { page } = await stage.open({ canvas: { width: 64, height: 64, fps: 30 } });
+  const { page } = await stage.open({ canvas: { width: 64, height: 64, fps: 30 } }, 'preview');
   const markup = [
     '<div><p>a<b>b<i>c</i></b><svg viewBox="0 0 1 1"><text>x<tspan>y</tspan></text></svg></p></div>',
     '<div><b><div><i><p>x</p></i></div></b><em><strong>a<br>b</strong></em></div>',
@@ -183,7 +183,7 @@ test('texts in live components are shown as they were typed', async () => {
   input.html =
     '<div><span data-part="title"></span><i data-part="line"></i><b data-part="ovr-live-count-number"></b></div>';
   const { def } = cleanDef(input, { files: [] });
-  const { page } = await stage.open({ canvas: { width: 640, height: 360, fps: 30 } });
+  const { page } = await stage.open({ canvas: { width: 640, height: 360, fps: 30 } }, 'preview');
   const seen = await page.evaluate(
     async ([stored, attack]) => {
       const { LIVE_KINDS } = await import('./lib/stage/components/live-kinds.js');

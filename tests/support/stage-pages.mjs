@@ -1,6 +1,6 @@
 // Stage pages in a browser: draws single moments of a project, and compares pictures.
 import { execFileSync } from 'node:child_process';
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -19,22 +19,29 @@ function writePage(project, folder) {
   cpSync(join(ROOT, 'ui/stage'), join(folder, 'lib/stage'), { recursive: true });
 }
 
-/** Draws the project again in an open page, as the editor's preview does. */
-const showPreview = (page, project) =>
+const BLANK = [{ id: 'blank', kind: 'rect', track: 'V2', start: 0, duration: 1 }];
+
+/** Writes an empty page and the project's files; answers their names by media id. */
+function writeEmptyPage({ canvas, media }, folder) {
+  writePage({ canvas, shapes: BLANK }, folder);
+  const names = media.map(({ id, path }) => [id, `assets/${id}${extname(path)}`]);
+  media.forEach(({ path }, i) => symlinkSync(path, join(folder, names[i][1])));
+  return Object.fromEntries(names);
+}
+
+/** Draws a project in an open page as the editor's preview does. */
+const showPreview = (page, project, files) =>
   page.evaluate(
-    async ([shown, files]) => {
+    async ([shown, names]) => {
       const { stageMarkup } = await import('./lib/stage/draw/tree.js');
       const { mountRender } = await import('./lib/stage/draw/render.js');
       const { maskSwapper } = await import('./lib/stage/draw/mask-swapper.js');
       const root = document.getElementById('root');
-      root.innerHTML = stageMarkup(shown, { mode: 'preview', asset: (type, id) => files[id] });
+      root.innerHTML = stageMarkup(shown, { mode: 'preview', asset: (type, id) => names[id] });
       root.ovrMasks = maskSwapper(window);
-      await mountRender(shown).then(() => {}); // a scene holds promises that never end
+      await mountRender(shown).then(() => {}); // a scene is no answer that a page can send
     },
-    [
-      project,
-      Object.fromEntries(project.media.map(({ id, path }) => [id, `assets/${id}${extname(path)}`])),
-    ],
+    [project, files],
   );
 
 /** A browser that draws projects: {open(project, mode), close()}. */
@@ -49,11 +56,12 @@ export async function stageBrowser() {
     async open(stored, mode = 'render') {
       const project = normalizeProject(stored);
       const name = `p${(count += 1)}`;
-      writePage(project, join(folder, name));
+      const preview = mode === 'preview';
+      const files = (preview ? writeEmptyPage : writePage)(project, join(folder, name));
       const page = await openPage(browser, `${server.url}${name}/`, project.canvas);
       // A timeline itself is a promise of its end, which never comes.
       await page.waitForFunction(() => !!window.__timelines.main);
-      if (mode === 'preview') await showPreview(page, project);
+      if (preview) await showPreview(page, project, files);
       return {
         page,
         async at(t) {
@@ -92,8 +100,11 @@ export function pixels(picture, w, h) {
   return Array.from({ length: w * h }, (_, i) => [...bytes.subarray(3 * i, 3 * i + 3)]);
 }
 
-/** How alike two pictures (PNG) are: 1 is the same. */
-export function ssim(a, b) {
+/**
+ * How alike two pictures (PNG) are: 1 is the same. Frames of a film are compared `as` "yuv444p": in
+ * plain colours, red, green and blue make much of steps that nobody sees.
+ */
+export function ssim(a, b, as = 'gbrp') {
   const folder = mkdtempSync(join(tmpdir(), 'ovr-ssim-'));
   try {
     const files = [a, b].map((picture, i) => {
@@ -102,7 +113,8 @@ export function ssim(a, b) {
       return file;
     });
     const inputs = files.flatMap((file) => ['-i', file]);
-    const args = ['-hide_banner', ...inputs, '-lavfi', 'ssim=stats_file=-', '-f', 'null', '-'];
+    const filter = `[0]format=${as}[a];[1]format=${as}[b];[a][b]ssim=stats_file=-`;
+    const args = ['-hide_banner', ...inputs, '-lavfi', filter, '-f', 'null', '-'];
     const text = execFileSync('ffmpeg', args, {
       encoding: 'utf8',
       stdio: ['ignore', 'pipe', 'ignore'],
