@@ -15,7 +15,7 @@ std::string text_of(const char* text) { return text ? text : ""; }
 
 }  // namespace
 
-Page::Page(std::string base_url, Events events, bool see_through)
+Page::Page(std::string base_url, Events events, GdkRGBA background)
     : base_url_(std::move(base_url)), events_(std::move(events)) {
   // The port changes with each start, so nothing that the page stored would be found again.
   static WebKitWebContext* context = webkit_web_context_new_ephemeral();
@@ -34,9 +34,7 @@ Page::Page(std::string base_url, Events events, bool see_through)
   webkit_settings_set_enable_developer_extras(settings, env("OVR_DEVTOOLS").has_value());
   webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);
 
-  const GdkRGBA colour =
-      see_through ? GdkRGBA{0, 0, 0, 0} : GdkRGBA{14 / 255., 15 / 255., 18 / 255., 1};
-  webkit_web_view_set_background_color(view_, &colour);
+  webkit_web_view_set_background_color(view_, &background);
 
   watch_loading();
   watch_links();

@@ -19,7 +19,8 @@ class Page {
     std::function<void(const std::vector<std::string>& paths)> dropped = {};
     std::function<void(const std::string& text)> message = {};  // window.ipc of the page
   };
-  Page(std::string base_url, Events events, bool see_through = false);
+  static constexpr GdkRGBA kEditor{14 / 255., 15 / 255., 18 / 255., 1};
+  Page(std::string base_url, Events events, GdkRGBA background = kEditor);
 
   GtkWidget* widget() const { return GTK_WIDGET(view_); }
   void load(const std::string& url) { webkit_web_view_load_uri(view_, url.c_str()); }

@@ -203,9 +203,12 @@ class Shell {
   }
 
   void ask_to_stay(const std::string& problem, std::function<void()> then) {
+    // The page speaks of a restart, which nobody asked for here.
     std::string reason = problem;
-    for (const char* prefix : {"Unhandled Promise Rejection: ", "Error: "}) {
-      if (reason.starts_with(prefix)) reason.erase(0, std::string_view(prefix).size());
+    for (const std::string_view part :
+         {"Unhandled Promise Rejection: ", "Error: ",
+          "Your project could not be saved first, so the app did not restart."}) {
+      if (reason.starts_with(part)) reason = trim(reason.substr(part.size()));
     }
     GtkWidget* question =
         gtk_message_dialog_new(GTK_WINDOW(window_), GTK_DIALOG_MODAL, GTK_MESSAGE_WARNING,

@@ -31,7 +31,8 @@ SplashWindow::SplashWindow(const std::string& base_url, int ms,
   // Round corners need a compositor; without one the corners are black.
   GdkScreen* screen = gtk_widget_get_screen(window_);
   GdkVisual* visual = gdk_screen_get_rgba_visual(screen);
-  if (visual && gdk_screen_is_composited(screen)) {
+  const bool see_through = visual && gdk_screen_is_composited(screen);
+  if (see_through) {
     gtk_widget_set_visual(window_, visual);
     gtk_widget_set_app_paintable(window_, TRUE);
   }
@@ -49,7 +50,7 @@ SplashWindow::SplashWindow(const std::string& base_url, int ms,
                        [this](const std::string& text) {
                          if (splash::is_done_message(text)) times_.done = true;
                        }},
-      true);
+      GdkRGBA{0, 0, 0, see_through ? 0. : 1.});
   gtk_widget_set_size_request(page_->widget(), 880, 540);
   gtk_container_add(GTK_CONTAINER(window_), page_->widget());
   page_->load(splash::url(base_url, kVersion, ms));
