@@ -1,5 +1,6 @@
 // The player panel: the picture at the playhead, the transport and the tools of the view.
 import { ic } from '../../icons/icons.js';
+import { createHandles } from '../canvas-handles.js';
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
 import { createFullView, fullViewButton } from '../fullview.js';
@@ -125,6 +126,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       find('zoom').textContent = `${Math.round(g.k * 100)}%`;
       find('fit').setAttribute('aria-pressed', String(!!state.fit));
       safe.place(g);
+      ctx.handles?.refresh();
     },
     onSpaceTap: () => player.toggle(),
     readout: (words) => (find('read').textContent = words),
@@ -136,6 +138,9 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     geom: view.geom,
     onChange: () => paintSafe(),
   });
+  const handles = createHandles(S, { area, view, ctx });
+  options.prepend(handles.tools);
+  ctx.handles = handles;
   const full = createFullView({
     ...{ root: box, view, state },
     hooks: {
@@ -201,6 +206,8 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     destroy() {
       ends.forEach((end) => end());
       full.destroy();
+      handles.destroy();
+      if (ctx.handles === handles) ctx.handles = null;
       link.destroy();
       view.destroy();
       safe.destroy();

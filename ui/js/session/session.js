@@ -270,10 +270,10 @@ export class Session extends Selection {
   }
 
   /** One undo step on one item; false when it is gone or the change was refused. */
-  updateItem(type, id, patchFn, { label = 'Change', key = '', live = false } = {}) {
+  updateItem(type, id, patchFn, { label = 'Change', ...opts } = {}) {
     if (!this.itemOf(type, id)) return false;
     try {
-      this.edit(label, (project) => patchFn(this.itemOf(type, id), project), { key, live });
+      this.edit(label, (project) => patchFn(this.itemOf(type, id), project), opts);
       return true;
     } catch (error) {
       this.tell(error.message || 'This did not work.');

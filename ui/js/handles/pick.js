@@ -1,0 +1,52 @@
+// Which item lies on top at a point of the picture.
+import { insideItem, localTime } from '../item-api.js';
+import { listFor } from '../adv/items.js';
+import { trackIdOf } from '../tracks.js';
+import { covers, poseOf } from './pose.js';
+
+/** Kinds of one layer, the one drawn last first. */
+const KINDS = { text: ['title'], video: ['comp', 'shape', 'overlay'] };
+
+/**
+ * The size of a drawn text in canvas pixels and where its middle lies from its turning point; null
+ * while it is not drawn.
+ */
+export function drawnText(area, id) {
+  const box = area.querySelector(`.ovr-title[data-title="${CSS.escape(id)}"]`);
+  const text = box?.firstElementChild;
+  if (!text?.offsetWidth) return null;
+  const { offsetLeft: x, offsetWidth: w, offsetHeight: h } = text;
+  const lines = [...text.querySelectorAll('.ovr-tlb')].filter((line) => line.offsetWidth);
+  const whole = box.classList.contains('ovr-title--lower-third') || !lines.length;
+  const left = whole ? x : x + Math.min(...lines.map((line) => line.offsetLeft));
+  const right = whole ? x + w : x + Math.max(...lines.map((l) => l.offsetLeft + l.offsetWidth));
+  return { w: right - left, h, dx: (left + right - box.offsetWidth) / 2, dy: 0 };
+}
+
+/** A copy that pops out of its card moves with it and cannot be taken alone. */
+export const isPop = (item) => !!item.cutout?.pop;
+
+/** An item's pose at the playhead. */
+export const poseNow = (S, area, type, item) =>
+  poseOf(
+    S.project,
+    type,
+    item,
+    localTime(S, type, item),
+    type === 'title' ? drawnText(area, item.id) : null,
+  );
+
+/** The item {type, id, item} that is seen on top at a canvas point, or null. */
+export function itemAt(S, area, X, Y) {
+  const { project } = S;
+  const open = (project.tracks ?? []).filter((track) => !track.hidden && !track.locked);
+  const rows = ['text', 'video'].flatMap((kind) => open.filter((track) => track.kind === kind));
+  for (const track of rows)
+    for (const type of track.main && track.kind === 'video' ? ['clip'] : (KINDS[track.kind] ?? []))
+      for (const item of listFor(project, type)) {
+        if (item.disabled || isPop(item) || !insideItem(S, type, item)) continue;
+        if (type !== 'clip' && trackIdOf(project, type, item) !== track.id) continue;
+        if (covers(poseNow(S, area, type, item), X, Y)) return { type, id: item.id, item };
+      }
+  return null;
+}

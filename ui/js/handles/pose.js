@@ -1,0 +1,97 @@
+// Where an item stands on the canvas, as numbers: the one place that knows it for every kind.
+import { compBox } from '../../stage/components/state.js';
+import { val } from '../item-api.js';
+import { M } from '../stage-api.js';
+
+const TURN = Math.PI / 180;
+const LEAST_KEPT = 0.05; // of a fitted picture, as the stage draws it
+
+/** The vector (x, y) turned by `deg` degrees. */
+export function turned(x, y, deg) {
+  const [sin, cos] = [Math.sin(deg * TURN), Math.cos(deg * TURN)];
+  return { x: x * cos - y * sin, y: x * sin + y * cos };
+}
+
+/** A text's size while it is not drawn, from its letters. */
+function textSize({ width: W, height: H }, item) {
+  const lines = String(item.text ?? '').split('\n');
+  const font = 0.045 * H * (item.size || 1) * 1.4;
+  const longest = Math.max(1, ...lines.map((line) => [...line].length));
+  return { w: Math.min(0.9 * W, longest * font * 0.55), h: lines.length * font * 1.2 };
+}
+
+/** An item's box before its own move, scale and turn: its middle, its size, and how it fits. */
+function baseBox(p, type, item, t, text) {
+  const { width: W, height: H } = p.canvas;
+  const centred = (w, h) => ({ cx: W / 2, cy: H / 2, w, h });
+  if (type === 'shape') return centred(item.w * W, item.h * H);
+  if (type === 'comp') {
+    const { w, h } = compBox(M.compState(p, item.def), W, H);
+    return centred(w, h);
+  }
+  if (type === 'title') {
+    const { w, h, dx = 0, dy = 0 } = text ?? textSize(p.canvas, item);
+    return { cx: W / 2, cy: 0, w, h, dx, dy };
+  }
+  if (type !== 'clip' && type !== 'overlay') return centred(W, H);
+  const drawn = M.drawnItem(item);
+  const { x, y, w, h } = M.pictureBox(p, drawn, t);
+  const fitted = M.fitLayout(p, drawn, t) !== undefined;
+  return { cx: x + w / 2, cy: y + h / 2, w, h, fitted };
+}
+
+/**
+ * How an item stands `t` seconds after its start, in canvas pixels: `px`, `py` is the point that it is
+ * turned and scaled about, `w` × `h` its box before that, whose middle lies `dx`, `dy` from the point.
+ * `text` is the size of a drawn text {w, h, dx, dy}.
+ */
+export function poseOf(p, type, item, t, text) {
+  const { width: W, height: H } = p.canvas;
+  const at = (prop) => val(item, prop, t);
+  const box = { dx: 0, dy: 0, fitted: false, ...baseBox(p, type, item, t, text) };
+  const [x, y] = [at('x'), at('y')];
+  const crop = { l: at('crop.l'), t: at('crop.t'), r: at('crop.r'), b: at('crop.b') };
+  const mask = item.mask && {
+    ...item.mask,
+    ...{ x: at('mask.x'), y: at('mask.y'), w: at('mask.w'), h: at('mask.h') },
+    feather: at('mask.feather'),
+  };
+  return {
+    ...{ type, W, H, ...box, x, y, crop, mask: mask ?? null },
+    ...{ scale: at('scale'), rotation: at('rotation') },
+    px: box.cx + x * W,
+    py: box.cy + y * H,
+  };
+}
+
+/** The part of the box that is seen, about the turning point: {x, y, w, h}. */
+export function seenBox({ w, h, dx, dy, fitted, crop, type }) {
+  const box = { x: dx - w / 2, y: dy - h / 2, w, h };
+  const cuts = !fitted && (type === 'clip' || type === 'overlay');
+  if (!cuts) return box;
+  return {
+    x: box.x + crop.l * w,
+    y: box.y + crop.t * h,
+    w: Math.max(0, 1 - crop.l - crop.r) * w,
+    h: Math.max(0, 1 - crop.t - crop.b) * h,
+  };
+}
+
+/** The whole picture's size; a fitted one shows only what its crop keeps. */
+export function wholeSize({ w, h, fitted, crop }) {
+  const kept = (a, b) => (fitted ? Math.max(LEAST_KEPT, 1 - a - b) : 1);
+  return { w: w / kept(crop.l, crop.r), h: h / kept(crop.t, crop.b) };
+}
+
+/** A canvas point in the item's own axes, from its turning point, before its scale. */
+export function ownPoint(pose, X, Y) {
+  const { x, y } = turned(X - pose.px, Y - pose.py, -pose.rotation);
+  return { x: x / pose.scale, y: y / pose.scale };
+}
+
+/** Whether the item shows at a canvas point. */
+export function covers(pose, X, Y) {
+  const at = ownPoint(pose, X, Y);
+  const box = seenBox(pose);
+  return at.x >= box.x && at.y >= box.y && at.x <= box.x + box.w && at.y <= box.y + box.h;
+}
