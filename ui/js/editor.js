@@ -23,7 +23,7 @@ import { notYet } from './panels/pending.js';
 import { openReplaceClip } from './replace-clip.js';
 import { bindRulers } from './rulers.js';
 import { createSeqTabs } from './seq-tabs.js';
-import { newSequenceDialog } from './sequences.js';
+import { newSequenceDialog } from './sequences/edit.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
 import { Session } from './store.js';
 import { initSource } from './source-player.js';

@@ -29,7 +29,7 @@ import { startRename } from '../project-panel/rename.js';
 import { sequenceGroup } from '../project-panel/sequences.js';
 import { missingText } from '../replace-model.js';
 import { locateAll } from '../replace-ops.js';
-import { deleteUnused } from '../sequences.js';
+import { deleteUnused } from '../sequences/edit.js';
 import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';
 import { hasOverlay } from '../ui.js';

@@ -5,13 +5,8 @@ import { moveTo, newFolderAndMove, openInSource } from '../pj-actions.js';
 import { canDropOn, folderText, parseKey, partsOf } from '../pj-model.js';
 import { projectMenuPlan } from '../replace-model.js';
 import { locateFiles, replaceFile, showInFinder } from '../replace-ops.js';
-import {
-  deleteUnused,
-  duplicateSequence,
-  frameDialog,
-  renameSequence,
-  unusedIds,
-} from '../sequences.js';
+import { unusedIds } from '../sequences.js';
+import { deleteUnused, duplicateSequence, frameDialog, renameSequence } from '../sequences/edit.js';
 import { M } from '../stage-api.js';
 import { showMenu } from '../ui/point-menu.js';
 
