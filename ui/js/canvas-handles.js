@@ -283,6 +283,7 @@ export function createHandles(S, { area, view, ctx }) {
   let taken = false; // whether the press was for the picture
   function press(event) {
     taken = false;
+    layer.classList.remove('by-keys');
     if (event.button !== 0 || event.defaultPrevented || view.hand) return;
     const handle = event.target.closest?.('[data-h]');
     if (handle && layer.contains(handle)) {
@@ -340,6 +341,8 @@ export function createHandles(S, { area, view, ctx }) {
   area.addEventListener('mousedown', keepFocus);
   layer.addEventListener('click', addMask);
   layer.addEventListener('keydown', keys);
+  // A ring shows where the keys go, but never after a press.
+  layer.addEventListener('keyup', () => layer.classList.add('by-keys'));
   const chooseMode = (event) => {
     const button = event.target.closest('[data-mode]');
     if (button) setMode(button.dataset.mode);

@@ -1,11 +1,12 @@
 // Keeps the stage's player in step with the editing session: the project, the playhead, the sound.
 import { compUrl, fontUrl, mediaUrl, sfxUrl } from './api.js';
-import { debounce } from './dom.js';
+import { debounce, raf } from './dom.js';
 import { isPreviewMuted, setPreviewMuted } from './mute.js';
 import { ensureSound, makeSharp } from './preview-files.js';
 import { ensureGsap, loadAudioEngine, loadStage } from './stage-api.js';
 
 const RELOAD = 140; // ms after the last change
+const LIVE = new Set(['picture', 'insp']); // sources of changes that are seen while they are made
 const NO_GSAP =
   'A file the preview needs is missing. Close the app and open it again. If this keeps happening, install Ovrel again.';
 
@@ -110,10 +111,22 @@ export function linkStage(S, host, on) {
     }
   }, RELOAD);
 
+  /** During a drag the whole picture is built anew only as often as that leaves time for the page. */
+  let next = 0;
+  const showLive = raf((live) => {
+    if (!stage || trying || stage.retouch(S.project) || !live || !S.dragging) return;
+    const from = performance.now();
+    if (from < next) return showLive(live);
+    reload();
+    reload.flush();
+    next = performance.now() + 3 * (performance.now() - from);
+  });
+
   let videos = '';
   const ends = [
-    S.on('change', ({ live, same, view } = {}) => {
+    S.on('change', ({ live, same, view, src } = {}) => {
       if (trying) link.trial.restore();
+      if (LIVE.has(src)) showLive(live);
       if (!live && (!same || view)) reload();
       if (live || !isHigh(S)) return;
       const now = S.root.media.map(({ id }) => id).join();
@@ -165,6 +178,7 @@ export function linkStage(S, host, on) {
       destroyed = true;
       ends.forEach((end) => end());
       reload.cancel();
+      showLive.cancel();
       stage?.destroy();
       stage = null;
     },

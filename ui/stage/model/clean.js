@@ -67,7 +67,7 @@ export function cleanSequenceCanvas(frame) {
   return { width, height, fps: fps >= 1 && fps <= 120 ? fps : 30 };
 }
 
-function cleanLook(stored) {
+export function cleanLook(stored) {
   const look = { ...(isPlain(stored) ? stored : {}) };
   look.shade = clampNum(look.shade, 0, 1, 0);
   put(look, 'fit', FIT_MODES.includes(look.fit) ? look.fit : null);

@@ -16,6 +16,7 @@ import { createLayers, createSounds, createTicks } from './layers.js';
 import { lookDebug } from './look-report.js';
 import { createMainPicture } from './main-picture.js';
 import { createDeck, setSource } from './media.js';
+import { retouch } from './retouch.js';
 import { mainTrackOf } from './track.js';
 import { drawSafeArea, placeCanvas, wakeLayers } from './view.js';
 
@@ -357,6 +358,9 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       if (goOn) player.play();
       return player;
     },
+
+    /** Shows changed places, sizes and colours at once; false when only `load` can show the change. */
+    retouch: (project) => !!scene && retouch(scene, canvas, project, time),
 
     play() {
       if (playing || !scene || !(track.length > 0)) return player;
