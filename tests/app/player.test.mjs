@@ -1,11 +1,12 @@
 // The film plays in the editor: pictures and sound at the right time, and the picture is the film's.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import { openBrowser, openPage } from '../support/browser.mjs';
 import { MIXED_TIMES, mixedProject } from '../support/mixed-project.mjs';
-import { ssim, stageBrowser } from '../support/stage-pages.mjs';
+import { ssim } from '../support/stage-pages.mjs';
 import { startApp } from './harness.mjs';
 
 const FPS = 25;
@@ -128,35 +129,40 @@ test('a sound clock that stands still does not keep the film from playing', asyn
   await page.close();
 });
 
-test('the player shows what the film will show', async () => {
-  const film = await stageBrowser();
-  try {
-    const mixed = mixedProject(film.folder);
-    const files = mixed.media.map((one) => one.path);
-    const id = await makeProject(files, (ids) => {
-      const text = JSON.stringify({ ...mixed, media: undefined, id: undefined, name: undefined });
-      const renamed = mixed.media.reduce(
-        (json, { id: old }, i) => json.replaceAll(`"media":"${old}"`, `"media":"${ids[i]}"`),
-        text,
-      );
-      return JSON.parse(renamed);
-    });
-    const page = await openProject(id);
-    const { at } = await film.open(mixed);
-    await page.keyboard.press('f');
-    for (const t of MIXED_TIMES) {
-      await page.evaluate((time) => {
-        const stage = document.querySelector('.ovr-host').__ovrStage;
-        stage.setView({ zoom: 1 });
-        stage.seek(time);
-      }, t);
-      await page.waitForTimeout(400);
-      const picture = await page.locator('.ovr-canvas').first().screenshot();
-      const alike = ssim(picture, await at(t));
-      assert.ok(alike >= 0.95, `at ${t} s: ${alike}`);
-    }
-    await page.close();
-  } finally {
-    await film.close();
+test('the player shows the very frames of the film', async () => {
+  const mixed = mixedProject(app.home);
+  const fps = 10; // every moment is a frame, and there are few to draw
+  const files = mixed.media.map((one) => one.path);
+  const id = await makeProject(files, (ids) => {
+    const canvas = { ...mixed.canvas, fps };
+    const { clips, overlays, titles, shapes, captions, tracks } = mixed;
+    const text = JSON.stringify({ canvas, clips, overlays, titles, shapes, captions, tracks });
+    const idOf = new Map(mixed.media.map((one, i) => [one.id, ids[i]]));
+    return JSON.parse(text, (key, value) => (key === 'media' ? idOf.get(value) : value));
+  });
+  const film = await app.job(await app.api('render.start', { projectId: id }));
+  assert.equal(film.state, 'done', film.error);
+  const frames = path.join(app.home, 'frame-%d.png');
+  const numbered = ['-start_number', '0', frames];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', film.result.path, ...numbered]);
+  const frame = (n) => readFileSync(frames.replace('%d', n));
+
+  const page = await openProject(id);
+  await page.keyboard.press('f');
+  for (const t of MIXED_TIMES) {
+    await page.evaluate((time) => {
+      const stage = document.querySelector('.ovr-host').__ovrStage;
+      stage.setView({ zoom: 1 });
+      stage.seek(time);
+    }, t);
+    await page.waitForTimeout(300);
+    const picture = await page.locator('.ovr-canvas').first().screenshot();
+    const n = Math.round(t * fps);
+    const like = (i) => ssim(picture, frame(i), 'yuv444p');
+    const same = like(n);
+    assert.ok(same >= 0.95, `at ${t} s: ${same}`);
+    if (t === MIXED_TIMES[0])
+      assert.ok(same > like(n - 1) && same > like(n + 1), `a neighbour of the frame at ${t} s`);
   }
+  await page.close();
 });

@@ -10,7 +10,8 @@ import { isSeeking, placeOf, seekTo, setSource } from './media.js';
 
 const EDGE = 1e-6;
 const LOAD = 3; // seconds before its time that an element gets its file
-const KEEP = 8; // and after its time that it keeps it
+const KEEP = 0.5; // and after its time that it keeps it
+const WAITING = 3; // most elements that have their file before their time
 const TICKS = 3; // elements that take turns
 
 const within = (t, item, before = 0, after = 0) =>
@@ -50,7 +51,8 @@ export function createLayers(P, overlays, { deck, owns }) {
       const { start: from, speed } = itemSource(item, P);
       const heard = item.nkey ? true : itemSoundOn(P, item);
       return { item, el, from, speed, heard, url: el.dataset.src, alpha: !!el.dataset.alpha };
-    });
+    })
+    .sort((a, b) => a.item.start - b.item.start);
   const loaded = new Set(all.filter(({ el }) => el.hasAttribute('src')));
 
   return {
@@ -62,18 +64,20 @@ export function createLayers(P, overlays, { deck, owns }) {
           layer.el.hidden = true;
           loaded.delete(layer);
         }
+      let waiting = 0;
       for (const layer of all) {
         const { item, el, from, speed, heard } = layer;
         if (!within(t, item, LOAD, KEEP)) continue;
+        const shown = within(t, item);
+        const waits = !shown && t < item.start;
+        if (waits) waiting += 1;
         if (!loaded.has(layer)) {
-          if (t >= item.start + item.duration) continue;
+          if (!shown && (!waits || waiting > WAITING)) continue;
           setSource(el, layer.url, layer.alpha);
           loaded.add(layer);
         }
-        const shown = within(t, item);
         if (el.hidden === shown) el.hidden = !shown;
         if (!shown) {
-          const waits = t < item.start;
           const off = waits && !deck.isWarming(el) && Math.abs(placeOf(el) - from) > 0.02;
           if (off) seekTo(el, from);
           deck.set(el, 0);
