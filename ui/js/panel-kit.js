@@ -23,10 +23,12 @@ export function txSlider(S, parent, o) {
   const name = o.txLabel ?? `Change ${o.label.toLowerCase()}`;
   let pressed = false;
   let open = false;
+  let givenUp = false;
   const field = numberField({
     ...o,
     title: o.title ?? 'Drag to change. Double-click to reset.',
     onChange(v) {
+      if (givenUp) return;
       if (pressed && !open) {
         open = true;
         S.begin(name);
@@ -37,18 +39,31 @@ export function txSlider(S, parent, o) {
   });
   const press = () => {
     pressed = true;
+    // Escape gives the drag up; what the slider still tells until it is let go is not meant.
+    const escape = (event) => {
+      if (event.key !== 'Escape' || !open) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      S.abort();
+      open = false;
+      givenUp = true;
+      field.set(o.current() ?? 0);
+    };
     const release = () => {
       window.removeEventListener('pointerup', release, true);
       window.removeEventListener('pointercancel', release, true);
+      window.removeEventListener('keydown', escape, true);
       // The field reports its last value in the same event, after this.
       setTimeout(() => {
         pressed = false;
         if (open) S.end();
-        open = false;
+        if (givenUp) field.set(o.current() ?? 0);
+        open = givenUp = false;
       });
     };
     window.addEventListener('pointerup', release, true);
     window.addEventListener('pointercancel', release, true);
+    window.addEventListener('keydown', escape, true);
   };
   for (const handle of field.el.querySelectorAll('.nf-label, .rng')) {
     handle.addEventListener('pointerdown', press, true);

@@ -1,6 +1,8 @@
 // Which module makes which panel of the editor. Panels get the session and the editor's context and
 // never each other.
 import { mediaPanel } from '../panels/media.js';
+import { createControls } from '../panels/controls.js';
+import { filtersPanel } from '../panels/filters.js';
 import { createPending } from '../panels/pending.js';
 import { createPreview } from '../panels/preview.js';
 import { projectPanel } from '../panels/project.js';
@@ -20,9 +22,9 @@ const PANELS = {
   __proto__: null,
   player: createPreview,
   timeline: createTimeline,
-  inspector: pending('The controls of an item are'),
-  controls: pending('The controls of an item are'),
-  fxcontrol: pending('The effects of an item are'),
+  inspector: (S, host) => createControls(S, host, 'stack'),
+  controls: (S, host) => createControls(S, host, 'stack'),
+  fxcontrol: (S, host) => createControls(S, host, 'fx'),
   captionset: pending('Caption settings are'),
   source: hosted(sourcePanel),
   media: hosted(mediaPanel),
@@ -34,7 +36,7 @@ const PANELS = {
   captions: pending('The caption editor is'),
   transitions: pending('Transitions are'),
   effects: pending('Effects are'),
-  filters: pending('Filters are'),
+  filters: hosted(filtersPanel),
   zarerezav: pending('Za-Rerezav is'),
 };
 

@@ -1,0 +1,205 @@
+// The look file of the colour panel: choosing, importing and removing one, and saving the shown colour.
+import { ic } from '../../icons/icons.js';
+import { gradeIsEmpty } from '../../stage/grade.js';
+import { el } from '../dom.js';
+import { numberField } from '../fields.js';
+import {
+  applyLook,
+  applyLookToAll,
+  cancelLook,
+  clearLookError,
+  importLook,
+  lookError,
+  lookRun,
+  ownLut,
+  removeLook,
+  saveLookFile,
+  shownGrade,
+  shownLut,
+  targetKey,
+} from '../look-ops.js';
+import { section } from '../panel-kit.js';
+import { confirmDialog, toast } from '../ui.js';
+
+const IMPORT = '+import';
+const MIXED = '+mixed';
+const fileName = (path) => String(path).split('/').pop();
+const LATER = 2600;
+
+/** `title` is "" when the panel stands in a card that has one. */
+export function lookFileSection(env, host, { title }) {
+  const { S, targets } = env;
+  const { body } = section(host, title);
+  const find = (selector) => root.querySelector(selector);
+  const root = el(`
+    <div class="sec-body">
+      <select class="input" aria-label="Look file"></select>
+      <div class="col-strength"></div>
+      <div class="col-busy" role="status" hidden>
+        <div>${ic('loader-2', 15, 'spin')}<span>Applying look…</span><b></b>
+          <button class="btn sm ghost" type="button" data-do="cancel">Cancel</button></div>
+        <div class="progress"><i></i></div>
+      </div>
+      <p class="col-error" role="alert" hidden></p>
+      <p class="col-hint"></p>
+      <div class="col-buttons">
+        <button class="btn sm" type="button" data-do="all">Apply to all clips</button>
+        <button class="col-remove" type="button" data-do="remove">Remove from project</button>
+      </div>
+    </div>`);
+  body.append(root);
+  const select = find('select');
+  const keys = targets.map(targetKey);
+  const whole = targets[0] === 'project';
+
+  const mine = (holder) => !!holder?.keys.some((key) => keys.includes(key));
+  const settings = () => targets.map((target) => shownLut(S.project, target));
+  const nameOf = (id) => S.root.luts?.find((entry) => entry.id === id)?.name ?? '';
+  /** What the controls show: {lut, mixed}. */
+  function now() {
+    if (mine(lookRun)) return { lut: lookRun.value?.id ? lookRun.value : null, mixed: false };
+    const all = settings().map((lut) => (lut?.id === 'none' ? null : lut));
+    return { lut: all[0], mixed: all.some((lut) => lut?.id !== all[0]?.id) };
+  }
+
+  const strength = numberField({
+    ...{ label: 'Strength', value: 1, min: 0, max: 1, step: 0.1, mul: 100, unit: '%' },
+    title: 'How much of the look file shows',
+    onChange(v, final) {
+      const { lut } = now();
+      if (!final || !lut || lookRun || Math.abs(lut.strength - v) < 1e-6) return;
+      applyLook(S, targets, { id: lut.id, strength: v }, { label: 'Change look file strength' });
+    },
+  });
+  find('.col-strength').append(strength.el);
+
+  select.addEventListener('change', async () => {
+    const { value } = select;
+    const amount = now().lut?.strength || 1;
+    if (value === IMPORT) {
+      paint();
+      await importLook(S, targets, 1);
+    } else if (value) await applyLook(S, targets, { id: value, strength: amount });
+    else await applyLook(S, targets, 'none');
+    paint();
+  });
+
+  async function remove() {
+    const { lut } = now();
+    if (!lut) return;
+    const sure = await confirmDialog({
+      title: 'Remove this look file?',
+      message: `“${nameOf(lut.id)}” is taken out of this project and its file is deleted. Clips that use it go back to their own colours. You cannot undo this.`,
+      okLabel: 'Remove',
+      danger: true,
+    });
+    const problem = sure ? await removeLook(S, lut.id) : '';
+    if (problem) toast(problem, { kind: 'err' });
+  }
+  async function all() {
+    const { lut } = now();
+    if (lut && (await applyLookToAll(S, lut)))
+      toast('The look file is on every clip now. You can undo it.', { timeout: LATER });
+  }
+  const DO = { cancel: cancelLook, remove, all };
+  root.addEventListener('click', ({ target }) => {
+    const button = target.closest('[data-do]');
+    if (button) DO[button.dataset.do]();
+  });
+
+  const save = targets.length === 1 ? saveRow(env, body) : null;
+
+  function paint() {
+    const { lut, mixed } = now();
+    const busy = mine(lookRun);
+    const options = [
+      ['', 'None'],
+      ...(S.root.luts ?? []).map(({ id, name }) => [id, name]),
+      ...(mixed ? [[MIXED, 'Different looks']] : []),
+      [IMPORT, 'Import a look file…'],
+    ];
+    const text = JSON.stringify(options);
+    if (select.dataset.made !== text) {
+      select.dataset.made = text;
+      select.replaceChildren(...options.map(([id, name]) => new Option(name, id)));
+      for (const option of select.options) option.disabled = option.value === MIXED;
+    }
+    select.value = mixed ? MIXED : (lut?.id ?? '');
+    strength.set(lut?.strength ?? 1);
+    find('.col-strength').hidden = !lut || mixed;
+    for (const field of [select, ...find('.col-strength').querySelectorAll('input')])
+      field.disabled = !!lookRun;
+
+    find('.col-busy').hidden = !busy;
+    if (busy) {
+      const known = lookRun.pct >= 0.001;
+      const percent = `${Math.round(100 * lookRun.pct)}%`;
+      find('.col-busy b').textContent = known ? percent : '';
+      find('.progress').classList.toggle('indeterminate', !known);
+      find('.progress i').style.width = known ? percent : '';
+    }
+    const error = mine(lookError) ? lookError.msg : '';
+    find('.col-error').hidden = !error;
+    find('.col-error').textContent = error;
+    const inherited = !whole && lut && targets.every((target) => !ownLut(S.project, target));
+    const hint = inherited
+      ? 'This look file is set for the whole video.'
+      : lut || mixed
+        ? ''
+        : 'Pick a look file to give the picture a ready-made colour style.';
+    find('.col-hint').hidden = !hint;
+    find('.col-hint').textContent = hint;
+    find('[data-do="all"]').hidden = whole || targets.length > 1;
+    find('[data-do="remove"]').hidden = !lut || mixed;
+    for (const name of ['all', 'remove'])
+      find(`[data-do="${name}"]`).disabled = !!lookRun || !lut || mixed;
+    save?.paint();
+  }
+  const end = S.on('look', paint);
+  return {
+    paint,
+    destroy() {
+      end();
+      if (mine(lookError)) clearLookError(S);
+    },
+  };
+}
+
+/** The button that saves the colour which shows as a look file. */
+export function saveRow({ S, targets: [target] }, host) {
+  const row = el(`
+    <div class="col-save">
+      <button class="btn sm" type="button">Save as look file…</button>
+      <p class="col-hint" role="status" hidden></p>
+    </div>`);
+  const [button, note] = row.children;
+  host.append(row);
+  const tell = (text, failed = false) => {
+    note.hidden = !text;
+    note.textContent = text;
+    note.className = failed ? 'col-error' : 'col-hint';
+  };
+  let saving = false;
+  const paint = () => {
+    const lut = target.type === 'adjust' ? null : shownLut(S.project, target);
+    const plain = gradeIsEmpty(shownGrade(S.project, target)) && (!lut || lut.id === 'none');
+    button.disabled = saving || plain;
+    button.textContent = saving ? 'Saving…' : 'Save as look file…';
+  };
+  button.addEventListener('click', async () => {
+    saving = true;
+    tell('');
+    paint();
+    try {
+      const { vignette } = shownGrade(S.project, target) ?? {};
+      const { path } = await saveLookFile(S, target);
+      const more = vignette ? '. The vignette is not part of a look file.' : '';
+      if (path) tell(`Saved as ${fileName(path)}${more}`);
+    } catch (error) {
+      tell(error.message || 'The look file could not be saved.', true);
+    }
+    saving = false;
+    paint();
+  });
+  return { paint };
+}

@@ -1,0 +1,103 @@
+// The colour, look and overlay of what is picked: the part of the Controls and Effect Control tabs that
+// is there so far.
+import { mountColorPanel } from '../color-panel.js';
+import { el } from '../dom.js';
+import { itemRows } from '../item-rows.js';
+import { abilities, colourTargets } from '../look-ops.js';
+import { section } from '../panel-kit.js';
+import { vfxGroup } from '../vfx-ui.js';
+import { notYet } from './pending.js';
+
+const COLOURED = ['clip', 'overlay', 'adjust'];
+const ELSE = {
+  stack: [
+    'The other controls of an item are',
+    'Select a clip, text or sound on the timeline to change it.',
+  ],
+  fx: [
+    'The other effects of an item are',
+    'Pick a clip, picture, text or sound on the timeline to see its effects.',
+  ],
+};
+
+/** `mode` is "stack" for Controls and "fx" for Effect Control. */
+export function createControls(S, host, mode) {
+  const root = el('<div class="insp-host"></div>');
+  host.append(root);
+  let panels = [];
+  let updates = [];
+  let built = '';
+
+  const note = (text) => {
+    const line = el('<p class="col-hint insp-note"></p>');
+    line.textContent = text;
+    root.append(line);
+  };
+  function heading(text) {
+    const line = el('<h2 class="insp-title"></h2>');
+    line.textContent = text;
+    root.append(line);
+  }
+  function mount(targets, parts) {
+    const panel = mountColorPanel(root, targets, { parts, S });
+    panels.push(panel);
+    updates.push(panel.refresh);
+  }
+  const nameOf = ({ type, id }) =>
+    type === 'clip'
+      ? `Clip ${S.project.clips.findIndex((clip) => clip.id === id) + 1}`
+      : type === 'adjust'
+        ? 'Adjustment layer'
+        : (S.media(S.itemOf(type, id)?.media)?.name ?? 'Picture');
+
+  function build() {
+    panels.forEach((panel) => panel.destroy());
+    [panels, updates] = [[], []];
+    root.replaceChildren();
+    const picked = S.selection;
+    const [other, hint] = ELSE[mode];
+    if (!picked.length && !S.sel) {
+      heading('Whole video');
+      mount('project');
+      note(hint);
+      return;
+    }
+    const targets = colourTargets(S, picked);
+    if (targets.length === 1 && picked.length === 1) {
+      const [target] = targets;
+      heading(nameOf(target));
+      const rows = itemRows(S);
+      for (const [kind, title] of [
+        ['look', 'Look'],
+        ['overlay', 'Overlay'],
+      ])
+        updates.push(vfxGroup(section(root, title).body, target, kind, rows, target.type, S));
+    } else if (targets.length) heading(`${targets.length} clips and pictures`);
+    if (targets.length) mount(targets);
+    note(notYet(other));
+  }
+
+  /** What the rows depend on; everything else only changes their values. */
+  const shape = () => {
+    const kinds = S.selection.filter(({ type }) => COLOURED.includes(type));
+    return JSON.stringify([
+      ...[S.sel, S.selection, S.nestPath],
+      kinds.map((target) => abilities(S, target)),
+    ]);
+  };
+  function update() {
+    const now = shape();
+    if (now === built) return updates.forEach((one) => one());
+    built = now;
+    build();
+  }
+  update();
+  const ends = ['change', 'select', 'time'].map((name) => S.on(name, () => update()));
+  return {
+    destroy() {
+      ends.forEach((end) => end());
+      panels.forEach((panel) => panel.destroy());
+      root.remove();
+    },
+  };
+}
