@@ -103,6 +103,21 @@ test('files, groups and inner sequences come along under new names, and the sour
   assert.equal(again.media[0].id, deep.media);
 });
 
+test('imports at the same moment never write over each other', async () => {
+  const plays = (project, [media]) => (project.audio = [sound('a', media)]);
+  const sources = await Promise.all(
+    [300, 400].map((pitch) => projectWith('Film', [['media/v.wav', pitch]], plays)),
+  );
+  const { id: to } = await app.api('project.create', { name: 'Target' });
+  const payloads = await Promise.all([...sources, ...sources].map((from) => bringIn(to, from)));
+  const copies = payloads.map(({ media }) => media[0].path);
+  assert.equal(new Set(copies).size, 2);
+  for (const [i, copy] of copies.entries()) {
+    const own = path.join(dirOf(sources[i % 2]), 'media/v.wav');
+    assert.ok(readFileSync(copy).equals(readFileSync(own)), copy);
+  }
+});
+
 test('what is missing or not copied is told, and nothing else is lost', async () => {
   const from = await projectWith('Gone', [['media/v.wav', 300]], (project, [media]) => {
     project.media.push({

@@ -33,6 +33,8 @@ export {
 
 const COLUMNS = 480;
 const WAVE_HEIGHT = 40;
+// A time that is cut to whole microseconds must not fall back into the frame before.
+const INTO_FRAME = 0.0004;
 const KIND = { video: 'Video', image: 'Picture', audio: 'Sound' };
 
 const tool = (id, icon, title) =>
@@ -92,7 +94,7 @@ export function sourcePanel(S, ctx) {
   let player = null;
   let frame = 0;
   const find = (selector) => $(selector, root);
-  const fps = () => Math.max(1, Math.round(media?.fps) || 30);
+  const fps = () => (media?.fps > 0 ? media.fps : 30);
   const length = () => lengthOf(media);
   const now = () => source.time;
   const playing = () => !!player && !player.paused && !player.ended;
@@ -209,11 +211,11 @@ export function sourcePanel(S, ctx) {
       wanted ??= player;
       return player.addEventListener('seeked', later, { once: true });
     }
-    player.currentTime = source.time;
+    player.currentTime = source.time + INTO_FRAME;
   }
   function later() {
     if (wanted && wanted === player && Math.abs(player.currentTime - source.time) > 0.001)
-      player.currentTime = source.time;
+      player.currentTime = source.time + INTO_FRAME;
     wanted = null;
   }
 
