@@ -38,8 +38,7 @@ std::string as_file_name(std::string_view name) {
     safe += control || one == "/" || one == ":" || one == "\\" ? "-" : one;
   }
   std::string_view bare = trim(safe);
-  while (bare.starts_with('.')) bare.remove_prefix(1);
-  bare = trim(bare);
+  while (bare.starts_with('.')) bare = trim(bare.substr(1));
   std::string cut = cut_chars(bare, 80);
   for (std::size_t count = 80; cut.size() > 180; --count) cut = cut_chars(bare, count);
   return cut.empty() ? "Video" : cut;

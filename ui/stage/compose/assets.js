@@ -49,7 +49,9 @@ export const missingFile = (media) =>
 /** The first file that a project draws or plays and that is gone, as a sentence; "" without one. */
 export function missingAmong(project, uses) {
   const ids = new Set(
-    uses.filter(({ type }) => type !== 'sfx' && type !== 'comp').map(({ id }) => id.split('/')[0]),
+    uses
+      .filter(({ type }) => type !== 'sfx' && type !== 'comp')
+      .map(({ type, id }) => (type === 'media' ? id : splitId(id)[0])),
   );
   const gone = project.media.find((one) => ids.has(one.id) && !isFile(one.path || ''));
   return gone ? missingFile(gone) : '';

@@ -1,0 +1,94 @@
+// What an export costs beyond drawing its frames: node tests/bench/export.mjs
+import { execFileSync } from 'node:child_process';
+import { copyFileSync, readdirSync, statSync, truncateSync } from 'node:fs';
+import path from 'node:path';
+import { program, startApp } from '../app/harness.mjs';
+
+const SECONDS = 10;
+const BROWSER = '/usr/bin/chromium-headless-shell';
+const resources = path.join(path.dirname(program), '../Resources');
+const node = path.join(resources, 'bin/node');
+const engine = path.join(resources, 'engine');
+const renderer = path.join(engine, 'node_modules/hyperframes/bin/hyperframes.mjs');
+
+const app = await startApp();
+const stage = path.join(app.data, 'stage');
+
+async function project(file) {
+  const { id } = await app.api('project.create', { name: 'Bench' });
+  const stored = await app.api('project.open', { id });
+  const facts = { duration: SECONDS, width: 1920, height: 1080, fps: 30, hasVideo: true };
+  const media = [{ id: 'm', kind: 'video', name: 'm', path: file, ...facts, hasAudio: true }];
+  const clips = [{ id: 'c', media: 'm', in: 0, out: SECONDS }];
+  const titles = [{ id: 't', text: 'Speed', style: 'hook', start: 1, duration: 8 }];
+  const canvas = { width: 1920, height: 1080, fps: 30 };
+  await app.api('project.save', { id, project: { ...stored, canvas, media, clips, titles } });
+  return path.join(app.projects, id);
+}
+
+async function seconds(work) {
+  const start = performance.now();
+  await work();
+  return (performance.now() - start) / 1000;
+}
+
+const run = (...args) =>
+  execFileSync(node, args, {
+    stdio: 'ignore',
+    env: {
+      ...process.env,
+      HOME: app.home,
+      HYPERFRAMES_BROWSER_PATH: BROWSER,
+      HYPERFRAMES_NO_TELEMETRY: '1',
+    },
+  });
+
+/** The quickest of several runs of the compose script. */
+async function composing(folder) {
+  const script = [path.join(stage, 'compose.mjs'), path.join(folder, 'project.json')];
+  const times = [];
+  for (let i = 0; i < 7; i += 1)
+    times.push(await seconds(() => run(...script, path.join(folder, 'build'), '--engine', engine)));
+  return Math.min(...times);
+}
+
+const bytesIn = (folder) =>
+  readdirSync(folder, { withFileTypes: true, recursive: true })
+    .filter((entry) => entry.isFile())
+    .reduce((sum, entry) => sum + statSync(path.join(entry.parentPath, entry.name)).size, 0);
+
+async function exported(folder, options) {
+  const start = { projectId: path.basename(folder), options };
+  const record = await app.job(await app.api('render.start', start));
+  if (record.state !== 'done') throw new Error(record.message);
+}
+
+const tell = (what, value, limit) => console.log(`${what}: ${value} (at most ${limit})`);
+
+try {
+  const small = path.join(app.home, 'small.mp4');
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30', '-f', 'lavfi'],
+    ...['-i', 'sine=r=48000', '-t', String(SECONDS), '-pix_fmt', 'yuv420p', '-g', '30', small],
+  ]);
+  const large = path.join(app.home, 'large.mp4');
+  copyFileSync(small, large);
+  truncateSync(large, 5e9);
+  const [plain, heavy] = [await project(small), await project(large)];
+  const [few, many] = [await composing(plain), await composing(heavy)];
+  tell('composing with 5 GB against 5 MB', (many / few).toFixed(2), 1.5);
+  tell('MB in its build folder', (bytesIn(path.join(heavy, 'build')) / 1e6).toFixed(1), 10);
+
+  await exported(plain, {}); // the renderer keeps the frames that it has read from a source
+  const film = await seconds(() => exported(plain, {}));
+  const out = path.join(app.home, 'alone.mp4');
+  const alone = await seconds(() =>
+    run(renderer, 'render', path.join(plain, 'build'), '-o', out, '--sdr', '--workers', '4'),
+  );
+  tell('seconds of a film', film.toFixed(1), `${(1.15 * alone + 3).toFixed(1)}, by the renderer`);
+  const draft = await seconds(() => exported(plain, { quality: 'draft' }));
+  const sound = await seconds(() => exported(plain, { format: 'mp3' }));
+  tell('an MP3 against the draft film', (sound / draft).toFixed(2), 0.5);
+} finally {
+  await app.stop();
+}

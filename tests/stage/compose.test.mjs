@@ -1,0 +1,181 @@
+// The folder of a film's page: what lies in it, and what is left alone outside.
+import assert from 'node:assert/strict';
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, test } from 'node:test';
+import { buildBundle } from '../../ui/stage/compose/bundle.js';
+import { collectionFace } from '../../ui/stage/compose/font-collection.js';
+import { soundOnlyPage } from '../../ui/stage/compose/project.js';
+import { sizeClassNames } from '../../ui/stage/compose/sizes.js';
+import { compose, planProject } from '../../ui/stage/compose.mjs';
+
+let folder;
+let project;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'ovr-compose-'));
+  project = {
+    canvas: { width: 1920, height: 1080, fps: 30 },
+    media: [],
+    clips: [],
+  };
+  put('engine/node_modules/gsap/dist/gsap.min.js', 'gsap');
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+function put(name, text = name) {
+  const path = join(folder, name);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, text);
+  return path;
+}
+
+/** Adds a clip of one second; `more` are members of the clip, `facts` of its media. */
+function clip(id, file, more = {}, facts = {}) {
+  const sizes = { width: 1920, height: 1080, duration: 9, hasAudio: true };
+  const media = { id, kind: 'video', name: id, path: file, ...sizes, ...facts };
+  if (!project.media.some((one) => one.id === id)) project.media.push(media);
+  project.clips.push({ id: `c${project.clips.length}`, media: id, in: 0, out: 1, ...more });
+}
+
+function run(options = {}) {
+  const file = put('p/project.json', JSON.stringify(project));
+  const out = join(folder, 'p/build');
+  const answer = compose(file, out, { engine: join(folder, 'engine'), range: 'all', ...options });
+  return { ...answer, html: readFileSync(join(out, 'index.html'), 'utf8'), out };
+}
+const assetsOf = (page) =>
+  Object.fromEntries(
+    readdirSync(join(page.out, 'assets')).map((name) => {
+      const path = join(page.out, 'assets', name);
+      return [name, lstatSync(path).isSymbolicLink() ? readlinkSync(path) : 'a file'];
+    }),
+  );
+
+test('every file has a name of its own, and what is no longer used goes', () => {
+  clip('a/b', put('one.mp4'));
+  clip('a b', put('two.mp4'));
+  clip('m', put('no-extension'));
+  const page = run();
+  const [one, two] = ['one.mp4', 'two.mp4'].map((name) => join(folder, name));
+  assert.deepEqual(assetsOf(page), { 'a_b.mp4': one, 'a_b~2.mp4': two, 'm.bin': 'a file' });
+  project.clips.shift();
+  assert.deepEqual(assetsOf(run()), { 'a_b.mp4': two, 'm.bin': 'a file' });
+  assert.ok(!page.html.includes(folder), 'the page tells no path of this machine');
+});
+
+test('links in a page folder from elsewhere are replaced, not followed', () => {
+  clip('m', put('m.mp4'));
+  const [page, gsap] = [put('precious/index.html'), put('precious/gsap.min.js')];
+  const kept = put('precious/assets/holiday.mp4');
+  mkdirSync(join(folder, 'p/build/lib'), { recursive: true });
+  symlinkSync(page, join(folder, 'p/build/index.html'));
+  symlinkSync(gsap, join(folder, 'p/build/lib/gsap.min.js'));
+  symlinkSync(dirname(kept), join(folder, 'p/build/assets'));
+  assert.deepEqual(assetsOf(run()), { 'm.mp4': join(folder, 'm.mp4') });
+  assert.ok(existsSync(kept));
+  assert.equal(readFileSync(page, 'utf8'), 'precious/index.html');
+  assert.equal(readFileSync(gsap, 'utf8'), 'precious/gsap.min.js');
+});
+
+test('a changed file of the same size is copied again', () => {
+  clip('m', put('m.mp4'));
+  run();
+  const gsap = put('engine/node_modules/gsap/dist/gsap.min.js', 'GSAP');
+  utimesSync(gsap, new Date(), new Date(Date.now() + 5000));
+  assert.equal(readFileSync(join(run().out, 'lib/gsap.min.js'), 'utf8'), 'GSAP');
+});
+
+test('the film reads the best copy of a file, and sound needs none for its looks', () => {
+  clip('m', put('m.mov'), { lut: { id: 'abc', strength: 1 }, denoise: 'light' });
+  project.luts = [{ id: 'abc', name: 'x' }];
+  put('p/media/.clean/m.light.lut-abc-100.mp4');
+  put('p/media/.clean/m.light.mov');
+  assert.deepEqual(Object.keys(assetsOf(run())), ['m.light.lut-abc-100.mp4']);
+  assert.deepEqual(Object.keys(assetsOf(run({ soundOnly: true }))), ['m.light.mov']);
+  put('p/cache/m/master-1920.mp4');
+  put('p/cache/m/master-3840.mp4', '');
+  assert.deepEqual(assetsOf(run()), { 'm.mp4': join(folder, 'p/cache/m/master-1920.mp4') });
+  const made = ['m/light.lut-abc-100'];
+  assert.throws(() => run({ made }), /prepared copy of a clip is missing/);
+});
+
+test('what an export needs is told before it begins', () => {
+  clip('m', join(folder, 'gone.mp4'));
+  const file = put('p/project.json', JSON.stringify(project));
+  const { plan, missing } = planProject(file);
+  assert.deepEqual(plan, { m: 1920 });
+  assert.match(missing, /^This file is missing: m\. Put it back/);
+  assert.throws(() => planProject(file, { sequence: 'x' }), /That sequence is not in the project/);
+});
+
+test('a file that is drawn much smaller elsewhere is read at a second size', () => {
+  const uses = [
+    { name: 'assets/a.mp4', scale: 1 },
+    { name: 'assets/a.mp4', scale: 0.25 },
+    { name: 'assets/a.mp4' },
+    { name: 'assets/b.mp4', scale: 0.5 },
+  ];
+  const names = ['assets/a.mp4', 'assets/a~h2.mp4', 'assets/a.mp4', 'assets/b.mp4'];
+  assert.deepEqual(sizeClassNames(uses), names);
+  assert.deepEqual(soundOnlyPage(1920, 1080), { width: 64, height: 36, scale: 0.033333 });
+});
+
+test('the bundle runs what it knows and refuses every other form', () => {
+  const files = {
+    'draw/render.js': `import {\n  twice as double,\n} from '../a.js';\nexport async function mountRender(n) {\n  return double(n);\n}\n`,
+    'a.js': `export { twice } from './b.js';\nexport const one = 1;\n`,
+    'b.js': `const factor = 2;\nfunction twice(n) {\n  return factor * n;\n}\nexport { twice };\n`,
+    'stage.js': `export { mountRender } from './draw/render.js';\nexport { gone } from './gone.js';\n`,
+  };
+  const read = (path) => files[path] ?? assert.fail(path);
+  const window = {};
+  new Function('window', buildBundle(read))(window);
+  return window.OVRStage.mountRender(21).then((answer) => {
+    assert.equal(answer, 42);
+    for (const [text, problem] of [
+      ['export default 1;', 'b.js: unsupported export form'],
+      [`import * as all from './c.js';`, 'b.js: unsupported import'],
+      [`import './c.js';`, 'b.js: unsupported import'],
+    ]) {
+      files['b.js'] = text;
+      assert.throws(() => buildBundle(read), { message: problem });
+    }
+  });
+});
+
+test('one face of a font collection becomes a font', () => {
+  const names = Buffer.alloc(6 + 12 + 4);
+  names.writeUInt16BE(1, 2); // one name, whose text begins at 18
+  names.writeUInt16BE(18, 4);
+  [1, 0, 0, 6, 4, 0].forEach((value, i) => names.writeUInt16BE(value, 6 + 2 * i));
+  names.write('Face', 18, 'latin1');
+  const face = Buffer.alloc(12 + 16);
+  face.writeUInt32BE(0x00010000, 0);
+  face.writeUInt16BE(1, 4);
+  face.write('name', 12, 'latin1');
+  face.writeUInt32BE(16 + face.length, 12 + 8);
+  face.writeUInt32BE(names.length, 12 + 12);
+  const header = Buffer.alloc(16);
+  header.write('ttcf', 0, 'latin1');
+  header.writeUInt32BE(1, 8);
+  header.writeUInt32BE(16, 12);
+  const file = put('fonts.ttc', Buffer.concat([header, face, names]));
+  const font = collectionFace(file, 'Face');
+  assert.equal(font.length, 28 + 24);
+  assert.equal(font.readUInt32BE(12 + 8), 28);
+  assert.equal(font.toString('latin1', 28 + 18, 28 + 22), 'Face');
+  assert.equal(collectionFace(file, 'Other'), null);
+});
