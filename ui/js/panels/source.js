@@ -60,13 +60,13 @@ function pageOf(S, media) {
   return `
     <div class="src-head"><b class="ellipsis" title="${esc(media.name)}">${esc(media.name)}</b>
       <span class="muted ellipsis">${esc(facts.filter(Boolean).join(' · '))}</span></div>
-    <div class="src-pic ${media.kind}" data-take="" title="${esc(WORDS.dragTip)}">
+    <div class="src-pic ${esc(media.kind)}" data-take="" title="${esc(WORDS.dragTip)}">
       ${playerHtml(media, mediaUrl(S.id, media.id, 'proxy'))}
       <p class="src-fail" role="alert" hidden>${esc(WORDS.notReady)}</p></div>
     ${
       still
         ? `<p class="src-note muted">${esc(WORDS.pictureNote)}</p>`
-        : `<div class="src-scrub ${media.kind}" title="${esc(WORDS.markTip)}">
+        : `<div class="src-scrub ${esc(media.kind)}" title="${esc(WORDS.markTip)}">
             <svg viewBox="0 0 ${COLUMNS - 1} ${WAVE_HEIGHT}" preserveAspectRatio="none" aria-hidden="true"><polygon></polygon></svg>
             <div class="src-band"><i data-end="in"></i><i data-end="out"></i></div>
             <div class="src-head-line"></div></div>

@@ -1,0 +1,135 @@
+// A project from a stranger, in the page that can do all that the person can: nothing of it may run,
+// nothing may be fetched from elsewhere, and the editor still works.
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { after, before, test } from 'node:test';
+import { compose } from '../../ui/stage/compose.mjs';
+import { openBrowser, serveFolder } from '../support/browser.mjs';
+import { evil, hostileProject } from '../support/hostile-project.mjs';
+import { program, startApp } from './harness.mjs';
+
+let app;
+let browser;
+let picture;
+before(async () => {
+  [app, browser] = await Promise.all([startApp(), openBrowser()]);
+  picture = path.join(app.home, 'picture.png');
+  const source = ['-f', 'lavfi', '-i', 'testsrc=s=64x36', '-frames:v', '1'];
+  execFileSync('ffmpeg', ['-v', 'error', ...source, picture]);
+});
+after(async () => {
+  await browser?.close();
+  await app?.stop();
+});
+
+/** Puts the project among those of the app; answers its file. */
+function plant(id) {
+  const file = path.join(app.projects, id, 'project.json');
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(hostileProject(id, picture)));
+  return file;
+}
+
+/** A page, and a check that nothing of a stranger ran in it or called somebody else. */
+async function watched(url, own) {
+  const page = await browser.newPage({ viewport: { width: 1600, height: 1000 } });
+  page.setDefaultTimeout(8000);
+  const bad = [];
+  page.on('pageerror', (error) => bad.push(error.stack));
+  await page.route('**', (route) => {
+    const asked = route.request().url();
+    if (asked.startsWith(own)) return route.continue();
+    bad.push(`asked for ${asked}`);
+    return route.abort();
+  });
+  await page.goto(url);
+  const check = async () => {
+    await page.waitForTimeout(200);
+    assert.deepEqual([await page.evaluate(() => window.hit), bad], [undefined, []]);
+  };
+  return { page, check };
+}
+
+test('on the start page', async () => {
+  plant('p-listed');
+  const { page, check } = await watched(app.url, app.url);
+  await page.locator('.pcard-menu').first().click();
+  await page.getByText('Delete…').click();
+  await page.getByText('Delete this project?').waitFor();
+  await check();
+  await page.close();
+});
+
+test('in the editor, which still edits and saves', async () => {
+  const file = plant('p-opened');
+  plant('p-other');
+  const { page, check } = await watched(`${app.url}#/p/p-opened`, app.url);
+  await page.locator('.ti').first().waitFor();
+  for (const t of [0.5, 1.9, 2.5, 4.5, 8.5]) {
+    await page.evaluate((time) => window.__S.seek(time), t);
+    await page.waitForTimeout(50);
+  }
+  await check();
+
+  for (const tab of await page.getByRole('tab').all()) await tab.click();
+  await page.locator('.tab[data-tab="project"]').click();
+  const things = page.locator('.pj [data-key], .ti, .hd, .tl-marker');
+  for (const thing of await things.all()) {
+    await thing.click({ button: 'right', force: true });
+    await page.keyboard.press('Escape');
+  }
+  await check();
+
+  for (const name of ['Open other sequence', 'Export']) {
+    await page.getByRole('button', { name, exact: true }).first().click();
+    await page.getByRole('dialog').waitFor();
+    await page.waitForTimeout(200);
+    await page.keyboard.press('Escape');
+  }
+  await check();
+
+  await page.evaluate(() => window.__S.edit('Rename', (project) => (project.name = 'Mine')));
+  await page.evaluate(() => window.ovrLeave());
+  assert.equal(JSON.parse(readFileSync(file, 'utf8')).name, 'Mine');
+  await page.close();
+});
+
+test('in a file that changes its kind while it is open in Source', async () => {
+  plant('p-source');
+  const { page, check } = await watched(`${app.url}#/p/p-source`, app.url);
+  await page.locator('.pj [data-key^="f:"], .pj .folder').first().dblclick();
+  await page.locator('.pj .bc:not(.folder) .bc-pic').first().dblclick();
+  await page.locator('.src-pic').waitFor();
+  const project = await app.api('project.open', { id: 'p-source' });
+  for (const media of project.media) media.kind = evil('kind');
+  await app.api('project.save', { project });
+  await page.getByText('Updated by your AI assistant').waitFor();
+  for (const workspace of ['Digit2', 'Digit1']) await page.keyboard.press(`Alt+Shift+${workspace}`);
+  await page.locator('.src-pic').waitFor();
+  await check();
+  await page.close();
+});
+
+test('in the page of the film', async () => {
+  const project = hostileProject('p-film', picture);
+  // A film with a component that can not be drawn is refused.
+  for (const one of [project, ...Object.values(project.nests)])
+    one.comps = one.comps.filter(({ def }) => def === 'k-pill1');
+  const [file, out] = ['film.json', 'film'].map((name) => path.join(app.home, name));
+  writeFileSync(file, JSON.stringify(project));
+  const engine = path.join(path.dirname(program), '../Resources/engine');
+  compose(file, out, { engine, range: 'all' });
+  const server = await serveFolder(out);
+  try {
+    const { page, check } = await watched(server.url, server.url);
+    await page.waitForFunction(() => !!window.__timelines?.main);
+    for (const t of [0.5, 1.9, 2.5, 4.5])
+      await page.evaluate((time) => void window.__timelines.main.totalTime(time), t);
+    await check();
+    await page.close();
+  } finally {
+    server.close();
+  }
+});
