@@ -86,12 +86,10 @@ export function curvesSection(env, host) {
       return [ends ? point[0] : clamp(x, low, high), clamp(y, 0, 1)];
     });
 
-  function place(event) {
-    const box = graph.getBoundingClientRect();
-    const [u, v] = [
-      ((event.clientX - box.left) / box.width) * SIZE,
-      ((event.clientY - box.top) / box.height) * SIZE,
-    ];
+  function place({ clientX, clientY }) {
+    const { x: u, y: v } = new DOMPoint(clientX, clientY).matrixTransform(
+      graph.getScreenCTM().inverse(),
+    );
     return { u, v, x: (u - MARGIN) / PLOT, y: 1 - (v - MARGIN) / PLOT };
   }
   const pointAt = ({ u, v }) => {

@@ -125,7 +125,8 @@ export function lookFileSection(env, host, { title }) {
       for (const option of select.options) option.disabled = option.value === MIXED;
     }
     select.value = mixed ? MIXED : (lut?.id ?? '');
-    strength.set(lut?.strength ?? 1);
+    // It applies when it is let go, so nothing may move it before.
+    if (!find('.col-strength').matches(':active')) strength.set(lut?.strength ?? 1);
     find('.col-strength').hidden = !lut || mixed;
     for (const field of [select, ...find('.col-strength').querySelectorAll('input')])
       field.disabled = !!lookRun;
@@ -141,7 +142,8 @@ export function lookFileSection(env, host, { title }) {
     const error = mine(lookError) ? lookError.msg : '';
     find('.col-error').hidden = !error;
     find('.col-error').textContent = error;
-    const inherited = !whole && lut && targets.every((target) => !ownLut(S.project, target));
+    const inherited =
+      !whole && !busy && lut && targets.every((target) => !ownLut(S.project, target));
     const hint = inherited
       ? 'This look file is set for the whole video.'
       : lut || mixed

@@ -47,7 +47,7 @@ function tintRow(env, body, { key, label }) {
   const colour = () => env.grade()[key]?.color ?? TINT_COLOURS[key];
   const name = `Change ${label.toLowerCase()}`;
   const update = slider(env, row, {
-    ...{ label, name, key, min: 0, unit: '%' },
+    ...{ label: label.replace(' tint', ''), name, key, min: 0, unit: '%' },
     read: (grade) => grade[key]?.amount ?? 0,
     patch: (v) => ({ [key]: v ? { color: colour(), amount: v } : null }),
   });
