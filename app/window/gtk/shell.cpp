@@ -4,6 +4,8 @@
 
 #include <atomic>
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
 #include <memory>
 
 #include "app/assistants/show.h"
@@ -413,7 +415,17 @@ class Shell {
   bool leaving_ = false, closing_ = false;
 };
 
+// Without a graphics card WebKit's way through graphics memory shows a tenth of the pictures.
+void choose_drawing() {
+  std::error_code ignored;
+  for (const auto& device : std::filesystem::directory_iterator("/dev/dri", ignored)) {
+    if (device.path().filename().string().starts_with("renderD")) return;
+  }
+  ::setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", 0);
+}
+
 int run_here(std::shared_ptr<App> app, const std::string& base_url) {
+  choose_drawing();
   gtk_disable_setlocale();  // numbers keep their point
   g_set_prgname("ovrel");
   g_set_application_name("Ovrel");
