@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "app/assistants/guide.h"
 #include "app/assistants/project_requests.h"
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
@@ -125,7 +126,7 @@ constexpr RouteRow kRoutes[] = {
     {"agent.invoke", agent_invoke},
     {"agent.log", agent_log},
     {"agent.activity", agent_activity},
-    {"agent.guide", nullptr, "Guides for assistants are"},
+    {"agent.guide", agent_guide},
     {"agent.catalog", nullptr, "The catalogue for assistants is"},
     {"agent.show", agent_show},
     {"agent.projectGet", agent_project_get},
