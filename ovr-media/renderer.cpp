@@ -142,6 +142,9 @@ Result<Command> renderer(const Tools& tools) {
   auto command = tools.hyperframes();
   if (!command) return command;
   command->env.emplace_back("NO_COLOR", "1");
+  // The frames of a long film fill a /tmp that lies in memory.
+  command->env.emplace_back("HYPERFRAMES_EXTRACT_CACHE_DIR",
+                            (home() / ".cache/hyperframes/frames").string());
   if (const auto browser = engine::browser_path(tools)) {
     command->env.emplace_back("HYPERFRAMES_BROWSER_PATH", browser->string());
   }

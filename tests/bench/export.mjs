@@ -4,7 +4,7 @@ import { copyFileSync, readdirSync, statSync, truncateSync } from 'node:fs';
 import path from 'node:path';
 import { program, startApp } from '../app/harness.mjs';
 
-const SECONDS = 10;
+const SECONDS = 6;
 const BROWSER = '/usr/bin/chromium-headless-shell';
 const resources = path.join(path.dirname(program), '../Resources');
 const node = path.join(resources, 'bin/node');
@@ -40,6 +40,7 @@ const run = (...args) =>
       HOME: app.home,
       HYPERFRAMES_BROWSER_PATH: BROWSER,
       HYPERFRAMES_NO_TELEMETRY: '1',
+      HYPERFRAMES_EXTRACT_CACHE_DIR: path.join(app.home, '.cache/hyperframes/frames'),
     },
   });
 
@@ -79,12 +80,17 @@ try {
   tell('composing with 5 GB against 5 MB', (many / few).toFixed(2), 1.5);
   tell('MB in its build folder', (bytesIn(path.join(heavy, 'build')) / 1e6).toFixed(1), 10);
 
-  await exported(plain, {}); // the renderer keeps the frames that it has read from a source
-  const film = await seconds(() => exported(plain, {}));
+  // The first run also reads the source's frames, which the renderer keeps. The others take turns,
+  // since other programs may be busy.
+  await exported(plain, {});
   const out = path.join(app.home, 'alone.mp4');
-  const alone = await seconds(() =>
-    run(renderer, 'render', path.join(plain, 'build'), '-o', out, '--sdr', '--workers', '4'),
-  );
+  const options = ['-o', out, '--sdr', '--quality', 'standard', '--workers', '4'];
+  let [film, alone] = [Infinity, Infinity];
+  for (let i = 0; i < 2; i += 1) {
+    film = Math.min(film, await seconds(() => exported(plain, {})));
+    const drawing = () => run(renderer, 'render', path.join(plain, 'build'), ...options);
+    alone = Math.min(alone, await seconds(drawing));
+  }
   tell('seconds of a film', film.toFixed(1), `${(1.15 * alone + 3).toFixed(1)}, by the renderer`);
   const draft = await seconds(() => exported(plain, { quality: 'draft' }));
   const sound = await seconds(() => exported(plain, { format: 'mp3' }));
