@@ -181,6 +181,36 @@ test('a refusal within a drag goes back to where the drag began', () => {
   assert.equal(S.canUndo, false);
 });
 
+test('a drag that is given up after an autosave is given up on the disk as well', async () => {
+  for (const finish of ['abort', 'end']) {
+    const { S, file, pass } = open();
+    S.edit('A', rename('A'));
+    S.begin('Move');
+    S.edit('Move', rename('half'), { live: true });
+    await pass(800);
+    assert.equal(file.saves.at(-1).name, 'half');
+    if (finish === 'end') S.edit('Move', rename('A'), { live: true });
+    S[finish]();
+    await pass(800);
+    assert.equal(file.saves.at(-1).name, 'A', finish);
+  }
+});
+
+test('what a drag still changes after an undo is one step and is saved', async () => {
+  const { S, file, pass } = open();
+  S.edit('A', rename('A'));
+  S.begin('Move');
+  S.edit('Move', rename('half'), { live: true });
+  S.undo();
+  for (let i = 0; i < 200; i++) S.edit('Move', rename(`${i}`), { live: true });
+  S.end();
+  await pass(800);
+  assert.equal(file.saves.at(-1).name, '199');
+  assert.equal(S.undoStack.length, 2);
+  S.undo();
+  assert.equal(S.root.name, 'A');
+});
+
 const nested = {
   media: [video],
   clips: [clip('c1', 0, 5), { id: 'c2', nest: 'n1', media: null, in: 0, out: 3 }],
@@ -299,6 +329,24 @@ test('while the page goes away the save leaves at once, without a question', () 
   S.edit('A', rename('A'));
   S.flush({ leaving: true });
   assert.equal(file.sent, 1);
+});
+
+test('a question that is still open holds up neither the page that goes away nor what comes after', async () => {
+  const { S, file } = open();
+  let answer;
+  S.guard = () => new Promise((resolve) => (answer = resolve));
+  S.edit('A', rename('A'));
+  const asking = S.flush();
+  S.flush({ leaving: true });
+  assert.equal(file.sent, 1);
+  S.edit('B', rename('B'));
+  answer(true);
+  await asking;
+  assert.deepEqual([file.saves.at(-1).name, S.saveState], ['B', 'saved']);
+  S.guard = () => Promise.reject(new Error('broken'));
+  S.edit('C', rename('C'));
+  await S.flush();
+  assert.equal(file.saves.at(-1).name, 'C');
 });
 
 test('a project from the disk takes the place of everything, also of a save under way', async () => {

@@ -14,8 +14,11 @@ export class Saver {
   #session;
   #services;
   #changed;
+  /** How many requests were sent: whoever notes it sees whether the file was written since. */
+  sent = 0;
   #timer = null;
-  #running = null;
+  #running = null; // the last flush, which may wait for the guard
+  #sending = null; // the request under way; there is never a second one beside it
   #epoch = 0; // grows when the project is replaced, which a save under way then says nothing about
 
   constructor(session, services, changed) {
@@ -62,9 +65,14 @@ export class Saver {
   /** Saves what is unsaved. `leaving`: the page is going away, so nothing is asked before. */
   async flush({ leaving = false } = {}) {
     this.#stopTimer();
+    // Without a wait before it, the request still leaves while the page is being closed.
+    if (leaving) {
+      await this.#send();
+      return;
+    }
     while (this.#running) await this.#running;
     if (!this.#pending) return;
-    this.#running = this.#write(leaving);
+    this.#running = this.#write();
     try {
       await this.#running;
     } finally {
@@ -74,28 +82,42 @@ export class Saver {
 
   async #allowed() {
     const { guard } = this.#session;
-    if (!guard || (await guard())) return true;
+    try {
+      if (!guard || (await guard())) return true;
+    } catch {
+      return true; // The program still refuses to write over a newer file, which is then told.
+    }
     if (this.state === 'dirty') this.#later(GUARD_DELAY);
     return false;
   }
 
-  async #write(leaving) {
-    // Without a wait before it, the request still leaves while the page is being closed.
-    if (!leaving && !(await this.#allowed())) return;
-    if (!this.#pending) return;
-    if ((await this.#send()) || leaving || !this.#session.guard) return;
+  async #write() {
+    if (!(await this.#allowed())) return;
+    if ((await this.#send()) || !this.#session.guard) return;
     // Somebody wrote the file between the question and the save: ask again, then save once more.
     this.#set('dirty');
-    if ((await this.#allowed()) && this.#pending) await this.#send();
+    if (await this.#allowed()) await this.#send();
   }
 
-  /** One request; false when it was refused because somebody else had changed the file. */
+  /** Sends what is unsaved; false when it was refused because somebody else had changed the file. */
   async #send() {
+    while (this.#sending) await this.#sending;
+    if (!this.#pending) return true;
+    this.#sending = this.#request();
+    try {
+      return await this.#sending;
+    } finally {
+      this.#sending = null;
+    }
+  }
+
+  async #request() {
     const session = this.#session;
     const rev = session.rev;
     const epoch = this.#epoch;
     this.#stopTimer();
     this.#set('saving');
+    this.sent++;
     try {
       const answer = await this.#services.save(session.root, session.root.modified);
       if (epoch !== this.#epoch) return true;

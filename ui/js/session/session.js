@@ -16,7 +16,7 @@ const KEPT = ['media', 'luts', 'view', 'safeArea', 'modified'];
 const defaults = {
   save: async () => ({}),
   toast: () => {},
-  now: () => Date.now(),
+  now: () => performance.now(), // never set back
   setTimeout: (fn, ms) => setTimeout(fn, ms),
   clearTimeout: (timer) => clearTimeout(timer),
 };
@@ -41,7 +41,7 @@ export class Session extends Selection {
 
   #services;
   #saver;
-  #drag = null; // {label, texts} of the project when the drag began
+  #drag = null; // {label, texts, sent} of the project when the drag began
   #lastKey = '';
   #lastTime = 0;
   #layout = { rev: -1, value: null };
@@ -175,9 +175,15 @@ export class Session extends Selection {
    * Changes the open project with `fn(project)` as one undo step. When `fn` throws, nothing is
    * changed and the exception goes on to the caller. Edits with the same `key` shortly after one
    * another share a step; `live` edits belong to a drag; `history: false` makes no step.
+   * A drag can be over before its pointer is let go (an undo, a newer file): what it still changes is
+   * one more step, and saved.
    */
   edit(label, fn, { key = '', live = false, history = true, src = '' } = {}) {
     const drag = this.#drag;
+    if (live && !drag) {
+      live = false;
+      key ||= `after ${label}`;
+    }
     if (!drag) noteCaptions(this.project);
     const before = drag ? drag.texts : textsOf(this.root);
     const name = this.root.name;
@@ -237,7 +243,7 @@ export class Session extends Selection {
   begin(label) {
     if (this.#drag) return;
     noteCaptions(this.project);
-    this.#drag = { label, texts: textsOf(this.root) };
+    this.#drag = { label, texts: textsOf(this.root), sent: this.#saver.sent };
     this.#lastKey = '';
   }
 
@@ -253,7 +259,13 @@ export class Session extends Selection {
     } else {
       this.rev++;
       this.emit('change', { label: drag.label, live: false, same: true });
+      if (this.#savedIn(drag)) this.#saver.dirty();
     }
+  }
+
+  /** Whether the file got a state in the middle of a drag, which then no longer holds. */
+  #savedIn(drag) {
+    return this.#saver.sent !== drag.sent;
   }
 
   /** Gives a drag up: everything is as it was at `begin`. */
@@ -262,7 +274,7 @@ export class Session extends Selection {
     if (!drag) return;
     this.#drag = null;
     this.#restore(drag.texts);
-    this.#changed({ label: drag.label, live: false, history: true }, false);
+    this.#changed({ label: drag.label, live: false, history: true }, this.#savedIn(drag));
   }
 
   get dragging() {
@@ -344,6 +356,7 @@ export class Session extends Selection {
   clearHistory() {
     this.undoStack.clear();
     this.redoStack.clear();
+    this.#lastKey = '';
     this.emit('change', { label: 'History cleared', live: false, same: true });
   }
 
