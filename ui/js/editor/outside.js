@@ -3,15 +3,16 @@ import { api } from '../api.js';
 import { hasOverlay, openDialog } from '../ui.js';
 
 const EVERY = 2000;
+const TRY_AGAIN = 5; // looks after which a failed save is tried again
 
 /**
  * Watches the file of `S` and answers {check, stop}. `check()` tells whether a save may go ahead.
  * `taken()` is called before a newer file takes the place of the project.
  */
 export function watchFile(S, { taken }) {
-  let kept = ''; // the stamp of the version that the person chose to overwrite
   let asking = null;
   let looking = false;
+  let failed = 0; // looks since the last save failed
   let stopped = false;
 
   async function ask(disk) {
@@ -30,7 +31,6 @@ export function watchFile(S, { taken }) {
       return false;
     }
     // The next save then writes over exactly the version that was asked about.
-    kept = disk.modified;
     S.root.modified = disk.modified;
     return true;
   }
@@ -52,9 +52,10 @@ export function watchFile(S, { taken }) {
       return true;
     }
     if (stopped || disk.unchanged || disk.modified === S.root.modified) return true;
-    if (disk.modified === kept || S.root.modified !== since) return true;
+    if (S.root.modified !== since) return true;
     if (!S.unsaved) {
-      take(disk);
+      // What is being dragged would be gone; the next look comes soon.
+      if (!S.dragging) take(disk);
       return false;
     }
     asking ??= ask(disk).finally(() => (asking = null));
@@ -66,7 +67,11 @@ export function watchFile(S, { taken }) {
     if (document.hidden || hasOverlay() || busy || looking || asking) return;
     looking = true;
     try {
-      await check();
+      failed = S.saveState === 'error' ? failed + 1 : 0;
+      if ((await check()) && failed >= TRY_AGAIN) {
+        failed = 0;
+        await S.flush();
+      }
     } finally {
       looking = false;
     }
