@@ -15,7 +15,7 @@ import { openAutoCaptions, openAutoCut } from './editor/speech-popovers.js';
 import { createTopBar } from './editor/top-bar.js';
 import { openExport } from './export.js';
 import { buildLayout, tellInactive } from './layout.js';
-import { saveOnLeave } from './leave.js';
+import { openSaved, saveOnLeave } from './leave.js';
 import { clearMissing } from './media-status.js';
 import { addTitle } from './ops.js';
 import { openOtherSequence } from './oseq.js';
@@ -43,7 +43,7 @@ import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspac
 export async function mountEditor(root, projectId, { goHome }) {
   const opening = el('<div class="fatal"><p>Opening project…</p></div>');
   root.append(opening);
-  const S = new Session(await api('project.open', { id: projectId }));
+  const S = new Session(await openSaved(projectId));
   window.__S = S;
   const [status, sfx] = await Promise.all([
     getStatus(),

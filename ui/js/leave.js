@@ -1,9 +1,35 @@
 // Nothing that a person did may be lost when the page goes away.
+import { api } from './api.js';
 import { flushSettings } from './settings.js';
 import { BEFORE_RESTART, flushBeforeRestart } from './upd-flush.js';
 
+// The window waits a little longer than this for an answer.
+const LONGEST = 4000;
+
 /** Resolves when everything is saved; fails with the reason when not. */
 export const readyToLeave = () => flushBeforeRestart(window, [flushSettings]);
+
+const LEFT = 'ovr-left'; // what the page before this one was still saving
+const LEFT_TIME = 5000;
+const LAST_SAVE = 2000;
+
+const noteLeft = ({ id, root }) =>
+  sessionStorage.setItem(LEFT, JSON.stringify({ id, modified: root.modified, at: Date.now() }));
+
+/** Opens a project. After a reload it waits for the last save of the page before, if need be. */
+export async function openSaved(id) {
+  const project = await api('project.open', { id });
+  const left = JSON.parse(sessionStorage.getItem(LEFT) ?? 'null');
+  sessionStorage.removeItem(LEFT);
+  const recent = left && left.id === id && Date.now() - left.at < LEFT_TIME;
+  if (!recent || left.modified !== project.modified) return project;
+  for (const end = Date.now() + LAST_SAVE; Date.now() < end;) {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    const now = await api('project.open', { id, since: left.modified });
+    if (!now.unchanged) return now;
+  }
+  return project;
+}
 
 /**
  * Saves a session whenever the page may go away: hidden, closed, reloaded, restarted. Answers the
@@ -13,23 +39,33 @@ export function saveOnLeave(S) {
   const leaving = () => {
     S.flush({ leaving: true });
     flushSettings();
+    if (S.unsaved) noteLeft(S);
   };
   const hidden = () => {
     if (document.visibilityState === 'hidden') leaving();
   };
+  const gone = () => {
+    S.end(); // a slider that is still held, a colour that is still being picked
+    leaving();
+  };
   const restart = ({ detail }) => {
+    S.end();
+    // A question about the project, or a slow disk, must not look like a page that is stuck.
+    const late = new Promise((resolve) => setTimeout(resolve, LONGEST));
     detail.wait.push(
-      S.flush().then(() => {
+      Promise.race([S.flush(), late]).then(() => {
         if (!S.unsaved) return;
-        const why = S.saveError ? ` ${S.saveError}` : '';
-        throw new Error(`Your project could not be saved first, so the app did not restart.${why}`);
+        const why = S.saveError || 'Saving is not finished yet.';
+        throw new Error(
+          `Your project could not be saved first, so the app did not restart. ${why}`,
+        );
       }),
     );
   };
   const listeners = [
     [document, 'visibilitychange', hidden],
-    [window, 'pagehide', leaving],
-    [window, 'beforeunload', leaving],
+    [window, 'pagehide', gone],
+    [window, 'beforeunload', gone],
     [window, BEFORE_RESTART, restart],
   ];
   for (const [target, name, fn] of listeners) target.addEventListener(name, fn);
