@@ -84,7 +84,7 @@ const simple = (vw) => ({
           {
             group: 'lib',
             rail: true,
-            size: Math.round(clamp(vw * 0.27, 300, 384)),
+            size: Math.round(clamp(vw * 0.27, 340, 384)),
             tabs: [{ id: 'media', label: 'Media', icon: 'folder' }, ...LIBRARY],
           },
           { panel: 'player', min: 300, opts: { variant: 'simple' } },
