@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "app/quit_signals.h"
+#include "app/routes.h"
 #include "app/settings/settings.h"
 #include "app/setup/missing.h"
 #include "ovr-core/helpers.h"
@@ -31,6 +32,7 @@ Result<Json> app_status(App& app, const Json&) {
               {"cutout", {{"ok", tools.matte.has_value()}, {"subjectOk", false}}},
               {"projectsDir", to_utf8(tools.projects_dir.string())},
               {"missing", missing},
+              {"canDownload", find_route("app.setupMissing")->answer != nullptr},
               {"splash", splash == Splash::Showing ? "showing"
                          : splash == Splash::Done  ? "done"
                                                    : "off"}};

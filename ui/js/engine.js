@@ -8,7 +8,9 @@ export const missingOf = (status) =>
   Array.isArray(status?.missing) ? status.missing.filter((entry) => entry?.id) : [];
 /** Those that the program can download. */
 export const downloadable = (status) =>
-  missingOf(status).filter((entry) => entry.installable !== false);
+  status?.canDownload === false
+    ? []
+    : missingOf(status).filter((entry) => entry.installable !== false);
 export const isMissing = (status, id) => missingOf(status).some((entry) => entry.id === id);
 
 export const missingLabel = (list) =>

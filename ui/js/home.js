@@ -3,7 +3,7 @@ import { ic } from '../icons/icons.js';
 import { api, updateStatus } from './api.js';
 import { logoTile } from './brand.js';
 import { $, $$, cutText, debounce, el, esc } from './dom.js';
-import { getStatus, isMissing, missingLabel, missingOf, setupMissing } from './engine.js';
+import { downloadable, getStatus, isMissing, missingLabel, setupMissing } from './engine.js';
 import { baseName, stripExt } from './format.js';
 import { chooseEmptyProject, makeEmptyProject, makeProjectFrom } from './new-project.js';
 import { compCardHtml, paintProjectThumbs, projectCardHtml } from './proj-cards.js';
@@ -60,6 +60,7 @@ const PAGE = `
 export async function mountHome(root, { openProject, openComposition }) {
   let projects = [];
   let comps = [];
+  let noComps = ''; // why there is no list of them
   let status = null;
   let search = '';
   let busy = false;
@@ -70,7 +71,10 @@ export async function mountHome(root, { openProject, openComposition }) {
   async function load() {
     [projects, comps, status] = await Promise.all([
       api('project.list').catch((error) => (oops(error), [])),
-      api('hf.list').catch(() => []),
+      api('hf.list').then(
+        (list) => ((noComps = ''), list),
+        (error) => ((noComps = error.message), []),
+      ),
       getStatus(),
     ]);
     if (!Array.isArray(projects)) projects = [];
@@ -88,9 +92,11 @@ export async function mountHome(root, { openProject, openComposition }) {
     $('[data-do="choose"]', page).disabled = busy;
     const noLinks = isMissing(status, 'links');
     $('[data-do="link"]', page).disabled = noLinks;
-    $('#h-link-line', page).textContent = noLinks
-      ? 'Download the missing link tool first'
-      : 'Paste a video link to start';
+    $('#h-link-line', page).textContent = !noLinks
+      ? 'Paste a video link to start'
+      : downloadable(status).length
+        ? 'Download the missing link tool first'
+        : 'The link download tool is not on this Mac yet.';
   }
 
   function drawTools() {
@@ -104,7 +110,7 @@ export async function mountHome(root, { openProject, openComposition }) {
       );
       return;
     }
-    const missing = missingOf(status);
+    const missing = downloadable(status);
     if (!missing.length) return;
     const button = el('<button class="btn danger lg home-missing" type="button"></button>');
     button.disabled = setting;
@@ -157,13 +163,17 @@ export async function mountHome(root, { openProject, openComposition }) {
       <div class="home-row">
         <div><h2>Compositions</h2>
           <p class="muted">Videos that an AI assistant can work on. Open one to change its words, pictures, sounds and timing.</p></div>
-        <button class="btn" type="button" data-do="new-comp">New composition</button>
-        <button class="btn" type="button" data-do="add-comp">Add a folder</button>
+        ${
+          noComps
+            ? ''
+            : `<button class="btn" type="button" data-do="new-comp">New composition</button>
+               <button class="btn" type="button" data-do="add-comp">Add a folder</button>`
+        }
       </div>
       ${
         comps.length
           ? grid(comps.map((c) => compCardHtml(c, { attrs: cardAttrs('comp', c) })))
-          : '<p class="home-none">No compositions yet. Add a folder you already have, or start a new one.</p>'
+          : `<p class="home-none">${esc(noComps || 'No compositions yet. Add a folder you already have, or start a new one.')}</p>`
       }`;
     filter();
     paintProjectThumbs(page);

@@ -33,7 +33,9 @@ export function openLinkImport(S, ctx, anchor) {
     note.textContent =
       'Importing from a link needs the link download tool, which is not on this Mac yet.';
     const get = el('<button class="btn tint" type="button"></button>');
-    get.textContent = missingLabel(downloadable(ctx.status));
+    const list = downloadable(ctx.status);
+    get.hidden = !list.length;
+    get.textContent = missingLabel(list);
     get.addEventListener('click', async () => {
       popover.close();
       try {

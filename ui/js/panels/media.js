@@ -97,8 +97,9 @@ export function mediaPanel(S, ctx) {
     const box = find('.mp-tool');
     box.hidden = !off;
     if (!off) return;
+    const list = downloadable(ctx.status);
     box.innerHTML = `<span class="banner warn">Importing from a link needs the link download tool, which is not on this Mac yet.</span>
-      <button class="btn sm tint" type="button" data-do="setup">${esc(missingLabel(downloadable(ctx.status)))}</button>`;
+      ${list.length ? `<button class="btn sm tint" type="button" data-do="setup">${esc(missingLabel(list))}</button>` : ''}`;
   }
 
   function paintView() {
