@@ -251,10 +251,11 @@ export class Session extends Selection {
     const drag = this.#drag;
     if (!drag) return;
     this.#drag = null;
-    const differs = () => !sameTexts(drag.texts, textsOf(this.root));
+    // The file got a new stamp when it was saved in the meantime.
+    const differs = (except = ['modified']) => !sameTexts(drag.texts, textsOf(this.root), except);
     if (differs()) this.#settle();
     if (differs()) {
-      this.#push(drag.label, drag.texts);
+      if (differs([...KEPT, 'mediaFolders'])) this.#push(drag.label, drag.texts);
       this.#changed({ label: drag.label, live: false }, true);
     } else {
       this.rev++;

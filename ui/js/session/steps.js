@@ -13,8 +13,11 @@ export function textsOf(project) {
   return texts;
 }
 
-export const sameTexts = (a, b) =>
-  a.size === b.size && [...a].every(([key, text]) => b.get(key) === text);
+/** Whether two projects are equal but for the members `except`. */
+export const sameTexts = (a, b, except = []) =>
+  [...new Set([...a.keys(), ...b.keys()])].every(
+    (key) => except.includes(key) || a.get(key) === b.get(key),
+  );
 
 export const jsonOf = (texts) =>
   `{${[...texts].map(([key, text]) => `${JSON.stringify(key)}:${text}`).join(',')}}`;

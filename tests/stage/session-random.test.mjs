@@ -1,0 +1,219 @@
+// A person works on, while saves are slow, fail or get lost and somebody else writes the same file:
+// undo and redo lead back exactly, "Saved" is true, and nobody's work is written over unseen.
+// OVR_SEED=n runs one seed, OVR_SEEDS=n that many.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import { CHANGED_ELSEWHERE } from '../../ui/js/session/saver.js';
+import { Session } from '../../ui/js/session/session.js';
+import { M, loadModel } from '../../ui/js/stage-api.js';
+import { EDITS, picker, randomFrom, start } from '../support/random-edits.mjs';
+
+await loadModel();
+
+const copy = (value) => JSON.parse(JSON.stringify(value));
+// What an undo leaves alone, and what the file adds.
+const edited = ({ media, luts, view, modified, mediaFolders, ...rest }) => copy(rest);
+// What a page makes of a project that it opens.
+const opened = (project) => copy(new Session(copy(project)).root);
+const marksOf = (project) => project.markers.map(({ id }) => id);
+
+/** The program's side: a file that is only replaced by who knows its stamp. */
+function fakeFile(project, random) {
+  const file = { project: copy({ ...project, modified: '0' }), stamp: 0, trouble: 0 };
+  const write = (next) => {
+    file.stamp++;
+    file.project = { ...next, modified: String(file.stamp) };
+  };
+  file.save = async (root, base) => {
+    const sent = copy(root);
+    const luck = random();
+    if (luck < 0.5) await new Promise(setImmediate);
+    if (luck < file.trouble) throw new Error('The disk is full.');
+    if (base !== file.project.modified) throw new Error(CHANGED_ELSEWHERE);
+    write(sent);
+    const modified = file.project.modified;
+    if (luck < 0.7) await new Promise(setImmediate);
+    if (luck > 1 - file.trouble) throw new Error('The app is not answering.');
+    return { modified };
+  };
+  file.outside = (mark) => {
+    const next = copy(file.project);
+    next.markers.push({ id: mark, t: 1, name: '' });
+    write(next);
+  };
+  return file;
+}
+
+async function work(seed, steps) {
+  const random = randomFrom(seed);
+  const project = M.normalizeProject({ ...start(), id: 'p-1', name: '0' });
+  const file = fakeFile(project, random);
+  const clock = { now: 0, timers: new Map(), next: 1 };
+  const S = new Session(copy(file.project), {
+    now: () => clock.now,
+    setTimeout: (fn, ms) => (
+      clock.timers.set(clock.next, { fn, at: clock.now + ms }),
+      clock.next++
+    ),
+    clearTimeout: (timer) => clock.timers.delete(timer),
+    save: file.save,
+  });
+  const pass = async (ms) => {
+    clock.now += ms;
+    for (const [id, timer] of [...clock.timers]) {
+      if (timer.at > clock.now || !clock.timers.delete(id)) continue;
+      timer.fn();
+    }
+    for (let i = 0; i < 4; i++) await new Promise(setImmediate);
+  };
+  const r = picker(random, () => S.project);
+
+  // What must be in the file in the end: marks of others, unless the person gave them up knowingly.
+  const theirs = new Set();
+  S.guard = async () => {
+    const disk = copy(file.project);
+    await null;
+    if (disk.modified === S.root.modified) return true;
+    if (!S.unsaved || r.of([true, false])) {
+      S.replaceFromDisk(disk);
+      past = [];
+      future = [];
+      return false;
+    }
+    for (const mark of marksOf(disk)) if (!marksOf(S.root).includes(mark)) theirs.delete(mark);
+    S.root.modified = disk.modified;
+    return true;
+  };
+
+  // The history as it should be: the project before each step, and after each step taken back.
+  let past = [];
+  let future = [];
+  const tryEdit = (label, fn, opts) => {
+    try {
+      S.edit(label, fn, opts);
+      return true;
+    } catch (error) {
+      if (!(error instanceof M.TrackError)) throw error;
+      return false;
+    }
+  };
+  const some = (project) => {
+    if (r.of([true, false])) return EDITS[r.of(Object.keys(EDITS))](project, r);
+    project.markers = [...(project.markers ?? []), { id: M.uid('mk'), t: r.time(), name: 'ä😀"' }];
+  };
+  const stepped = (before) => {
+    past = [...past, before].slice(-100);
+    future = [];
+  };
+  const ACTS = {
+    edit() {
+      const before = edited(S.root);
+      if (tryEdit('Edit', some)) stepped(before);
+      else assert.deepEqual(edited(S.root), before, 'a refusal changes nothing');
+    },
+    typing() {
+      const before = edited(S.root);
+      const key = `field ${clock.next++}`;
+      for (const text of 'abc') {
+        clock.now += 100;
+        S.edit('Type', (project) => void (project.canvas.note = key + text), { key });
+      }
+      stepped(before);
+    },
+    async drag() {
+      const before = edited(S.root);
+      S.begin('Drag');
+      const taken = [1, 2, 3].map(async () => {
+        tryEdit('Drag', some, { live: true });
+      });
+      await Promise.all(taken);
+      if (r.of([true, false])) await pass(r.of([100, 900]));
+      // An outside version may have ended the drag.
+      if (!S.dragging) return;
+      if (r.of([true, false, false])) {
+        S.abort();
+        assert.deepEqual(edited(S.root), before, 'a drag that is given up changes nothing');
+        return;
+      }
+      const had = S.undoStack.length;
+      const label = S.lastUndoLabel;
+      S.end();
+      const changed = JSON.stringify(edited(S.root)) !== JSON.stringify(before);
+      assert.ok(changed || (S.undoStack.length === had && S.lastUndoLabel === label));
+      if (changed) stepped(before);
+    },
+    undo() {
+      const now = edited(S.root);
+      const before = past.at(-1);
+      assert.equal(S.undo() !== null, !!before, 'there is a step to undo');
+      if (!before) return;
+      assert.deepEqual(edited(S.root), before, 'undo leads back exactly');
+      past = past.slice(0, -1);
+      future = [...future, now];
+    },
+    redo() {
+      const now = edited(S.root);
+      const after = future.at(-1);
+      assert.equal(S.redo() !== null, !!after, 'there is a step to redo');
+      if (!after) return;
+      assert.deepEqual(edited(S.root), after, 'redo leads forward exactly');
+      future = future.slice(0, -1);
+      past = [...past, now];
+    },
+    undoAll() {
+      while (past.length) ACTS.undo();
+      while (r.of([true, true, false]) && future.length) ACTS.redo();
+    },
+    import() {
+      const media = { id: M.uid('m'), kind: 'image', name: 'i.png' };
+      const add = (project) => (project.root ?? project).media.push(media);
+      S.edit('Import', add, { history: false });
+    },
+    nest() {
+      const ids = Object.keys(S.root.nests ?? {});
+      if (ids.length) S.openSequence(r.of(['main', ...ids]));
+    },
+    outside() {
+      const mark = `their${clock.next++}`;
+      theirs.add(mark);
+      file.outside(mark);
+    },
+    look: () => S.saveState === 'saved' && S.guard(),
+    hidden: () => void S.flush({ leaving: true }),
+    flush: () => void S.flush(),
+    wait: () => pass(r.of([50, 900, 2000])),
+  };
+
+  const same = (why) => assert.deepEqual(opened(S.root), opened(file.project), why);
+  const done = [];
+  try {
+    for (let i = 0; i < steps; i++) {
+      file.trouble = r.of([0, 0, 0.2]);
+      const name = r.of([...Object.keys(ACTS), 'edit', 'edit', 'undo', 'wait']);
+      done.push(name);
+      await ACTS[name]();
+      if (S.saveState === 'saved' && file.project.modified === S.root.modified) {
+        same('"Saved" is true');
+      }
+    }
+    file.trouble = 0;
+    for (let i = 0; i < 5; i++) {
+      await S.guard();
+      await S.flush();
+      await pass(2000);
+    }
+    assert.equal(S.saveState, 'saved');
+    same('all is saved in the end');
+    const left = new Set(marksOf(file.project));
+    assert.deepEqual([...theirs].filter((mark) => !left.has(mark)), [], 'nothing of others is lost'); // prettier-ignore
+  } catch (error) {
+    const where = `seed ${seed}, after ${done.slice(-8).join(', ')}`;
+    throw new Error(`${where}: ${error.message}`, { cause: error });
+  }
+}
+
+const only = process.env.OVR_SEED;
+const seeds = only ? [+only] : Array.from({ length: +(process.env.OVR_SEEDS ?? 25) }, (_, i) => i);
+test('random work with slow, failing and lost saves', async () => {
+  for (const seed of seeds) await work(seed, 60);
+});

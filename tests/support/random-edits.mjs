@@ -1,0 +1,88 @@
+// Random edits of a project, for tests that do many of them in a row.
+import * as M from '../../ui/stage/model.js';
+
+const LISTS = ['clips', 'overlays', 'titles', 'shapes', 'audio', 'adjust', 'comps'];
+/** All items of a project. */
+export const all = (project) => LISTS.flatMap((list) => project[list] ?? []);
+
+/** The same numbers for the same seed, so that a failure can be run again. */
+export function randomFrom(seed) {
+  return () => {
+    seed = (seed + 0x6d2b79f5) | 0;
+    let t = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+/** A project with something of every kind. */
+export const start = () =>
+  M.normalizeProject({
+    media: [
+      { id: 'v', kind: 'video', duration: 60 },
+      { id: 'w', kind: 'video', duration: 20 },
+      { id: 'i', kind: 'image' },
+      { id: 'a', kind: 'audio', duration: 40 },
+    ],
+    clips: [
+      { id: 'c1', media: 'v', in: 0, out: 5 },
+      { id: 'c2', media: 'w', in: 2, out: 6, gap: 1, speed: 2 },
+      { id: 'c3', media: 'v', in: 10, out: 14 },
+      { id: 'c4', media: 'i', in: 0, out: 3 },
+    ],
+    overlays: [
+      { id: 'o1', media: 'v', start: 1, duration: 3, volume: 1 },
+      { id: 'o2', media: 'i', start: 6, duration: 2 },
+    ],
+    titles: [{ id: 't1', text: 'a', start: 0, duration: 3, keys: { x: [{ t: 2, v: 1 }] } }],
+    shapes: [{ id: 's1', start: 9, duration: 3 }],
+    audio: [
+      { id: 'a1', media: 'a', start: 0, duration: 20 },
+      { id: 'a2', kind: 'sfx', sfx: 'pop', start: 3, duration: 1 },
+    ],
+    adjust: [{ id: 'j1', start: 12, duration: 3 }],
+    comps: [{ id: 'm1', def: 'k-aa', start: 16, duration: 2 }],
+  });
+
+/** Every edit gets the project and `r`, which `picker` makes. */
+export const EDITS = {
+  move: (p, r) => M.moveItems(p, r.some(), { dt: r.time() - 15, layerDelta: r.of([0, 0, 1, -1]) }),
+  moveOne: (p, r) => M.moveItems(p, [r.id()], r.time() - 15),
+  moveClip: (p, r) => M.moveClip(p, r.id(), r.time()),
+  toLayer: (p, r) => M.moveClipToTrack(p, r.id(), r.track()),
+  toMain: (p, r) => M.moveItemToMain(p, r.id(), r.time()),
+  gap: (p, r) => M.insertGap(p, r.track(), r.cut(), 2, { allLayers: r.of([true, false]) }),
+  insert: (p, r) => M.insertItems(p, r.some(), r.track(), r.cut()),
+  split: (p, r) => M.splitItems(p, r.some(), r.cut() + 0.5),
+  trimStart: (p, r) => M.trimItem(p, r.id(), { start: r.time() }),
+  trimEnd: (p, r) => M.trimItem(p, r.id(), { end: r.time() }),
+  speed: (p, r) => M.setSpeed(p, r.id(), r.of([0.5, 1, 3])),
+  remove: (p, r) => M.deleteItems(p, [r.id()]),
+  copy: (p, r) => M.copyItems(p, r.some(), r.time()),
+  unlink: (p, r) => M.unlinkSound(p, r.id()),
+  group: (p, r) => M.groupItems(p, r.some()),
+  freeze: (p, r) => M.insertFreeze(p, r.id(), r.cut() + 0.5, 'i', 1),
+  closeGaps: (p, r) => M.closeAllGaps(p, r.track()),
+  nest: (p, r) => M.nestItems(p, r.some()),
+  unNest: (p, r) => M.unNest(p, all(p).find((item) => item.nest)?.id ?? r.id()),
+  keep: (p) => M.applyKeep(p, 'v', [{ start: 0, end: 2 }, { start: 3, end: 11 }]), // prettier-ignore
+  place: (p, r) => M.setItemFields(p, r.id(), { start: r.time(), duration: 2 }),
+  loud: (p, r) => M.setItemFields(p, r.id(), { volume: r.of([0, 1]) }),
+  removeLayer: (p, r) => M.removeTrack(p, r.track(), { withItems: r.of([true, false]) }),
+  lock: (p, r) => M.setTrack(p, r.track(), { locked: r.of([true, false, false]) }),
+  replace: (p, r) => M.replaceItemMedia(p, [r.id()], M.findMedia(p, r.of(['v', 'w', 'i', 'a']))),
+};
+
+/** Picks things of the project that `project()` answers. */
+export function picker(random, project) {
+  const of = (list) => list[Math.floor(random() * list.length)];
+  const id = () => of(all(project()))?.id;
+  return {
+    of,
+    id,
+    some: () => [...new Set([id(), id()])],
+    time: () => Math.round(random() * 3000) / 100,
+    track: () => of(project().tracks).id,
+    cut: () => of(M.editPoints(project())),
+  };
+}
