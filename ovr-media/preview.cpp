@@ -106,7 +106,7 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
   const Strip strip = strip_of(media);
   const fs::path image = work.in("thumbs.jpg"), facts = work.in("thumbs.json");
   const std::string size = std::to_string(strip.width) + ":" + std::to_string(kTileHeight);
-  const auto attempt = [&](const fs::path& out) {
+  const auto args_for = [&](const fs::path& out) {
     const fs::path proxy = work.in("proxy.mp4");
     Args args;
     if (picture) {
@@ -114,40 +114,41 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
              Args{"-frames:v", "1", "-vf", "scale=" + size + ":flags=bicubic,format=yuvj420p",
                   "-q:v",      "4"};
     } else {
-      // The preview copy has a keyframe each half second, so only those need decoding.
+      // The preview copy has a keyframe each half second, so only those need decoding. A tile shows
+      // the picture that stands at its time, also where a recording has no frames for a while; a
+      // keyframe can come one frame late.
       const bool copy = exists_nonempty(proxy);
       if (copy) args = {"-skip_frame", "nokey"};
-      args = args +
-             Args{"-i",
-                  copy ? proxy.string() : media.path,
-                  "-an",
-                  "-frames:v",
-                  "1",
-                  "-vf",
-                  "select='isnan(prev_selected_t)+gte(t-prev_selected_t," +
-                      number_text(strip.step - 0.02) + ")',scale=" + size +
-                      ":flags=bicubic,format=yuvj420p,tile=" + std::to_string(strip.count) + "x1",
-                  "-fps_mode",
-                  "passthrough",
-                  "-q:v",
-                  "5"};
+      const double late = std::min(0.25, 1 / (media.fps > 0 ? media.fps : 30) + 0.001);
+      const std::string filter =
+          "setpts=PTS-" + number_text(late, 3) + "/TB,fps=2/" +
+          std::to_string(std::lround(2 * strip.step)) + ":round=up:start_time=0,scale=" + size +
+          ":flags=bicubic,format=yuvj420p,tpad=stop=-1:stop_mode=clone,tile=" +
+          std::to_string(strip.count) + "x1";
+      args = args + (copy ? Args{"-i", proxy.string()} : input(media.path)) +
+             Args{"-an", "-frames:v", "1", "-vf", filter, "-fps_mode", "passthrough", "-q:v", "5"};
     }
-    return std::vector<Args>{args + Args{"-update", "1", "-f", "image2", out.string()}};
+    return args + Args{"-update", "1", "-f", "image2", out.string()};
   };
-  const auto made =
-      make_copy(work.tools,
-                {.target = image,
-                 .attempts = attempt,
-                 .seconds = media.duration,
-                 .failed = "Could not make the film strip for \"" + media.name + "\".",
-                 .not_saved = "Could not save the film strip.",
-                 .is_fresh = [&](const fs::path&) { return exists_nonempty(facts); }},
-                bar, work.cancel);
-  if (!made || exists_nonempty(facts)) return made;
-  return save(facts, to_text(Json{{"count", strip.count},
-                                  {"height", kTileHeight},
-                                  {"step", strip.step},
-                                  {"width", strip.width}}));
+  std::string last_error;
+  MakeFile make{.target = image,
+                .failed = "Could not make the film strip for \"" + media.name + "\".",
+                .not_saved = "Could not save the film strip."};
+  make.is_fresh = [&](const fs::path&) { return exists_nonempty(facts); };
+  make.detail = [&] { return last_error; };
+  make.attempts = {[&](const fs::path& temporary) -> Result<bool> {
+    bar.at(0);
+    const auto worked =
+        run_ffmpeg(work.tools, args_for(temporary), media.duration, bar, work.cancel, last_error);
+    if (!worked || !*worked || !exists_nonempty(temporary)) return worked;
+    const Json told = {{"count", strip.count},
+                       {"height", kTileHeight},
+                       {"step", strip.step},
+                       {"width", strip.width}};
+    if (auto saved = save(facts, to_text(told)); !saved) return fail(saved.error());
+    return true;
+  }};
+  return make_file(make, work.cancel);
 }
 
 // The loudest sample of each 1/50 s, from 0 to 100.

@@ -138,13 +138,22 @@ Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& pr
 
 Result<void> add_to_project(const App& app, const std::string& project,
                             const std::vector<Media>& media) {
-  const auto added = store_of(app).update(project, [&](Json& json) -> Result<void> {
+  const auto is_in = [](const Json& list, const Media& one) {
+    return std::ranges::any_of(list, [&](const Json& entry) { return s(entry, "id") == one.id; });
+  };
+  const Store store = store_of(app);
+  // Each write waits for a second of its own, so none is made for nothing.
+  const auto now = store.open(project);
+  const Json* known = now ? member(*now, "media") : nullptr;
+  if (known && known->is_array() &&
+      std::ranges::all_of(media, [&](const Media& one) { return is_in(*known, one); })) {
+    return {};
+  }
+  const auto added = store.update(project, [&](Json& json) -> Result<void> {
     Json& list = json["media"];
     if (!list.is_array()) list = Json::array();
     for (const auto& one : media) {
-      const auto same =
-          std::ranges::find_if(list, [&](const Json& entry) { return s(entry, "id") == one.id; });
-      if (same == list.end()) list.push_back(one);
+      if (!is_in(list, one)) list.push_back(one);
     }
     return {};
   });

@@ -1,0 +1,50 @@
+// Small media files made by ffmpeg, and what is seen and heard in a file.
+import { execFileSync } from 'node:child_process';
+
+export const ffmpeg = (...args) =>
+  execFileSync('ffmpeg', ['-v', 'error', '-nostdin', '-y', ...args], { maxBuffer: 1 << 30 });
+
+/** What ffprobe tells of the first video stream (or of `stream`), as numbers and words by name. */
+export function probe(file, entries, { stream = 'v:0' } = {}) {
+  const args = ['-v', 'error', '-select_streams', stream];
+  const ask = ['-show_entries', entries, '-of', 'default=nw=1', file];
+  const text = execFileSync('ffprobe', [...args, ...ask], { encoding: 'utf8' });
+  const rows = text.split('\n').filter(Boolean);
+  return Object.fromEntries(
+    rows.map((row) => {
+      const [key, value] = row.split(/=(.*)/s);
+      return [key, Number.isNaN(Number(value)) ? value : Number(value)];
+    }),
+  );
+}
+
+/** The colour [r, g, b, a] of one point, from 0 to 1 across and down, `at` seconds into a file. */
+export function colourAt(file, { x = 0.5, y = 0.5, at = 0, decoder = [] } = {}) {
+  const crop = `crop=1:1:floor(iw*${x}):floor(ih*${y}):exact=1`;
+  const seek = at ? ['-ss', String(at)] : [];
+  const out = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-'];
+  return [...ffmpeg(...seek, ...decoder, '-i', file, '-vf', `format=rgba,${crop}`, ...out)];
+}
+
+/** Whether two colours differ by at most `most` in each channel that `want` names. */
+export const isColour = (got, want, most = 12) =>
+  want.every((value, i) => Math.abs(value - got[i]) <= most);
+
+/** The average grey of each frame, from 0 to 255; `how` are options of the input. */
+export const greys = (file, how = []) => {
+  const out = ['-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
+  const filter = ['-vf', 'scale=1:1:flags=area', '-fps_mode', 'passthrough'];
+  return [...ffmpeg(...how, '-i', file, ...filter, ...out)];
+};
+
+/** The loudest sample of each tenth of a second, from 0 to 1. */
+export function loudness(file) {
+  const out = ['-map', '0:a:0', '-ac', '1', '-ar', '8000', '-f', 's16le', '-'];
+  const bytes = ffmpeg('-i', file, '-af', 'aresample=async=1:first_pts=0', ...out);
+  const tenths = [];
+  for (let i = 0; i + 1 < bytes.length; i += 2) {
+    const tenth = Math.floor(i / 1600);
+    tenths[tenth] = Math.max(tenths[tenth] ?? 0, Math.abs(bytes.readInt16LE(i)) / 32768);
+  }
+  return tenths;
+}
