@@ -192,7 +192,9 @@ export function createView(tl, { moved, settled }) {
       const left = scroller.getBoundingClientRect().left + headWidth;
       const before = scroller.scrollLeft;
       const by = edgeScrollStep(x, left, left + size.w);
-      if (by) scroller.scrollLeft = before + by;
+      // What a drag shows beyond the drawn width would let it scroll on without an end.
+      const most = Math.max(before, width - size.w);
+      if (by) scroller.scrollLeft = Math.min(before + by, most);
       return scroller.scrollLeft !== before;
     },
     /** Scrolls the rows when the pointer is at their top or bottom. */
