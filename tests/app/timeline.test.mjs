@@ -34,7 +34,8 @@ after(async () => {
 });
 
 /** The card of the imported video, by the name that a person reads. */
-const file = () => page.getByRole('tabpanel').getByText('a.mp4', { exact: true }).first();
+const file = () =>
+  page.getByRole('tabpanel', { name: 'Project' }).getByText('a.mp4', { exact: true });
 const frames = () =>
   page.evaluate(async () => {
     for (const _ of [1, 2]) await new Promise(requestAnimationFrame);

@@ -15,9 +15,9 @@ import { onlyText, toggleFontStyle } from '../text-font-model.js';
 import { toast } from '../ui.js';
 
 /**
- * Command to {run(event), when(event), typing, arrows}. `when` tells whether the command is meant by
- * a key press now; `typing` ones also work in a text field; `arrows` are left to widgets that use
- * the arrow keys themselves.
+ * Command to {run(event), when(event), typing, arrows, held}. `when` tells whether the command is meant
+ * by a key press now; `typing` ones also work in a text field; `arrows` are left to widgets that use
+ * the arrow keys themselves. These and the `held` ones run again while the key is held down.
  */
 export function createCommands(S, ctx) {
   const soon = (what) => ({ run: () => toast(notYet(what)) });
@@ -66,8 +66,8 @@ export function createCommands(S, ctx) {
     'trim-left': { run: () => splitAtPlayhead(S, { remove: 'left' }) },
     'trim-right': { run: () => splitAtPlayhead(S, { remove: 'right' }) },
     delete: { run: () => ctx.timeline?.deleteMarked?.() || deleteSelection(S) },
-    undo: { run: ctx.undo },
-    redo: { run: ctx.redo },
+    undo: { held: true, run: ctx.undo },
+    redo: { held: true, run: ctx.redo },
     'frame-back': step(() => -frame()),
     'frame-forward': step(frame),
     'second-back': step(() => -1),
@@ -80,8 +80,8 @@ export function createCommands(S, ctx) {
     'nudge-forward': nudge(1),
     'nudge-back-5': nudge(-5),
     'nudge-forward-5': nudge(5),
-    'zoom-in': timeline('zoomIn'),
-    'zoom-out': timeline('zoomOut'),
+    'zoom-in': { held: true, ...timeline('zoomIn') },
+    'zoom-out': { held: true, ...timeline('zoomOut') },
     fit: timeline('fit'),
     'select-all': { run: () => S.selectMany(everyItem(S.project)) },
     'select-none': { run: () => S.clearSelection() },

@@ -33,7 +33,7 @@ export function listenToKeys(commands, hooks) {
     const command = able.find(({ when }) => when) ?? able[0];
     if (!command) return;
     event.preventDefault();
-    command.run(event);
+    if (!event.repeat || command.arrows || command.held) command.run(event);
   }
   document.addEventListener('keydown', press);
   return () => document.removeEventListener('keydown', press);
