@@ -1,6 +1,8 @@
 #include "ovr-core/files.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -32,6 +34,20 @@ std::error_code replace_file(const std::filesystem::path& target,
   if (!error && ::rename(temporary.c_str(), target.c_str()) != 0) error = last_error();
   if (error) ::unlink(temporary.c_str());
   return error;
+}
+
+Fd lock_folder(const std::filesystem::path& folder) {
+  for (;;) {
+    Fd fd(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!fd) return fd;
+    while (::flock(fd.get(), LOCK_EX) != 0 && errno == EINTR) {
+    }
+    // Another folder may have come to this place during the wait.
+    struct stat held {
+    }, now{};
+    if (::fstat(fd.get(), &held) != 0 || ::stat(folder.c_str(), &now) != 0) return fd;
+    if (held.st_dev == now.st_dev && held.st_ino == now.st_ino) return fd;
+  }
 }
 
 bool lies_in(const std::filesystem::path& path, const std::filesystem::path& folder) {

@@ -20,6 +20,10 @@ std::error_code replace_file(const std::filesystem::path& target,
                              const std::filesystem::path& temporary, std::string_view bytes,
                              mode_t mode = 0666);
 
+// Waits until no other program holds the lock of this folder; letting go of the descriptor releases
+// it. Empty when the folder cannot be opened.
+Fd lock_folder(const std::filesystem::path& folder);
+
 // Whether `path` is `folder` or lies below it. Both must be canonical.
 bool lies_in(const std::filesystem::path& path, const std::filesystem::path& folder);
 

@@ -299,6 +299,12 @@ Result<void> write_atomic(const std::filesystem::path& path, std::string_view by
   }
   if (::fsync(fd) != 0 || ::rename(temporary.c_str(), path.c_str()) != 0) return failed(fd);
   ::close(fd);
+  // Until the folder is on the disk too, a power failure brings the old file back.
+  const int folder = ::open(parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder >= 0) {
+    ::fsync(folder);
+    ::close(folder);
+  }
   return {};
 }
 

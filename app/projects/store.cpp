@@ -1,7 +1,5 @@
 #include "app/projects/store.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -15,7 +13,7 @@
 #include <thread>
 #include <vector>
 
-#include "ovr-core/fd.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/parallel.h"
@@ -28,20 +26,24 @@ namespace {
 
 constexpr const char* kNotFound = "This project was not found. It may have been moved or deleted.";
 constexpr const char* kDamaged = "The project file is damaged and could not be read.";
+constexpr const char* kNotSaved = "Could not save the project.";
 
 // Which state of a file something was learnt from.
 struct FileState {
   dev_t device = 0;
   ino_t inode = 0;
   off_t size = -1;
-  std::int64_t seconds = 0, nanoseconds = 0;
+  std::int64_t seconds = 0, nanoseconds = 0;  // of the content
+  std::int64_t touched = 0;                   // nanoseconds; nobody can set this one back
   bool operator==(const FileState&) const = default;
 };
 
 FileState state_of(const fs::path& file) {
   struct stat info {};
   if (::stat(file.c_str(), &info) != 0) return {};
-  return {info.st_dev, info.st_ino, info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec};
+  return {info.st_dev,          info.st_ino,
+          info.st_size,         info.st_mtim.tv_sec,
+          info.st_mtim.tv_nsec, info.st_ctim.tv_sec * 1'000'000'000 + info.st_ctim.tv_nsec};
 }
 
 // The last projects read or written by this process: an open editor asks every two seconds.
@@ -81,7 +83,9 @@ Recent& recent() {
 class ProjectLock {
  public:
   explicit ProjectLock(const ProjectDir& dir)
-      : own_(mutex_of(dir.path())), threads_(*own_), folder_(open_locked(dir.path())) {}
+      : own_(mutex_of(dir.path())), threads_(*own_), folder_(lock_folder(dir.path())) {}
+  // False when other programs could not be kept out.
+  explicit operator bool() const { return static_cast<bool>(folder_); }
 
  private:
   static std::shared_ptr<std::mutex> mutex_of(const fs::path& folder) {
@@ -92,12 +96,6 @@ class ProjectLock {
     auto mutex = all[folder].lock();
     if (!mutex) all[folder] = mutex = std::make_shared<std::mutex>();
     return mutex;
-  }
-  static Fd open_locked(const fs::path& folder) {
-    Fd fd(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    while (fd && ::flock(fd.get(), LOCK_EX) != 0 && errno == EINTR) {
-    }
-    return fd;
   }
 
   std::shared_ptr<std::mutex> own_;
@@ -195,6 +193,13 @@ Json summary_of(const ProjectDir& dir) {
   return summary;
 }
 
+// Somebody may still want what stood in a file that no program can read any more.
+void keep_damaged(const ProjectDir& dir) {
+  const fs::path file = dir.project_file();
+  const auto text = read_file(file).text;
+  if (text && !text->empty()) (void)write_atomic(file.string() + ".bad", *text);
+}
+
 void clean_up_once(const ProjectDir& dir) {
   static std::mutex mutex;
   static std::set<fs::path> done;
@@ -203,6 +208,17 @@ void clean_up_once(const ProjectDir& dir) {
     if (!done.insert(dir.path()).second) return;
   }
   remove_leftovers(dir.path());
+  // While this holds the lock nobody writes the file, so its unfinished copies are a crash's.
+  const ProjectLock lock(dir);
+  if (!lock) return;
+  std::error_code error;
+  for (fs::directory_iterator it(dir.path(), error), end; !error && it != end;
+       it.increment(error)) {
+    std::error_code ignored;
+    if (it->path().filename().string().starts_with(".project.json.tmp-")) {
+      fs::remove(it->path(), ignored);
+    }
+  }
 }
 
 }  // namespace
@@ -248,14 +264,14 @@ Result<Json> Store::open(std::string_view id) const {
 // The page tells an outside change by the stamp, which counts whole seconds: each one is later than
 // the one before, up to two seconds ahead of the clock. None when that is not enough.
 static std::optional<std::string> stamp_after(const std::string& before) {
+  constexpr int kAhead = 2, kSetBack = 3600;
   const std::int64_t now = now_secs();
-  std::string stamp;
-  for (int ahead = 0; ahead <= 2; ++ahead) {
-    stamp = iso_from_secs(now + ahead);
+  for (int ahead = 0; ahead <= kSetBack; ++ahead) {
+    std::string stamp = iso_from_secs(now + ahead);
     if (stamp > before) return stamp;
+    if (ahead == kAhead && stamp == before) return std::nullopt;
   }
-  if (stamp == before) return std::nullopt;
-  return iso_from_secs(now);  // The clock was set back.
+  return iso_from_secs(now);
 }
 
 Result<Stamps> Store::update(std::string_view id, const Change& change) const {
@@ -266,6 +282,7 @@ Result<Stamps> Store::update(std::string_view id, const Change& change) const {
       const ProjectLock lock(*found);
       // It may have been deleted while this waited for the lock.
       if (const auto still = dir(id); !still) return fail(still.error());
+      if (!lock) return fail(plain(kNotSaved, "the project's folder cannot be locked"));
       const auto text = read_project(*found);
       if (!text) return fail(text.error());
       if (const auto now = stamp_after(text->modified)) {
@@ -292,8 +309,12 @@ Result<std::string> Store::save(Json project, const std::optional<std::string>& 
     {
       const ProjectLock lock(*found);
       if (const auto still = dir(found->id()); !still) return fail(still.error());
-      // An unreadable file is no reason to lose what the page holds.
+      if (!lock) return fail(plain(kNotSaved, "the project's folder cannot be locked"));
       const auto text = read_project(*found);
+      // A damaged file is no reason to lose what the page holds; one that cannot be read at this
+      // moment may be somebody's newer work.
+      if (!text && text.error() == kDamaged) keep_damaged(*found);
+      if (!text && text.error() != kDamaged && base) return fail(kNotSaved);
       if (base && text && text->modified != *base)
         return fail("This project was changed somewhere else.");
       if (const auto now = text ? stamp_after(text->modified) : now_iso()) {

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 
@@ -59,6 +60,11 @@ Json get_key(const fs::path& file, std::string_view group) {
 
 Result<void> merge_write(const fs::path& file, std::string_view group, const Json& values) {
   std::lock_guard lock(settings_lock);
+  std::error_code error;
+  fs::create_directories(file.parent_path(), error);
+  if (error) return fail(plain("Could not save the settings.", error));
+  // A second program may be changing another group at this moment.
+  const Fd folder = lock_folder(file.parent_path());
   auto all = read_for_write(file);
   if (!all) return fail(all.error());
   Json& stored = (*all)[std::string(group)];
@@ -70,9 +76,6 @@ Result<void> merge_write(const fs::path& file, std::string_view group, const Jso
       stored[name] = value;
     }
   }
-  std::error_code error;
-  fs::create_directories(file.parent_path(), error);
-  if (error) return fail(plain("Could not save the settings.", error));
   if (!write_atomic(file, to_text(*all, 2))) return fail("Could not save the settings.");
   return {};
 }

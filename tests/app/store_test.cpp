@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
 #include "tests/support/temp_dir.h"
 
 using namespace ovr;
@@ -42,6 +43,32 @@ TEST(Store, SavingWhatWasChangedElsewhereIsRefused) {
   const std::string first = *store.save(project, std::nullopt);
   EXPECT_TRUE(store.save(project, first));
   EXPECT_FALSE(store.save(project, first));
+}
+
+TEST(Store, AStampNeverComesTwiceWhenTheClockIsSetBack) {
+  const TempDir dir;
+  const Store store(dir.path);
+  Json project = *store.create("Film");
+  const std::string id = s(project, "id"), ahead = iso_from_secs(now_secs() + 60);
+  project["modified"] = ahead;
+  dir.write(id + "/project.json", to_text(project));
+  const auto first = store.update(id, [](Json&) -> Result<void> { return {}; });
+  const auto second = store.update(id, [](Json&) -> Result<void> { return {}; });
+  ASSERT_TRUE(first && second);
+  EXPECT_LT(ahead, first->modified);
+  EXPECT_LT(first->modified, second->modified);
+}
+
+TEST(Store, ADamagedFileIsReplacedButKept) {
+  const TempDir dir;
+  const Store store(dir.path);
+  const Json project = *store.create("Film");
+  const std::string id = s(project, "id");
+  dir.write(id + "/project.json", "{ \"name\": \"typed by hand\"");
+  EXPECT_FALSE(store.update(id, [](Json&) -> Result<void> { return {}; }));
+  ASSERT_TRUE(store.save(project, s(project, "modified")));
+  EXPECT_EQ(store.open(id)->at("name"), "Film");
+  EXPECT_EQ(read_file(dir.path / id / "project.json.bad").text, "{ \"name\": \"typed by hand\"");
 }
 
 TEST(Store, ACopiedFolderIsAProjectOfItsOwn) {
