@@ -1,9 +1,14 @@
 #include "ovr-media/film.h"
 
+#include <fcntl.h>
+#include <stdio.h>
+
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <cmath>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/make_file.h"
@@ -40,12 +45,31 @@ std::uint32_t even_side(std::uint32_t side, std::uint32_t wanted, std::uint32_t 
                               std::llround(static_cast<double>(side) * wanted / shorter / 2)));
 }
 
-Result<Saved> put_in_place(const Tools& tools, const fs::path& made, const fs::path& target,
-                           double duration, const char* sentence, const Report& report,
-                           const Cancel& cancel) {
+// Moves the film to its place, or beside a file that took the name while the film was made.
+std::error_code move_to_free(const fs::path& made, fs::path& target) {
+  const fs::path wanted = target;
+  while (::renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) != 0) {
+    if (errno != EEXIST && errno != EINVAL) return last_error();
+    const bool supported = errno == EEXIST;
+    target = free_path(wanted);
+    if (supported) continue;
+    std::error_code error;
+    fs::rename(made, target, error);
+    return error;
+  }
+  return {};
+}
+
+Result<Saved> put_in_place(const Tools& tools, const fs::path& made, fs::path target,
+                           const Options& options, double duration, const char* sentence,
+                           const Report& report, const Cancel& cancel) {
   if (cancel.is_cancelled()) return fail(kCancelled);
   std::error_code error;
-  fs::rename(made, target, error);  // replaces an earlier export by itself
+  if (options.replace && !trim(options.out_path).empty()) {
+    fs::rename(made, target, error);  // replaces an earlier export by itself
+  } else {
+    error = move_to_free(made, target);
+  }
   if (error) return fail(plain(sentence, error));
   const auto size = fs::file_size(target, error);
   const auto info = probe(tools, target);
@@ -228,7 +252,7 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
       return fail(plain("The video could not be finished. Please try again.", detail));
     }
   }
-  return put_in_place(tools, part.path, target, info->media.duration,
+  return put_in_place(tools, part.path, target, options, info->media.duration,
                       "Could not save the video. Check that the folder still exists and try again.",
                       report, cancel);
 }
@@ -289,7 +313,7 @@ Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::pat
   if (!*saved || !exists_nonempty(part.path)) {
     return fail(plain("The MP3 could not be saved. Please try again.", detail));
   }
-  return put_in_place(tools, part.path, target, heard.out - heard.in,
+  return put_in_place(tools, part.path, target, options, heard.out - heard.in,
                       "Could not save the sound. Check that the folder still exists and try again.",
                       report, cancel);
 }

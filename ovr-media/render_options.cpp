@@ -16,16 +16,6 @@ bool is_taken(const fs::path& path) {
   return fs::exists(fs::symlink_status(path, ignored));
 }
 
-// The first of "name", "name 2", "name 3" … that is free.
-fs::path free_path(const fs::path& wanted) {
-  fs::path path = wanted;
-  for (int n = 2; is_taken(path); ++n) {
-    path = wanted.parent_path() /
-           (wanted.stem().string() + " " + std::to_string(n) + wanted.extension().string());
-  }
-  return path;
-}
-
 // A name as a file name: at most 80 characters and 180 bytes, whole characters only.
 std::string as_file_name(std::string_view name) {
   std::string safe;
@@ -45,6 +35,15 @@ std::string as_file_name(std::string_view name) {
 }
 
 }  // namespace
+
+fs::path free_path(const fs::path& wanted) {
+  fs::path path = wanted;
+  for (int n = 2; is_taken(path); ++n) {
+    path = wanted.parent_path() /
+           (wanted.stem().string() + " " + std::to_string(n) + wanted.extension().string());
+  }
+  return path;
+}
 
 bool Options::sound_only() const { return lower_ascii(trim(format)) == "mp3"; }
 bool Options::whole_video() const { return lower_ascii(trim(range)) == "all"; }

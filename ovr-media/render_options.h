@@ -39,6 +39,9 @@ struct Saved {
 };
 void to_json(Json& json, const Saved& saved);
 
+// The first of "name", "name 2", "name 3" … that is free.
+std::filesystem::path free_path(const std::filesystem::path& wanted);
+
 // The file that an export writes, under the final name.
 std::filesystem::path out_path_for(const Options& options, const std::filesystem::path& project,
                                    std::string_view name);
