@@ -120,9 +120,12 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
       const bool copy = exists_nonempty(proxy);
       if (copy) args = {"-skip_frame", "nokey"};
       const double late = std::min(0.25, 1 / (media.fps > 0 ? media.fps : 30) + 0.001);
+      // A single picture has no second one that would let it through that clock.
+      const std::string clock = "setpts=PTS-" + number_text(late, 3) + "/TB,fps=2/" +
+                                std::to_string(std::lround(2 * strip.step)) +
+                                ":round=up:start_time=0,";
       const std::string filter =
-          "setpts=PTS-" + number_text(late, 3) + "/TB,fps=2/" +
-          std::to_string(std::lround(2 * strip.step)) + ":round=up:start_time=0,scale=" + size +
+          (strip.count > 1 ? clock : "") + "scale=" + size +
           ":flags=bicubic,format=yuvj420p,tpad=stop=-1:stop_mode=clone,tile=" +
           std::to_string(strip.count) + "x1";
       args = args + (copy ? Args{"-i", proxy.string()} : input(media.path)) +
