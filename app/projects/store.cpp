@@ -317,7 +317,8 @@ Result<std::string> Store::save(Json project, const std::optional<std::string>& 
       if (!text && text.error() != kDamaged && base) return fail(kNotSaved);
       if (base && text && text->modified != *base)
         return fail("This project was changed somewhere else.");
-      if (const auto now = text ? stamp_after(text->modified) : now_iso()) {
+      // A caller without a base compares no stamps; it gets the clock's.
+      if (const auto now = text && base ? stamp_after(text->modified) : now_iso()) {
         project["modified"] = *now;
         if (auto written = write_project(*found, project); !written) return fail(written.error());
         return *now;
