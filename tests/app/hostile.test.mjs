@@ -73,21 +73,34 @@ test('in the editor, which still edits and saves', async () => {
   }
   await check();
 
-  for (const tab of await page.getByRole('tab').all()) await tab.click();
-  await page.locator('.tab[data-tab="project"]').click();
-  const things = page.locator('.pj [data-key], .ti, .hd, .tl-marker');
-  for (const thing of await things.all()) {
-    await thing.click({ button: 'right', force: true });
-    await page.keyboard.press('Escape');
-  }
-  await check();
-
   for (const name of ['Open other sequence', 'Export']) {
     await page.getByRole('button', { name, exact: true }).first().click();
     await page.getByRole('dialog').waitFor();
     await page.waitForTimeout(200);
     await page.keyboard.press('Escape');
   }
+  await check();
+
+  for (const tab of await page.locator('.tab').all()) await tab.click();
+  for (const name of ['controls', 'project'])
+    await page.locator(`.tab[data-tab="${name}"]`).click();
+  // Every item is picked, and the menu of every thing opened, the next one closing the last.
+  await page.evaluate(async () => {
+    const frame = () => new Promise(requestAnimationFrame);
+    const lists = { title: 'titles', overlay: 'overlays', shape: 'shapes', comp: 'comps' };
+    for (const [type, list] of Object.entries({ clip: 'clips', adjust: 'adjust', ...lists }))
+      for (const { id } of window.__S.project[list]) {
+        window.__S.select(type, id);
+        await frame();
+      }
+    for (const thing of document.querySelectorAll('.pj [data-key], .ti, .hd, .tl-marker')) {
+      const { x: clientX, y: clientY } = thing.getBoundingClientRect();
+      const at = { bubbles: true, cancelable: true, button: 2, clientX, clientY };
+      thing.dispatchEvent(new MouseEvent('contextmenu', at));
+      await frame();
+    }
+  });
+  await page.locator('.menu').waitFor();
   await check();
 
   await page.evaluate(() => window.__S.edit('Rename', (project) => (project.name = 'Mine')));
@@ -117,6 +130,9 @@ test('in the page of the film', async () => {
   // A film with a component that can not be drawn is refused.
   for (const one of [project, ...Object.values(project.nests)])
     one.comps = one.comps.filter(({ def }) => def === 'k-pill1');
+  // The copy in the colours of a look file has the media's id in its name, which can not hold a slash.
+  for (const one of [project, ...Object.values(project.nests)]) delete one.clips[0].lut;
+  delete project.look.lut;
   const [file, out] = ['film.json', 'film'].map((name) => path.join(app.home, name));
   writeFileSync(file, JSON.stringify(project));
   const engine = path.join(path.dirname(program), '../Resources/engine');

@@ -77,7 +77,7 @@ const lists = (p) => ({
     { id: `${p}A1`, kind: 'audio', main: true, name: 'sound' },
   ],
   clips: [
-    { id: `${p}c1`, media: 'm', in: 0, out: 2, ...move },
+    { id: `${p}c1`, media: 'm', in: 0, out: 2, lut: { id: 'lut', strength: 1 }, ...move },
     {
       id: `${p}c2`,
       media: 'm',
@@ -169,6 +169,9 @@ export function hostileProject(id, picture) {
     start: 8,
     duration: 2,
   });
+  // Look files and references are known by ids of their own kind.
+  project.luts[0].id = project.look.lut.id = project.clips[0].lut.id = 'lut';
+  project.references[0].id = 'r-1';
   // A kind that is no word at all must not become a class, a key or a tag either.
   project.media[1].kind = evil('kind');
   return { ...project, id };
