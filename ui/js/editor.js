@@ -16,6 +16,7 @@ import { createTopBar } from './editor/top-bar.js';
 import { openExport } from './export.js';
 import { buildLayout, tellInactive } from './layout.js';
 import { openSaved, saveOnLeave } from './leave.js';
+import { cancelLook } from './look-ops.js';
 import { clearMissing } from './media-status.js';
 import { addTitle } from './ops.js';
 import { openOtherSequence } from './oseq.js';
@@ -27,6 +28,7 @@ import { newSequenceDialog } from './sequences/edit.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
 import { Session } from './store.js';
 import { initSource } from './source-player.js';
+import { M } from './stage-api.js';
 import { closePopover, confirmDialog, toast } from './ui.js';
 import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspaces.js';
 
@@ -82,7 +84,13 @@ export async function mountEditor(root, projectId, { goHome }) {
     fitTimeline: () => ctx.timeline?.fit(),
     undo: () => S.undo(),
     redo: () => S.redo(),
-    addTitleHere: () => addTitle(S),
+    // Words that are there at once: a text that comes in slowly is not seen at the playhead.
+    addTitleHere: () =>
+      addTitle(
+        S,
+        { style: 'plain', ...M.titleLookDefaults('plain') },
+        Math.min(S.time, Math.max(0, S.duration - 0.5)),
+      ),
     hasPanel: (name) => !!groupOf(tabName(name)),
     showPanel(name, force) {
       const tab = tabName(name);
@@ -183,6 +191,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     saveOnLeave(S),
     initSource(S, ctx),
     ctx.seqTabs.destroy,
+    cancelLook,
     clearMissing,
     S.on('change', () => layout?.groups.forEach((group) => group.refresh())),
     watch.stop,

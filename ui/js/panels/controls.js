@@ -1,14 +1,21 @@
-// The colour, look and overlay of what is picked: the part of the Controls and Effect Control tabs that
-// is there so far.
+// What can be changed of the picked items: the part of the Controls and Effect Control tabs that is there
+// so far.
+import { cutPlace } from '../../stage/transition-sound.js';
 import { mountColorPanel } from '../color-panel.js';
 import { el } from '../dom.js';
 import { itemRows } from '../item-rows.js';
 import { abilities, colourTargets } from '../look-ops.js';
 import { section } from '../panel-kit.js';
+import { M } from '../stage-api.js';
 import { vfxGroup } from '../vfx-ui.js';
+import { itemSections, transitionSection } from './item-controls.js';
 import { notYet } from './pending.js';
 
 const COLOURED = ['clip', 'overlay', 'adjust'];
+const NAMES = {
+  ...{ clip: 'Clip', title: 'Text', shape: 'Shape', comp: 'Component', adjust: 'Adjustment layer' },
+  ...{ transition: 'Transition', audio: 'Sound', overlay: 'Picture' },
+};
 const ELSE = {
   stack: [
     'The other controls of an item are',
@@ -46,9 +53,9 @@ export function createControls(S, host, mode) {
   const nameOf = ({ type, id }) =>
     type === 'clip'
       ? `Clip ${S.project.clips.findIndex((clip) => clip.id === id) + 1}`
-      : type === 'adjust'
-        ? 'Adjustment layer'
-        : (S.media(S.itemOf(type, id)?.media)?.name ?? 'Picture');
+      : (S.media(S.itemOf(type, id)?.media)?.name ?? NAMES[type]);
+  const hasCut = ({ type, id }) =>
+    (type === 'clip' || type === 'transition') && !!cutPlace(M, S.project, id);
 
   function build() {
     panels.forEach((panel) => panel.destroy());
@@ -62,17 +69,24 @@ export function createControls(S, host, mode) {
       note(hint);
       return;
     }
+    const one = picked.length === 1 && NAMES[picked[0].type] ? picked[0] : null;
     const targets = colourTargets(S, picked);
-    if (targets.length === 1 && picked.length === 1) {
-      const [target] = targets;
-      heading(nameOf(target));
+    if (one) heading(nameOf(one));
+    else if (targets.length) heading(`${targets.length} clips and pictures`);
+    if (one && mode === 'stack')
+      updates.push(
+        ...(one.type === 'transition'
+          ? transitionSection(S, one.id, root)
+          : itemSections(S, one, root)),
+      );
+    if (one && targets.length) {
       const rows = itemRows(S);
       for (const [kind, title] of [
         ['look', 'Look'],
         ['overlay', 'Overlay'],
       ])
-        updates.push(vfxGroup(section(root, title).body, target, kind, rows, target.type, S));
-    } else if (targets.length) heading(`${targets.length} clips and pictures`);
+        updates.push(vfxGroup(section(root, title).body, one, kind, rows, one.type, S));
+    }
     if (targets.length) mount(targets);
     note(notYet(other));
   }
@@ -83,6 +97,7 @@ export function createControls(S, host, mode) {
     return JSON.stringify([
       ...[S.sel, S.selection, S.nestPath],
       kinds.map((target) => abilities(S, target)),
+      S.selection.map(hasCut),
     ]);
   };
   function update() {
