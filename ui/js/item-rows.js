@@ -3,11 +3,14 @@ import { el, esc } from './dom.js';
 import { colorField } from './fields.js';
 import { txSlider } from './panel-kit.js';
 
+const SHORT = 3; // letters of a unit that the box has room for
+
 /** Every row answers its update function; `title` tells what it is for. */
 export const itemRows = (S) => ({
-  number(host, { label, title, current, write, usual, ...range }) {
+  number(host, { label, title, current, write, usual, unit = '', ...range }) {
     const field = txSlider(S, host, {
       ...{ ...range, label, current, write, value: current() },
+      unit: unit.length > SHORT ? '' : unit,
       title: title && `${title} Double-click to reset.`,
       reset: () => write(usual, false),
     });
