@@ -74,16 +74,16 @@ function colour(file, n) {
   return b > 180 && r < 60 && g < 60 ? 'blue' : `${r} ${g} ${b}`;
 }
 
-/** A project of one second of each source, at `fps`, and its id. */
-async function project(app, sources, { fps = 25, ...more } = {}) {
+/** Makes a project of one second of each source; answers its id. */
+async function project(app, sources, { hasAudio = true, ...more } = {}) {
   const { id } = await app.api('project.create', { name: 'Trip' });
   const stored = await app.api('project.open', { id });
   const media = sources.map((file, i) => ({
     ...{ id: `m${i}`, kind: 'video', name: path.basename(file), path: file, duration: 1 },
-    ...{ width: 320, height: 180, fps: 25, hasVideo: true, hasAudio: true },
+    ...{ width: 320, height: 180, fps: 25, hasVideo: true, hasAudio },
   }));
   const clips = media.map(({ id: of }, i) => ({ id: `c${i}`, media: of, in: 0, out: 1 }));
-  const canvas = { width: 320, height: 180, fps };
+  const canvas = { width: 320, height: 180, fps: 25 };
   await app.api('project.save', { id, project: { ...stored, canvas, media, clips, ...more } });
   return id;
 }
@@ -91,38 +91,20 @@ async function project(app, sources, { fps = 25, ...more } = {}) {
 const render = async (app, projectId, options, more) =>
   app.job(await app.api('render.start', { projectId, options }), more);
 
-test('one second of red and one of blue; a marked part begins and ends on its frames', async (t) => {
-  // A red and a blue second; a tone that begins in the middle tells where the sound begins.
+test('one second of red and one of blue become 50 frames, cut to the frame', async (t) => {
   const sources = ['red', 'blue'].map((name) => {
     const file = path.join(folder, `${name}.mp4`);
-    const bar = `color=${name}:s=320x180:r=25,drawgrid=w=320:h=180:t=1:c=${name}`;
-    const move = `${bar},split[a][b];[b]scale=24:24,drawbox=c=white:t=fill[c];[a][c]overlay=x=12*n:y=78`;
-    const sound = 'sine=f=440:r=48000';
-    ffmpeg('-f', 'lavfi', '-i', move, '-f', 'lavfi', '-i', sound, '-t', '1', '-c:a', 'aac', file);
+    ffmpeg('-f', 'lavfi', '-i', `color=${name}:s=320x180:r=25`, '-t', '1', file);
     return file;
   });
-  const app = await startApp();
-  t.after(() => app.stop());
-  const id = await project(app, sources, { renderRange: { in: 0.4, out: 1.2 } });
-  const whole = path.join(folder, 'whole.mp4');
-  const part = path.join(folder, 'part.mp4');
-  assert.equal((await render(app, id, { outPath: whole, range: 'all' })).message, 'Done.');
-  assert.equal(framesOf(whole), 'h264,320,180,50');
-  assert.deepEqual([colour(whole, 24), colour(whole, 25)], ['red', 'blue']);
-
-  const saved = await render(app, id, { outPath: part, quality: 'draft' });
-  assert.equal(saved.state, 'done', saved.message);
-  assert.equal(framesOf(part), 'h264,320,180,20');
-  const first = frame(part, 0);
-  const like = [9, 10, 11].map((n) => ssim(first, frame(whole, n)));
-  assert.ok(like[1] > 0.97 && like[1] > like[0] + 0.01 && like[1] > like[2] + 0.01, String(like));
-
-  const sound = path.join(folder, 'part.mp3');
-  await render(app, id, { outPath: sound, format: 'mp3' });
-  for (const file of [part, sound]) {
-    const length = Number(ffprobe(file, 'stream=duration', '-select_streams', 'a'));
-    assert.ok(Math.abs(length - 0.8) < 0.06, `${file}: ${length} s of sound`);
-  }
+  const real = await startApp();
+  t.after(() => real.stop());
+  const film = path.join(folder, 'whole.mp4');
+  const id = await project(real, sources, { hasAudio: false });
+  const saved = await render(real, id, { outPath: film, quality: 'draft' });
+  assert.equal(saved.message, 'Done.');
+  assert.equal(framesOf(film), 'h264,320,180,50');
+  assert.deepEqual([colour(film, 24), colour(film, 25)], ['red', 'blue']);
 });
 
 // ---- with a stand-in for the renderer ---------------------------------------------------------
@@ -140,17 +122,24 @@ before(async () => {
   symlinkSync(path.join(path.dirname(program), '../Resources/bin'), path.join(resources, 'bin'));
   writeFileSync(path.join(modules, 'hyperframes/package.json'), '{"version":"0.9.84"}');
   writeFileSync(path.join(modules, 'gsap/dist/gsap.min.js'), '');
-  // It says the lines of `lines`, leaves a program behind when it is told to, and waits for `go`.
+  // It hands over a ready film, says the lines of `lines`, leaves a program behind when it is told
+  // to, and waits for `go`.
   writeFileSync(
     path.join(modules, 'hyperframes/bin/hyperframes.mjs'),
     `import { spawn } from 'node:child_process';
-import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 const here = ${JSON.stringify(folder)};
 const args = process.argv.slice(2);
 writeFileSync(here + '/args', JSON.stringify(args));
 if (existsSync(here + '/left'))
   spawn('setsid', readFileSync(here + '/left', 'utf8').split(' '), { stdio: 'ignore', detached: true });
-if (args[0] === 'render') copyFileSync(here + '/ready.mp4', args[args.indexOf('-o') + 1]);
+const out = args[args.indexOf('-o') + 1];
+if (args[0] === 'render') copyFileSync(here + '/ready.mp4', out);
+if (args.includes('--debug')) {
+  const mix = out.replace(/[^/]*$/, '.debug/job/');
+  mkdirSync(mix, { recursive: true });
+  copyFileSync(here + '/mix.wav', mix + 'audio-source.wav');
+}
 let said = 0;
 setTimeout(() => process.exit(1), 20000);
 setInterval(() => {
@@ -160,7 +149,10 @@ setInterval(() => {
 }, 20);
 `,
   );
-  ffmpeg('-f', 'lavfi', '-i', 'color=red:s=320x180:r=25', '-t', '0.2', stand('ready.mp4'));
+  const tone = ['-f', 'lavfi', '-i', 'sine=f=440:r=48000', '-t', '2'];
+  const film = ['-pix_fmt', 'yuv420p', '-c:a', 'aac', stand('ready.mp4')];
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25', ...tone, ...film);
+  ffmpeg(...tone, stand('mix.wav'));
   app = await startApp({ program: path.join(folder, 'app/bin/ovrel') });
 });
 after(() => app?.stop());
@@ -206,6 +198,26 @@ test('the renderer gets what the options mean, and its progress is shown', async
   }
   rmSync(stand('go'));
   rmSync(stand('lines'));
+});
+
+test('a marked part begins and ends on its frames, as a film and as sound', async () => {
+  const [whole, part, sound] = ['ready.mp4', 'part.mp4', 'part.mp3'].map(stand);
+  const id = await project(app, [whole, whole], { renderRange: { in: 0.4, out: 1.2 } });
+  writeFileSync(stand('go'), '');
+  assert.equal((await render(app, id, { outPath: part })).message, 'Done.');
+  assert.equal((await render(app, id, { outPath: sound, format: 'mp3' })).message, 'Done.');
+  rmSync(stand('go'));
+  assert.equal(framesOf(part), 'h264,320,180,20');
+  const first = frame(part, 0);
+  const [before, same, next] = [9, 10, 11].map((n) => ssim(first, frame(whole, n), 'yuv420p'));
+  assert.ok(
+    same > 0.95 && same > before + 0.05 && same > next + 0.05,
+    `${before}, ${same}, ${next}`,
+  );
+  for (const file of [part, sound]) {
+    const length = Number(ffprobe(file, 'stream=duration', '-select_streams', 'a'));
+    assert.ok(Math.abs(length - 0.8) < 0.06, `${file}: ${length} s of sound`);
+  }
 });
 
 test('a stopped export leaves nothing behind, and the old film and other jobs as they were', async () => {

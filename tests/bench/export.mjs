@@ -4,7 +4,7 @@ import { copyFileSync, readdirSync, statSync, truncateSync } from 'node:fs';
 import path from 'node:path';
 import { program, startApp } from '../app/harness.mjs';
 
-const SECONDS = 6;
+const SECONDS = 10;
 const BROWSER = '/usr/bin/chromium-headless-shell';
 const resources = path.join(path.dirname(program), '../Resources');
 const node = path.join(resources, 'bin/node');
