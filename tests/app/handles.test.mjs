@@ -192,6 +192,7 @@ test('a press takes what lies on top; nothing can be pulled with two items picke
   await drag(await at(0.5, 0.3), [0, -400]);
   assert.deepEqual(await inPage((S) => S.sel), { type: 'title', id: 't1' });
   assert.equal((await stored()).titles[0].y, 0.05, 'a text stays where it can be found');
+  assert.equal(await page.locator('.ch-box').isVisible(), true);
   await inPage((S) =>
     S.selectMany([
       { type: 'clip', id: 'c1' },
@@ -199,7 +200,7 @@ test('a press takes what lies on top; nothing can be pulled with two items picke
     ]),
   );
   await settled();
-  assert.equal(await page.locator('.ch-frame').isVisible(), false);
+  assert.equal(await page.locator('.ch-box').isVisible(), false);
 });
 
 test('a picture is cropped, and shown through a soft mask', async () => {

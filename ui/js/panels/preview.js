@@ -139,7 +139,8 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     onChange: () => paintSafe(),
   });
   const handles = createHandles(S, { area, view, ctx });
-  options.prepend(handles.tools);
+  if (editing) options.prepend(handles.tools);
+  else find('read').after(handles.tools);
   ctx.handles = handles;
   const full = createFullView({
     ...{ root: box, view, state },
