@@ -114,6 +114,13 @@ test('what was typed a moment ago survives a reload and the way out', async () =
   await retype(page, 'Before the end');
   await page.evaluate(() => window.ovrLeave());
   assert.equal(textOf(id), 'Before the end');
+  await page.locator('.bar-name').fill('Still being typed');
+  await page.evaluate(() => window.ovrLeave());
+  assert.equal(onDisk(id).name, 'Still being typed');
+  await page.evaluate(() => window.__S.begin('Move'));
+  await retype(page, 'Still being dragged', true);
+  await page.evaluate(() => window.ovrLeave());
+  assert.equal(textOf(id), 'Still being dragged');
 
   await page.route('**/api/project.save', (route) => route.abort());
   await retype(page, 'Not yet');

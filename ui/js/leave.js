@@ -44,12 +44,17 @@ export function saveOnLeave(S) {
   const hidden = () => {
     if (document.visibilityState === 'hidden') leaving();
   };
+  /** What is still being typed, picked or dragged counts as done. */
+  const finish = () => {
+    document.activeElement?.blur?.();
+    S.end();
+  };
   const gone = () => {
-    S.end(); // a slider that is still held, a colour that is still being picked
+    finish();
     leaving();
   };
   const restart = ({ detail }) => {
-    S.end();
+    finish();
     // A question about the project, or a slow disk, must not look like a page that is stuck.
     const late = new Promise((resolve) => setTimeout(resolve, LONGEST));
     detail.wait.push(
