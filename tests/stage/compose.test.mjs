@@ -18,8 +18,10 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
 import { buildBundle } from '../../ui/stage/compose/bundle.js';
 import { collectionFace } from '../../ui/stage/compose/font-collection.js';
-import { soundOnlyPage } from '../../ui/stage/compose/project.js';
+import { pageProject, soundOnlyPage } from '../../ui/stage/compose/project.js';
 import { sizeClassNames } from '../../ui/stage/compose/sizes.js';
+import { cleanDef } from '../../ui/stage/components.js';
+import { compProblem } from '../../ui/stage/draw/components.js';
 import { compose, planProject } from '../../ui/stage/compose.mjs';
 
 let folder;
@@ -110,6 +112,22 @@ test('the film reads the best copy of a file, and sound needs none for its looks
   assert.deepEqual(assetsOf(run()), { 'm.mp4': join(folder, 'p/cache/m/master-1920.mp4') });
   const made = ['m/light.lut-abc-100'];
   assert.throws(() => run({ made }), /prepared copy of a clip is missing/);
+});
+
+test('two files of a component keep their pictures, and the page can draw it', () => {
+  const files = ['assets/a/b.png', 'assets/a-b.png'].map((path) => {
+    put(`p/components/k-pic/${path}`);
+    return { path, bytes: 9, sha: 'a'.repeat(64) };
+  });
+  const html = `<div>${files.map(({ path }) => `<img src="${path}">`).join('')}</div>`;
+  const sizes = { size: { w: 400, h: 200 }, frame: { width: 1920, height: 1080 }, length: 1 };
+  const input = { name: 'Pictures', contract: 1, ...sizes, html, css: '', motion: { steps: [] } };
+  const { def, errors } = cleanDef(input, { files });
+  assert.deepEqual(errors, []);
+  project.compDefs = { 'k-pic': def };
+  project.comps = [{ id: 'x', def: 'k-pic', track: 'V2', start: 0, duration: 1 }];
+  assert.equal(Object.keys(assetsOf(run())).length, 2);
+  assert.equal(compProblem(pageProject(project), project.comps[0]), '');
 });
 
 test('what an export needs is told before it begins', () => {

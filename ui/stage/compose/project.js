@@ -55,13 +55,13 @@ export function soundOnlyPage(width, height) {
 
 const MEDIA = ['id', 'kind', 'duration', 'hasAudio', 'width', 'height', 'cutouts', 'cutoutsExport'];
 
-/** The project as its page holds it, without the paths of files. */
+/** The project as its page holds it, without the places of files on this machine. */
 export function pageProject(project) {
   const media = project.media.map((one) =>
     Object.fromEntries(MEDIA.filter((name) => name in one).map((name) => [name, one[name]])),
   );
   const text = JSON.stringify({ ...project, media, root: undefined }, (name, value) =>
-    name === 'path' && typeof value === 'string' ? '' : value,
+    name === 'path' && typeof value === 'string' && value.startsWith('/') ? '' : value,
   );
   return JSON.parse(text);
 }
