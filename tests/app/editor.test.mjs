@@ -136,6 +136,25 @@ test('what was typed a moment ago survives a reload and the way out', async () =
   await page.close();
 });
 
+test('a setting that could not be saved goes out later, and is told when the editor closes', async () => {
+  const page = await openEditor(await makeProject());
+  const set = (key, value) =>
+    page.evaluate(
+      async (args) => (await import('./js/settings.js')).setSetting(...args),
+      [key, value],
+    );
+  const leave = () => page.evaluate(() => window.ovrLeave().then(String, (error) => error.message));
+  await page.route('**/api/settings.set', (route) => route.abort());
+  await set('styles', ['mine']);
+  assert.match(await leave(), /not answering/);
+  await page.unroute('**/api/settings.set');
+  await set('other', 1);
+  assert.equal(await leave(), 'undefined');
+  const { styles, other } = await app.api('settings.get', { key: 'ui' });
+  assert.deepEqual([styles, other], [['mine'], 1]);
+  await page.close();
+});
+
 test('two pages, one project: a saved page follows, an unsaved one asks', async () => {
   const id = await makeProject();
   const [one, two] = [await openEditor(id), await openEditor(id)];

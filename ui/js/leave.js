@@ -1,13 +1,13 @@
 // Nothing that a person did may be lost when the page goes away.
 import { api } from './api.js';
-import { flushSettings } from './settings.js';
+import { flushSettings, saveSettings } from './settings.js';
 import { BEFORE_RESTART, flushBeforeRestart } from './upd-flush.js';
 
 // The window waits a little longer than this for an answer.
 const LONGEST = 4000;
 
 /** Resolves when everything is saved; fails with the reason when not. */
-export const readyToLeave = () => flushBeforeRestart(window, [flushSettings]);
+export const readyToLeave = () => flushBeforeRestart(window, [saveSettings]);
 
 const LEFT = 'ovr-left'; // what the page before this one was still saving
 const LEFT_TIME = 5000;
