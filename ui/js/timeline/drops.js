@@ -6,6 +6,7 @@ import { M } from '../stage-api.js';
 import { beside, cardGhosts, planCard } from '../tl-plan.js';
 import { dragging } from '../tracks.js';
 import { toast } from '../ui.js';
+import { snap, snapTimes } from './snap.js';
 
 const NO_FIT =
   'That file can not take the place of this item. A sound needs a sound, a clip needs a video or a picture.';
@@ -16,6 +17,7 @@ export function takeCards(tl) {
   const { S, ctx, view, lines } = tl;
   let timer = 0;
   let at = null; // the last {clientX, clientY, alt, state}
+  let times = null; // what the card's start snaps to
 
   function card() {
     const { media, seq, comp, range, take } = dragging;
@@ -30,13 +32,16 @@ export function takeCards(tl) {
 
   function planAt(what, { clientX, clientY }) {
     if (!view.holds(clientX, clientY)) return null;
-    const t = Math.max(0, view.timeAt(clientX));
+    const pointer = Math.max(0, view.timeAt(clientX));
+    times ??= snapTimes(S);
+    const near = ctx.ui.snap ? snap([pointer], times, view.pps) : { by: 0, at: null };
+    const t = pointer + near.by;
     const sound = what.media?.kind === 'audio' || what.take === 'audio';
     const zone = what.comp ? null : view.stripAt(clientY, sound ? 'audio' : 'video');
     const row = view.rowAt(clientY)?.track ?? null;
     const left = S.duration - t > 1 ? S.duration - t : 0;
     const plan = planCard(S.project, what, { row, zone, t, pps: view.pps, left });
-    return { ...plan, zone };
+    return { ...plan, zone, snapped: near.at };
   }
 
   function show(what, plan) {
@@ -47,6 +52,7 @@ export function takeCards(tl) {
     const strip = plan.zone ?? (layer && tl.stripOf(layer));
     lines.ghosts([...ghosts, ...sounds.map((one) => ({ ...one, sound: true }))], { strip });
     lines.layer(layer ? strip : null);
+    lines.snap(plan.snapped === plan.at ? plan.at : null);
     lines.insert(plan.line ? { at: plan.at, track: plan.track } : null);
   }
 
@@ -129,7 +135,7 @@ export function takeCards(tl) {
     if (detail.phase === 'move') move();
     else if (detail.phase === 'drop') drop();
     else {
-      at = null;
+      at = times = null;
       leave();
     }
   }
