@@ -7,8 +7,32 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
+
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
 
 namespace ovr {
+namespace fs = std::filesystem;
+
+bool is_file(const fs::path& path) {
+  std::error_code ignored;
+  return fs::is_regular_file(path, ignored);
+}
+
+std::vector<fs::path> entries(const fs::path& folder) {
+  std::vector<fs::path> list;
+  std::error_code error;
+  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
+    list.push_back(it->path());
+  }
+  return list;
+}
+
+void Unfinished::remove() const {
+  std::error_code ignored;
+  fs::remove_all(path, ignored);
+}
 
 std::error_code last_error() { return {errno, std::system_category()}; }
 
@@ -34,6 +58,71 @@ std::error_code replace_file(const std::filesystem::path& target,
   if (!error && ::rename(temporary.c_str(), target.c_str()) != 0) error = last_error();
   if (error) ::unlink(temporary.c_str());
   return error;
+}
+
+ReadFile read_file(const std::filesystem::path& path) {
+  ReadFile result;
+  const int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (fd < 0) {
+    result.missing = errno == ENOENT || errno == ENOTDIR;
+    result.error = std::strerror(errno);
+    return result;
+  }
+  struct stat info {};
+  if (::fstat(fd, &info) != 0 || !S_ISREG(info.st_mode)) {
+    ::close(fd);
+    result.error = "not a regular file";
+    return result;
+  }
+  std::string text;
+  text.resize(static_cast<std::size_t>(info.st_size));
+  std::size_t done = 0;
+  for (;;) {
+    if (done == text.size()) text.resize(text.size() + 4096);
+    const ssize_t n = ::read(fd, text.data() + done, text.size() - done);
+    if (n < 0 && errno == EINTR) continue;
+    if (n < 0) {
+      result.error = std::strerror(errno);
+      ::close(fd);
+      return result;
+    }
+    if (n == 0) break;
+    done += static_cast<std::size_t>(n);
+  }
+  ::close(fd);
+  text.resize(done);
+  result.text = std::move(text);
+  return result;
+}
+
+std::optional<Json> read_json(const std::filesystem::path& path) {
+  const auto text = read_file(path).text;
+  return text ? parse_json(*text) : std::nullopt;
+}
+
+Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes) {
+  const auto parent = path.parent_path();
+  if (parent.empty() || !path.has_filename()) return fail("Bad file path.");
+  const auto temporary =
+      parent / ("." + to_utf8(path.filename().string()) + ".tmp-" + random_hex(4));
+  const auto failed = [&](int fd) {
+    const std::string detail = std::strerror(errno);
+    if (fd >= 0) ::close(fd);
+    ::unlink(temporary.c_str());
+    return fail(plain("Could not save the project.", detail));
+  };
+  const int fd = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+  if (fd < 0) return failed(fd);
+  if (write_all(fd, bytes) || ::fsync(fd) != 0 || ::rename(temporary.c_str(), path.c_str()) != 0)
+    return failed(fd);
+  ::close(fd);
+  // Until the folder is on the disk too, a power failure brings the old file back.
+  const int folder = ::open(parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder >= 0) {
+    ::fsync(folder);
+    ::close(folder);
+  }
+  return {};
 }
 
 Fd lock_folder(const std::filesystem::path& folder) {

@@ -2,12 +2,46 @@
 #include <sys/types.h>
 
 #include <filesystem>
+#include <optional>
+#include <string>
 #include <string_view>
 #include <system_error>
+#include <vector>
 
 #include "ovr-core/fd.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
 
 namespace ovr {
+
+bool is_file(const std::filesystem::path& path);  // a regular one, also behind a link
+// What lies in a folder, as far as it can be read.
+std::vector<std::filesystem::path> entries(const std::filesystem::path& folder);
+
+// Reads a whole regular file. `missing` tells a missing file from one that cannot be read.
+struct ReadFile {
+  std::optional<std::string> text;
+  bool missing = false;
+  std::string error;
+};
+ReadFile read_file(const std::filesystem::path& path);
+// None when the file is missing or holds something else.
+std::optional<Json> read_json(const std::filesystem::path& path);
+
+// Writes beside the file, flushes to disk and renames over it: a reader never sees half a file.
+// Its sentence, "Could not save the project.", is for every caller; the detail goes to the log.
+Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes);
+
+// The place of unfinished work, a file or a folder: empty at first, and gone however the work ends.
+struct Unfinished {
+  std::filesystem::path path;
+
+  explicit Unfinished(std::filesystem::path given) : path(std::move(given)) { remove(); }
+  Unfinished(const Unfinished&) = delete;
+  Unfinished& operator=(const Unfinished&) = delete;
+  ~Unfinished() { remove(); }
+  void remove() const;
+};
 
 std::error_code last_error();  // errno as a value
 

@@ -15,6 +15,7 @@
 #include <cstring>
 #include <cwctype>
 
+#include "ovr-core/files.h"
 #include "ovr-core/log.h"
 
 namespace ovr {
@@ -241,71 +242,6 @@ std::optional<std::string> env_set(const char* name) {
   auto value = env(name);
   if (value && value->empty()) return std::nullopt;
   return value;
-}
-
-ReadFile read_file(const std::filesystem::path& path) {
-  ReadFile result;
-  const int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (fd < 0) {
-    result.missing = errno == ENOENT || errno == ENOTDIR;
-    result.error = std::strerror(errno);
-    return result;
-  }
-  struct stat info {};
-  if (::fstat(fd, &info) != 0 || !S_ISREG(info.st_mode)) {
-    ::close(fd);
-    result.error = "not a regular file";
-    return result;
-  }
-  std::string text;
-  text.resize(static_cast<std::size_t>(info.st_size));
-  std::size_t done = 0;
-  for (;;) {
-    if (done == text.size()) text.resize(text.size() + 4096);
-    const ssize_t n = ::read(fd, text.data() + done, text.size() - done);
-    if (n < 0 && errno == EINTR) continue;
-    if (n < 0) {
-      result.error = std::strerror(errno);
-      ::close(fd);
-      return result;
-    }
-    if (n == 0) break;
-    done += static_cast<std::size_t>(n);
-  }
-  ::close(fd);
-  text.resize(done);
-  result.text = std::move(text);
-  return result;
-}
-
-Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes) {
-  const auto parent = path.parent_path();
-  if (parent.empty() || !path.has_filename()) return fail("Bad file path.");
-  const auto temporary =
-      parent / ("." + to_utf8(path.filename().string()) + ".tmp-" + random_hex(4));
-  const auto failed = [&](int fd) {
-    const std::string detail = std::strerror(errno);
-    if (fd >= 0) ::close(fd);
-    ::unlink(temporary.c_str());
-    return fail(plain("Could not save the project.", detail));
-  };
-  const int fd = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-  if (fd < 0) return failed(fd);
-  while (!bytes.empty()) {
-    const ssize_t n = ::write(fd, bytes.data(), bytes.size());
-    if (n < 0 && errno == EINTR) continue;
-    if (n <= 0) return failed(fd);
-    bytes.remove_prefix(static_cast<std::size_t>(n));
-  }
-  if (::fsync(fd) != 0 || ::rename(temporary.c_str(), path.c_str()) != 0) return failed(fd);
-  ::close(fd);
-  // Until the folder is on the disk too, a power failure brings the old file back.
-  const int folder = ::open(parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (folder >= 0) {
-    ::fsync(folder);
-    ::close(folder);
-  }
-  return {};
 }
 
 bool is_png(std::string_view bytes) { return bytes.starts_with("\x89PNG\r\n\x1a\n"); }

@@ -38,18 +38,6 @@ std::optional<double> read_number(std::string_view text);  // the whole text, fi
 std::optional<std::string> env(const char* name);
 std::optional<std::string> env_set(const char* name);  // only when not empty
 
-// Reads a whole regular file. `missing` tells a missing file from one that cannot be read.
-struct ReadFile {
-  std::optional<std::string> text;
-  bool missing = false;
-  std::string error;
-};
-ReadFile read_file(const std::filesystem::path& path);
-
-// Writes beside the file, flushes to disk and renames over it: a reader never sees half a file.
-// Its sentence, "Could not save the project.", is for every caller; the detail goes to the log.
-Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes);
-
 bool is_png(std::string_view bytes);         // by its signature
 std::string base64(std::string_view bytes);  // with closing "=", without line breaks
 

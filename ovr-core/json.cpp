@@ -55,6 +55,18 @@ const Json* member(const Json& args, std::string_view key) {
   return found == args.end() ? nullptr : &*found;
 }
 
+const Json& list_in(const Json& value, std::string_view key) {
+  static const Json none = Json::array();
+  const Json* found = member(value, key);
+  return found && found->is_array() ? *found : none;
+}
+
+const Json& object_in(const Json& value, std::string_view key) {
+  static const Json none = Json::object();
+  const Json* found = member(value, key);
+  return found && found->is_object() ? *found : none;
+}
+
 std::string s(const Json& args, std::string_view key) {
   const Json* value = member(args, key);
   return value && value->is_string() ? value->get<std::string>() : std::string();

@@ -21,7 +21,10 @@ std::string to_text(const OrderedJson& value, int indent = -1);
 
 // Readers of request arguments. They accept any JSON value; what is not an object has no members.
 const Json* member(const Json& args, std::string_view key);  // null pointer when missing
-std::string s(const Json& args, std::string_view key);       // empty when missing or not a text
+// The array or object of that name; an empty one otherwise.
+const Json& list_in(const Json& value, std::string_view key);
+const Json& object_in(const Json& value, std::string_view key);
+std::string s(const Json& args, std::string_view key);  // empty when missing or not a text
 bool flag(const Json& args, std::string_view key,
           bool otherwise = false);  // only true and false count
 // A finite number, or "Say {what} ("{key}", in seconds)."

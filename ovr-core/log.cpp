@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr {
@@ -18,14 +19,6 @@ namespace {
 
 std::mutex LOG_LOCK;
 constexpr std::uintmax_t kLongest = 2 * 1024 * 1024;
-
-void write_all(int fd, std::string_view text) {
-  while (!text.empty()) {
-    const ssize_t n = ::write(fd, text.data(), text.size());
-    if (n <= 0) return;
-    text.remove_prefix(static_cast<std::size_t>(n));
-  }
-}
 
 void append(std::string_view line) {
   const int fd = ::open(log_file().c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);

@@ -23,6 +23,11 @@ Result<fs::path> ProjectDir::cache_dir(std::string_view media_id) const {
   return folder_ / "cache" / media_id;
 }
 
+fs::path ProjectDir::in_cache(std::string_view media_id, std::string_view file) const {
+  const fs::path folder = cache_dir(media_id).value_or(folder_ / "cache/.none");
+  return file.empty() ? folder : folder / file;
+}
+
 Result<fs::path> ProjectDir::lut_path(std::string_view look_id) const {
   if (!look_id_ok(look_id)) return fail("This look file id is not valid.");
   return folder_ / "luts" / (std::string(look_id) + ".cube");

@@ -19,8 +19,12 @@ class ProjectDir {
   std::filesystem::path project_file() const { return folder_ / "project.json"; }
 
   Result<std::filesystem::path> cache_dir(std::string_view media_id) const;  // cache/<id>
-  Result<std::filesystem::path> lut_path(std::string_view look_id) const;    // luts/<id>.cube
+  // The same, or a file there, for a record that was read; an id that leads outside gives a place
+  // that never exists.
+  std::filesystem::path in_cache(std::string_view media_id, std::string_view file = {}) const;
+  Result<std::filesystem::path> lut_path(std::string_view look_id) const;  // luts/<id>.cube
   std::filesystem::path clean_dir() const { return folder_ / "media/.clean"; }
+  std::filesystem::path build_dir() const { return folder_ / "build"; }  // an export's page
   std::filesystem::path media_dir() const { return folder_ / "media"; }
 
   // Makes a folder below the project with all folders between, but never the project's own: a

@@ -7,6 +7,7 @@
 #include <map>
 #include <mutex>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "platform/process.h"
 
@@ -17,20 +18,6 @@ namespace {
 bool is_program(const fs::path& path) {
   struct stat info {};
   return ::stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && (info.st_mode & 0111);
-}
-
-bool is_file(const fs::path& path) {
-  std::error_code ignored;
-  return fs::is_regular_file(path, ignored);
-}
-
-std::vector<fs::path> entries(const fs::path& folder) {
-  std::vector<fs::path> list;
-  std::error_code error;
-  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
-    list.push_back(it->path());
-  }
-  return list;
 }
 
 std::optional<fs::path> find_node(const std::vector<fs::path>& folders) {
@@ -53,9 +40,8 @@ std::optional<fs::path> find_node(const std::vector<fs::path>& folders) {
 
 std::optional<fs::path> find_whisper_model(const fs::path& data_dir) {
   if (const auto named = env("OVR_WHISPER_MODEL"); named && is_file(*named)) return *named;
-  if (const auto text = read_file(data_dir / "settings.json").text) {
-    const auto settings = parse_json(*text);
-    const auto named = settings ? s(*settings, "whisperModel") : "";
+  if (const auto settings = read_json(data_dir / "settings.json")) {
+    const auto named = s(*settings, "whisperModel");
     if (!named.empty() && is_file(named)) return named;
   }
   std::vector<std::pair<int, std::string>> models;  // equal ranks by name: folder order is random

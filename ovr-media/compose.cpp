@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/library.h"

@@ -2,22 +2,18 @@
 
 #include <algorithm>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr::engine {
 namespace fs = std::filesystem;
 namespace {
 
-bool is_file(const fs::path& path) {
-  std::error_code ignored;
-  return fs::is_regular_file(path, ignored);
-}
-
 // Whether a path lies in a folder, compared component by component.
 bool inside(const fs::path& path, const fs::path& folder) {
   std::error_code ignored;
   const auto a = fs::weakly_canonical(path, ignored), b = fs::weakly_canonical(folder, ignored);
-  return std::ranges::mismatch(b, a).in1 == b.end();
+  return lies_in(a, b);
 }
 
 }  // namespace
@@ -30,8 +26,7 @@ void to_json(Json& json, const Status& status) {
 }
 
 std::optional<std::string> package_version(const fs::path& engine_dir, std::string_view package) {
-  const auto text = read_file(engine_dir / "node_modules" / package / "package.json").text;
-  const auto json = text ? parse_json(*text) : std::nullopt;
+  const auto json = read_json(engine_dir / "node_modules" / package / "package.json");
   const std::string version = json ? s(*json, "version") : "";
   if (version.empty()) return std::nullopt;
   return version;

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/engine.h"

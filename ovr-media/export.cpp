@@ -44,11 +44,6 @@ std::optional<Media> media_of(const Json& project, const std::string& id) {
   return std::nullopt;
 }
 
-bool is_file(const fs::path& path) {
-  std::error_code ignored;
-  return fs::is_regular_file(path, ignored);
-}
-
 // HDR videos that clips and overlays show, in the order of their first use.
 std::vector<Media> hdr_in_use(const Json& project) {
   std::vector<Media> list;
@@ -168,7 +163,7 @@ class Export {
     return compose_page(tools_,
                         {.stage_dir = stage_dir_,
                          .project_file = snapshot_.file,
-                         .out_dir = dir_.path() / "build",
+                         .out_dir = dir_.build_dir(),
                          .sequence = options_.sequence,
                          .sound_only = options_.sound_only(),
                          .whole_video = options_.whole_video(),

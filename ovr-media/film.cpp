@@ -18,17 +18,6 @@ namespace ovr::render {
 namespace fs = std::filesystem;
 namespace {
 
-// Removes an unfinished file or folder however the run ends.
-struct Unfinished {
-  fs::path path;
-  explicit Unfinished(fs::path given) : path(std::move(given)) { remove(); }
-  ~Unfinished() { remove(); }
-  void remove() const {
-    std::error_code ignored;
-    fs::remove_all(path, ignored);
-  }
-};
-
 fs::path beside(const fs::path& target, const char* ending) {
   return target.parent_path() / ("." + target.stem().string() + ending);
 }

@@ -46,12 +46,6 @@ double positive(const Json& entry, std::string_view key) {
   return std::isfinite(number) && number >= 0 ? number : 0;
 }
 
-const Json& list_of(const Json& json, std::string_view key) {
-  static const Json none = Json::array();
-  const Json* list = member(json, key);
-  return list && list->is_array() ? *list : none;
-}
-
 // A name of the render engine's list.
 bool plain_name(std::string_view name) {
   return !name.empty() && name.size() <= 100 && !name.starts_with('.') &&
@@ -127,7 +121,7 @@ Library parse(const fs::path& folder, std::string_view json) {
   if (error) library.dir = folder;
   const auto value = parse_json(json);
   if (!value) return library;
-  for (const auto& entry : list_of(*value, "sfx")) {
+  for (const auto& entry : list_in(*value, "sfx")) {
     const std::string name = text(entry, "name");
     const auto file = resolve_inside(library.dir, text(entry, "file"));
     const bool known = std::ranges::any_of(
@@ -139,7 +133,7 @@ Library parse(const fs::path& folder, std::string_view json) {
     if (sfx.category.empty()) sfx.category = sfx_category(name);
     library.sfx.emplace_back(std::move(sfx), *file);
   }
-  for (const auto& entry : list_of(*value, "backgrounds")) {
+  for (const auto& entry : list_in(*value, "backgrounds")) {
     Background b{.name = text(entry, "name"),
                  .label = text(entry, "label", 80),
                  .kind = text(entry, "kind"),

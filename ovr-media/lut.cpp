@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 

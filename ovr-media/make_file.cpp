@@ -12,6 +12,7 @@
 #include <optional>
 #include <set>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 
@@ -48,15 +49,6 @@ class Turn {
  private:
   explicit Turn(fs::path target) : target_(std::move(target)) {}
   fs::path target_;
-};
-
-// Removes an unfinished file however its making ends.
-struct Unfinished {
-  fs::path path;
-  ~Unfinished() {
-    std::error_code ignored;
-    fs::remove_all(path, ignored);
-  }
 };
 
 bool process_lives(std::string_view digits) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/denoise.h"
@@ -39,7 +40,7 @@ class Look {
                     "[ovrt];[ovro][ovrt]blend=all_expr=A+(B-A)*" + strength;
       return look;
     }
-    look.mixed_ = std::make_shared<Temporary>(temporary_for(beside / "look.cube"));
+    look.mixed_ = std::make_shared<Unfinished>(temporary_for(beside / "look.cube"));
     const std::string text = lut::canonical(lut::mixed(*cube, percent / 100.0));
     if (auto saved = write_atomic(look.mixed_->path, text); !saved) return fail(kLookNotSaved);
     look.graph_ = graph(look.mixed_->path);
@@ -70,20 +71,12 @@ class Look {
   }
 
  private:
-  struct Temporary {
-    fs::path path;
-    explicit Temporary(fs::path path) : path(std::move(path)) {}
-    ~Temporary() {
-      std::error_code ignored;
-      fs::remove(path, ignored);
-    }
-  };
   static std::string graph(const fs::path& file) {
     return "lut3d=file=" + lut::filter_path(file) + ":interp=tetrahedral";
   }
 
   std::string graph_;
-  std::shared_ptr<Temporary> mixed_;
+  std::shared_ptr<Unfinished> mixed_;
 };
 
 struct LookCopy {
@@ -225,7 +218,7 @@ Result<fs::path> ensure_clean(const Tools& tools, const ProjectDir& project, con
       return fail(made.error());
     }
   }
-  const fs::path proxy = project.path() / "cache" / media.id / "proxy.mp4";
+  const fs::path proxy = project.in_cache(media.id, "proxy.mp4");
   if (media.kind == "video" && exists_nonempty(proxy)) {
     const auto made = mux(tools, proxy, target, prepared_preview_path(project, media, tag),
                           media.duration, {report, 0.95, 0.99, "Cleaning sound…"}, cancel);
@@ -242,7 +235,7 @@ Result<fs::path> picture_with_look(const Tools& tools, const ProjectDir& project
                                    const Media& media, const Look& look, const fs::path& look_file,
                                    const fs::path& target, const Report& report,
                                    const Cancel& cancel) {
-  const fs::path source = upright_in(project.path() / "cache" / media.id).value_or(media.path);
+  const fs::path source = upright_in(project.in_cache(media.id)).value_or(media.path);
   const auto info = probe_info(tools, source);
   if (!info) return fail(info.error());
   const auto args = [&](const fs::path& out) {
@@ -304,7 +297,7 @@ Result<fs::path> ensure_prepared(const Tools& tools, const ProjectDir& project, 
     copy.made_from.push_back(*sound);
   }
   copy.source = media.path;
-  const fs::path cache = project.path() / "cache" / media.id;
+  const fs::path cache = project.in_cache(media.id);
   if (media.hdr) {
     const auto info = probe_info(tools, media.path);
     if (!info) return fail(info.error());

@@ -102,7 +102,7 @@ fs::path prepared_path(const ProjectDir& project, const Media& media, const Tag&
 
 fs::path prepared_preview_path(const ProjectDir& project, const Media& media, const Tag& tag) {
   if (media.kind != "video") return prepared_path(project, media, tag);
-  return project.path() / "cache" / media.id / ("clean-" + tag.text() + ".mp4");
+  return project.in_cache(media.id, "clean-" + tag.text() + ".mp4");
 }
 
 bool served_name(std::string_view media_id, std::string_view file) {
@@ -119,7 +119,7 @@ bool served_name(std::string_view media_id, std::string_view file) {
 bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& tag) {
   const fs::path copy = prepared_path(project, media, tag);
   const fs::path preview = prepared_preview_path(project, media, tag);
-  const fs::path proxy = project.path() / "cache" / media.id / "proxy.mp4";
+  const fs::path proxy = project.in_cache(media.id, "proxy.mp4");
   const bool has_preview = media.kind == "video" && exists_nonempty(proxy);
   std::vector<fs::path> made_from{media.path};
   if (tag.look) {

@@ -111,15 +111,6 @@ Args chunk_args(const Recipe& recipe, const Span& chunk, const fs::path& out) {
               out.string()};
 }
 
-// Removes the pieces however the work ends.
-struct WorkFolder {
-  fs::path path;
-  ~WorkFolder() {
-    std::error_code ignored;
-    fs::remove_all(path, ignored);
-  }
-};
-
 class Work {
  public:
   Work(const Tools& tools, const Recipe& recipe, const Report& report, const Cancel& cancel)
@@ -127,7 +118,7 @@ class Work {
 
   // True when the whole file stands at `out`.
   Result<bool> make(const fs::path& out) {
-    const WorkFolder folder{temporary_for(recipe_.target).replace_extension()};
+    const Unfinished folder{temporary_for(recipe_.target).replace_extension()};
     std::error_code error;
     fs::create_directory(folder.path, error);
     if (error) return fail(plain(kNotSaved, error));

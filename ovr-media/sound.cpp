@@ -21,14 +21,14 @@ std::optional<fs::path> source_of(const ProjectDir& project, const Media& media,
     return std::nullopt;
   }
   for (const char* name : {"audio.m4a", "proxy.mp4"}) {
-    const fs::path copy = project.path() / "cache" / media.id / name;
+    const fs::path copy = project.in_cache(media.id, name);
     if (exists_nonempty(copy)) return copy;
   }
   return std::nullopt;
 }
 
 bool ready(const ProjectDir& project, const Media& media, const Level& level) {
-  const fs::path file = project.path() / "cache" / media.id / file_name(level);
+  const fs::path file = project.in_cache(media.id, file_name(level));
   const auto source = source_of(project, media, level);
   return source ? is_fresh(file, *source) : exists_nonempty(file);
 }
@@ -38,7 +38,7 @@ Result<bool> ensure(const Tools& tools, const ProjectDir& project, const Media& 
   if ((media.kind != "video" && media.kind != "audio") || !media.has_audio) return false;
   const auto source = source_of(project, media, level);
   if (!source) return false;
-  const fs::path output = project.path() / "cache" / media.id / file_name(level);
+  const fs::path output = project.in_cache(media.id, file_name(level));
   if (auto made = make(tools, media, *source, output, bar, cancel); !made)
     return fail(made.error());
   return true;

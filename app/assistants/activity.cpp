@@ -6,6 +6,7 @@
 #include <mutex>
 #include <vector>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 

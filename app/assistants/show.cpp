@@ -1,5 +1,6 @@
 #include "app/assistants/show.h"
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "platform/process.h"
@@ -53,8 +54,7 @@ Result<Json> agent_show(App& app, const Json& args) {
 
 std::optional<Json> take_open_next(const fs::path& data_dir) {
   const fs::path file = note_in(data_dir);
-  const auto text = read_file(file).text;
-  const auto note = text ? parse_json(*text) : std::nullopt;
+  const auto note = read_json(file);
   if (!note) return std::nullopt;
   std::error_code ignored;
   fs::remove(file, ignored);

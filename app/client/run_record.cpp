@@ -21,8 +21,7 @@ void write_run(const std::filesystem::path& data_dir, std::uint16_t port,
 }
 
 std::optional<RunRecord> read_run(const std::filesystem::path& file) {
-  const auto text = read_file(file).text;
-  const auto json = text ? parse_json(*text) : std::nullopt;
+  const auto json = read_json(file);
   if (!json) return std::nullopt;
   const auto whole = [&](const char* key, std::uint64_t largest) -> std::optional<std::uint64_t> {
     const Json* value = member(*json, key);

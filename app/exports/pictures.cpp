@@ -7,6 +7,7 @@
 
 #include "app/exports/requests.h"
 #include "app/projects/requests.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/compose.h"
@@ -106,23 +107,14 @@ class Turn {
 // Pictures stay until ten newer jobs have made theirs.
 void drop_old_folders(const fs::path& pictures) {
   std::vector<std::pair<fs::file_time_type, fs::path>> folders;
-  std::error_code error;
-  for (fs::directory_iterator it(pictures, error), end; !error && it != end; it.increment(error)) {
-    std::error_code ignored;
-    folders.emplace_back(fs::last_write_time(it->path(), ignored), it->path());
+  std::error_code ignored;
+  for (const auto& path : entries(pictures)) {
+    folders.emplace_back(fs::last_write_time(path, ignored), path);
   }
   std::ranges::sort(folders, std::greater{});
   for (std::size_t i = kKeptFolders; i < folders.size(); ++i)
-    fs::remove_all(folders[i].second, error);
+    fs::remove_all(folders[i].second, ignored);
 }
-
-struct Removed {
-  fs::path path;
-  ~Removed() {
-    std::error_code ignored;
-    fs::remove_all(path, ignored);
-  }
-};
 
 double tenth(double seconds) { return std::round(seconds * 10) / 10; }
 
@@ -138,7 +130,7 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   drop_old_folders(pictures);
 
   job.progress(0.05, "Preparing the pictures…");
-  const Removed build{project.path() / "cache/.snapshot-build"};
+  const Unfinished build{project.path() / "cache/.snapshot-build"};
   const auto page = render::compose_page(tools,
                                          {.stage_dir = stage_dir,
                                           .project_file = project.project_file(),

@@ -11,6 +11,7 @@
 
 #include "app/mcp/server.h"
 #include "app/quit_signals.h"
+#include "ovr-core/files.h"
 #include "ovr-core/log.h"
 
 namespace ovr::mcp {
@@ -22,16 +23,6 @@ int take_output() {
   const int output = ::fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 3);
   ::dup2(STDERR_FILENO, STDOUT_FILENO);
   return output;
-}
-
-// What can no longer be written is lost; only the end of the input ends the server.
-void write_all(int fd, std::string_view bytes) {
-  while (!bytes.empty()) {
-    const ssize_t n = ::write(fd, bytes.data(), bytes.size());
-    if (n < 0 && errno == EINTR) continue;
-    if (n <= 0) return;
-    bytes.remove_prefix(static_cast<std::size_t>(n));
-  }
 }
 
 // Hands over every line, also a last one without a line feed, until the input ends or fails.

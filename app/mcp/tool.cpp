@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "app/projects/update.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/tools.h"
 #include "ovr-media/renderer.h"

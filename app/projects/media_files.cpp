@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/walk.h"
 #include "ovr-media/alpha.h"
@@ -13,11 +14,6 @@
 namespace ovr {
 namespace fs = std::filesystem;
 namespace {
-
-bool is_file(const fs::path& path) {
-  std::error_code ignored;
-  return fs::is_regular_file(path, ignored);
-}
 
 // The record may come from somebody else's project and name any file of the person's: only media
 // are served.
@@ -59,7 +55,7 @@ std::optional<fs::path> first_of(const fs::path& folder, const std::vector<const
 std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
                                    std::string_view media, std::string_view variant) {
   if (!safe_name(project) || !safe_name(media)) return std::nullopt;
-  const fs::path folder = tools.projects_dir / project / "cache" / media;
+  const fs::path folder = ProjectDir(tools.projects_dir / project).in_cache(media);
   if (variant == "source") return recorded_source(folder);
   for (const auto& row : kVariants) {
     if (row.name == variant) return first_of(folder, row.files, row.otherwise_proxy);

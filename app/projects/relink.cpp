@@ -6,6 +6,7 @@
 #include "app/projects/import.h"
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/alpha.h"
@@ -35,11 +36,6 @@ std::vector<Rec> recs_of(const Json* media) {
     recs.push_back(std::move(rec));
   }
   return recs;
-}
-
-bool is_file(const fs::path& path) {
-  std::error_code ignored;
-  return fs::is_regular_file(path, ignored);
 }
 
 bool same_content(const Media& before, const std::optional<std::string>& stored, const Media& now,

@@ -40,18 +40,6 @@ void walk_media(const Json& value, Once& ids, int depth) {
 
 }  // namespace
 
-const Json& list_in(const Json& value, std::string_view key) {
-  static const Json none = Json::array();
-  const Json* found = member(value, key);
-  return found && found->is_array() ? *found : none;
-}
-
-const Json& object_in(const Json& value, std::string_view key) {
-  static const Json none = Json::object();
-  const Json* found = member(value, key);
-  return found && found->is_object() ? *found : none;
-}
-
 Frame canvas_of(const Json* canvas, const Frame& otherwise) {
   const auto width = number(canvas, "width"), height = number(canvas, "height");
   const auto fits = [](double v) { return v >= 16 && v <= 8192; };

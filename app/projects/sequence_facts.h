@@ -20,10 +20,6 @@ inline constexpr ItemList kLists[] = {{"clips", "c"},  {"overlays", "o"}, {"titl
 
 inline constexpr int kLoopDepth = 5;  // what a sequence counts that holds itself
 
-// The value when it is an object, and its array or object of that name; empty ones otherwise.
-const Json& list_in(const Json& value, std::string_view key);
-const Json& object_in(const Json& value, std::string_view key);
-
 struct Frame {
   double width = 0, height = 0, fps = 0;
 };

@@ -11,6 +11,7 @@
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
 #include "app/projects/sequence_copy.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/walk.h"
@@ -45,11 +46,6 @@ struct Packet {
   std::vector<std::pair<std::string, Json>> nests;  // by their key in the source
   Components components;
 };
-
-bool is_file(const fs::path& path) {
-  std::error_code ignored;
-  return fs::is_regular_file(path, ignored);
-}
 
 bool stopped(const Ctx& job, const std::string& error) {
   return job.cancel.is_cancelled() || error == kCancelled;
@@ -128,14 +124,13 @@ void bring_cache(const Packet& packet, const std::string& old_id, const std::str
   const auto stored = read_fingerprint(*from);
   const auto print = stored ? fingerprint(file) : fail("");
   if (!print || *print != *stored || !packet.target.make(*to)) return;
-  std::error_code error;
-  for (fs::directory_iterator it(*from, error), end; !error && it != end; it.increment(error)) {
-    const std::string name = it->path().filename().string();
+  for (const auto& made : entries(*from)) {
+    const std::string name = made.filename().string();
     const bool preview = std::ranges::find(kPreviews, name) != std::end(kPreviews);
     const bool reversed = name.starts_with("rev-") && !reverse::variant_files(name).empty();
     const bool cutout = name.starts_with("cut-person-") || name.starts_with("cut-subject-");
-    if (!(preview || reversed || cutout) || !is_file(it->path()) || is_file(*to / name)) continue;
-    (void)copy_into(*to / name, it->path(), {}, cancel, kNotCopied);
+    if (!(preview || reversed || cutout) || !is_file(made) || is_file(*to / name)) continue;
+    (void)copy_into(*to / name, made, {}, cancel, kNotCopied);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "app/projects/sequence_facts.h"
 #include "app/projects/sequence_import.h"
 #include "app/projects/update.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/parallel.h"
@@ -53,7 +54,7 @@ Json project_entry(const ProjectDir& dir, const Json& project) {
   const Json* modified = member(project, "modified");
   return {{"id", dir.id()},
           {"name", name_or(project, "Untitled")},
-          {"modified", modified ? *modified : Json("")},
+          {"modified", modified && modified->is_string() ? *modified : Json("")},
           {"duration", entry["duration"]},
           {"width", entry["width"]},
           {"height", entry["height"]},
@@ -63,8 +64,7 @@ Json project_entry(const ProjectDir& dir, const Json& project) {
 }
 
 Json entry_of(const ProjectDir& dir) {
-  const auto text = read_file(dir.project_file()).text;
-  const auto project = text ? parse_json(*text) : std::nullopt;
+  const auto project = read_json(dir.project_file());
   if (project && project->is_object()) return project_entry(dir, *project);
   log("sequence.sources: left out " + dir.id() + ": its project file could not be read");
   return nullptr;
@@ -75,14 +75,9 @@ Json entry_of(const ProjectDir& dir) {
 Result<Json> sequence_sources(App& app, const Json& args) {
   const std::string open = s(args, "projectId");
   std::vector<ProjectDir> dirs;
-  std::error_code error, ignored;
-  for (fs::directory_iterator it(app.tools().projects_dir, error), end; !error && it != end;
-       it.increment(error)) {
-    const ProjectDir dir(it->path());
-    if (safe_name(dir.id()) && dir.id() != open &&
-        fs::is_regular_file(dir.project_file(), ignored)) {
-      dirs.push_back(dir);
-    }
+  for (const auto& path : entries(app.tools().projects_dir)) {
+    const ProjectDir dir(path);
+    if (safe_name(dir.id()) && dir.id() != open && is_file(dir.project_file())) dirs.push_back(dir);
   }
   std::vector<Json> projects(dirs.size());
   in_parallel(dirs.size(), [&](std::size_t i) { projects[i] = entry_of(dirs[i]); });

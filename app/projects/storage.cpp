@@ -1,19 +1,11 @@
 #include "app/projects/storage.h"
 
 #include "app/projects/requests.h"
+#include "ovr-core/files.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
 namespace {
-
-std::vector<fs::path> entries(const fs::path& folder) {
-  std::vector<fs::path> list;
-  std::error_code error;
-  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
-    list.push_back(it->path());
-  }
-  return list;
-}
 
 bool is_folder(const fs::path& path) {
   std::error_code ignored;
@@ -22,7 +14,7 @@ bool is_folder(const fs::path& path) {
 
 std::vector<fs::path> clearable(const ProjectDir& project) {
   std::vector<fs::path> list;
-  if (is_folder(project.path() / "build")) list.push_back(project.path() / "build");
+  if (is_folder(project.build_dir())) list.push_back(project.build_dir());
   for (const auto& cache : entries(project.path() / "cache")) {
     if (!is_folder(cache)) continue;
     for (const auto& file : entries(cache)) {

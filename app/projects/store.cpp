@@ -110,16 +110,10 @@ double number_or(const Json& value, std::string_view key, double otherwise) {
   return found && found->is_number() ? found->get<double>() : otherwise;
 }
 
-const Json& list_of(const Json& value, std::string_view key) {
-  static const Json none = Json::array();
-  const Json* found = member(value, key);
-  return found && found->is_array() ? *found : none;
-}
-
 // The id of the media file whose picture stands for a project, as it is stored.
 Json thumb_media(const Json& project) {
   const auto first = [&](const char* list, const char* key) -> const Json* {
-    const Json& items = list_of(project, list);
+    const Json& items = list_in(project, list);
     return items.empty() ? nullptr : member(items.front(), key);
   };
   const Json* id = first("clips", "media");
@@ -175,14 +169,13 @@ Json summary_of(const ProjectDir& dir) {
     if (found != known.end() && found->second.first == state) summary = found->second.second;
   }
   if (summary.is_null()) {
-    const auto text = read_file(dir.project_file()).text;
-    const auto project = text ? parse_json(*text) : std::nullopt;
+    const auto project = read_json(dir.project_file());
     if (!project) return nullptr;
     const Json* name = member(*project, "name");
     const Json* modified = member(*project, "modified");
     summary = {{"id", dir.id()},
-               {"name", name ? *name : Json("Untitled")},
-               {"modified", modified ? *modified : Json("")},
+               {"name", name && name->is_string() ? *name : Json("Untitled")},
+               {"modified", modified && modified->is_string() ? *modified : Json("")},
                {"duration", duration_of(*project)},
                {"thumb", thumb_media(*project)}};
     std::lock_guard lock(mutex);
@@ -211,13 +204,9 @@ void clean_up_once(const ProjectDir& dir) {
   // While this holds the lock nobody writes the file, so its unfinished copies are a crash's.
   const ProjectLock lock(dir);
   if (!lock) return;
-  std::error_code error;
-  for (fs::directory_iterator it(dir.path(), error), end; !error && it != end;
-       it.increment(error)) {
+  for (const auto& path : entries(dir.path())) {
     std::error_code ignored;
-    if (it->path().filename().string().starts_with(".project.json.tmp-")) {
-      fs::remove(it->path(), ignored);
-    }
+    if (path.filename().string().starts_with(".project.json.tmp-")) fs::remove(path, ignored);
   }
 }
 
@@ -226,16 +215,14 @@ void clean_up_once(const ProjectDir& dir) {
 Result<ProjectDir> Store::dir(std::string_view id) const {
   if (!safe_name(id)) return fail("This project id is not valid.");
   ProjectDir dir(projects_ / id);
-  std::error_code ignored;
-  if (!fs::is_regular_file(dir.project_file(), ignored)) return fail(kNotFound);
+  if (!is_file(dir.project_file())) return fail(kNotFound);
   return dir;
 }
 
 Json Store::list() const {
   std::vector<ProjectDir> dirs;
-  std::error_code error;
-  for (fs::directory_iterator it(projects_, error), end; !error && it != end; it.increment(error)) {
-    if (safe_name(it->path().filename().string())) dirs.emplace_back(it->path());
+  for (const auto& path : entries(projects_)) {
+    if (safe_name(path.filename().string())) dirs.emplace_back(path);
   }
   // Reading is mostly parsing, which the processors share.
   std::vector<Json> summaries(dirs.size());
@@ -389,11 +376,11 @@ Result<void> Store::remove(std::string_view id) const {
 
 double duration_of(const Json& project) {
   std::set<std::string> hidden;
-  for (const auto& track : list_of(project, "tracks")) {
+  for (const auto& track : list_in(project, "tracks")) {
     if (flag(track, "hidden")) hidden.insert(s(track, "id"));
   }
   double length = 0;
-  for (const auto& clip : list_of(project, "clips")) {
+  for (const auto& clip : list_in(project, "clips")) {
     const double gap = number_or(clip, "gap", 0);
     if (gap > 0 && std::isfinite(gap)) length += gap;
     const double speed = number_or(clip, "speed", 1);
@@ -405,7 +392,7 @@ double duration_of(const Json& project) {
     if (std::isfinite(end)) length = std::max(length, end);
   };
   for (const char* items : {"overlays", "shapes", "adjust", "comps", "titles", "audio"}) {
-    for (const auto& item : list_of(project, items)) {
+    for (const auto& item : list_in(project, items)) {
       const Json* track = member(item, "track");
       if (flag(item, "disabled") ||
           (track && track->is_string() && hidden.contains(track->get<std::string>()))) {
@@ -415,7 +402,7 @@ double duration_of(const Json& project) {
     }
   }
   const Json* captions = member(project, "captions");
-  for (const auto& word : captions ? list_of(*captions, "words") : Json::array()) {
+  for (const auto& word : captions ? list_in(*captions, "words") : Json::array()) {
     if (flag(word, "free") && !flag(word, "off") && !trim(s(word, "text")).empty()) {
       reach(number_or(word, "end", 0));
     }

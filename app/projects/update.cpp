@@ -11,6 +11,7 @@
 
 #include "app/projects/requests.h"
 #include "app/routes.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 

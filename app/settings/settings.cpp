@@ -27,8 +27,7 @@ const Json& defaults() {
 }
 
 Json read_all(const fs::path& file) {
-  const auto text = read_file(file).text;
-  const auto value = text ? parse_json(*text) : std::nullopt;
+  const auto value = read_json(file);
   return value && value->is_object() ? *value : Json::object();
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/assistants/gate.h"
 #include "app/routes.h"
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "tests/support/temp_dir.h"
 

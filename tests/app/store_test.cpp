@@ -6,6 +6,7 @@
 #include <thread>
 #include <vector>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "tests/support/temp_dir.h"

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/tools.h"
