@@ -48,13 +48,14 @@ const settled = () =>
 
 const CLIP = { id: 'c1', in: 0, out: 4 };
 const SHAPE = { id: 's1', kind: 'rect', start: 0, duration: 4, w: 0.3, h: 0.2, fill: '#D07030' };
+const COMP = { id: 'm1', def: 'gone', kind: 'comp', start: 0, duration: 4 }; // drawn as a grey box
 const TEXT = { id: 't1', text: 'Hello', start: 0, duration: 4, y: 0.3, anim: 'none' };
 
 async function start(parts, pick) {
   await inPage((S, more) => {
     const [{ id: media }] = S.root.media;
     const fill = (item) => (item.kind || item.text || item.nest ? item : { ...item, media });
-    const lists = { clips: [], overlays: [], titles: [], shapes: [], nests: {} };
+    const lists = { clips: [], overlays: [], titles: [], shapes: [], comps: [], nests: {} };
     for (const [name, list] of Object.entries(more))
       lists[name] = Array.isArray(list) ? list.map(fill) : list;
     const canvas = { width: 1280, height: 720, fps: 25 };
@@ -101,6 +102,7 @@ test('the frame lies on what is drawn, at any size, turn and zoom, and inside se
     ['a fitted picture', { clips: [{ ...CLIP, ...turned }] }, ['clip', 'c1'], '.ovr-xf'],
     ['a cropped one', { clips: [{ ...CLIP, crop: { l: 0.3 } }] }, ['clip', 'c1'], '.ovr-xf'],
     ['a shape', { shapes: [{ ...SHAPE, ...turned }] }, ['shape', 's1'], '.ovr-shp'],
+    ['a component', { comps: [{ ...COMP, ...turned }] }, ['comp', 'm1'], '.ovr-cmp'],
     ['a text', { titles: [{ ...TEXT, x: 0.1, scale: 2 }] }, ['title', 't1'], '.ovr-tlb'],
     [
       'a picture in a sequence',

@@ -19,7 +19,7 @@ export const itemRows = (S) => ({
 
   select(host, { label, title = '', options, current, write }) {
     const row = el(
-      `<label class="row-select" title="${esc(title)}"><span>${esc(label)}</span><select class="input"></select></label>`,
+      `<label class="row-select" title="${esc(title)}"><span>${esc(label)}</span><select class="select"></select></label>`,
     );
     const select = row.lastElementChild;
     select.append(...options.map(([value, text]) => new Option(text, value)));

@@ -33,7 +33,7 @@ export function lookFileSection(env, host, { title }) {
   const find = (selector) => root.querySelector(selector);
   const root = el(`
     <div class="sec-body">
-      <select class="input" aria-label="Look file"></select>
+      <select class="select" aria-label="Look file"></select>
       <div class="col-strength"></div>
       <div class="col-busy" role="status" hidden>
         <div>${ic('loader-2', 15, 'spin')}<span>Applying look…</span><b></b>
