@@ -62,6 +62,24 @@ test('the first video gives an empty project its shape, unless the person chose 
   ]);
 });
 
+test('undoing what came before the first video leaves the video in its place', async () => {
+  const steps = await run(() => {
+    const { S, ops, media } = start();
+    S.project = { ...S.root, clips: [], media: [] };
+    S.edit('Title', (project) => (project.markers = [{ id: 'm', t: 1, name: '' }]));
+    ops.addImportedMedia(S, media);
+    S.edit('Trim', (project) => (project.clips[0].out = 5));
+    const seen = [];
+    while (S.undo()) seen.push([S.root.clips.length, S.root.markers.length, S.root.media.length]);
+    return seen;
+  });
+  assert.deepEqual(steps, [
+    [1, 1, 3],
+    [0, 1, 3],
+    [0, 0, 3],
+  ]);
+});
+
 test('cutting away the left part closes up and moves the playhead to the joint', async () => {
   const cut = await run(() => {
     const { S, ops, clips } = start();

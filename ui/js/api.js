@@ -17,14 +17,18 @@ export const UPDATES_OFF = 'Updates are not set up yet.';
 const KEEPALIVE_BYTES = 60_000;
 let keepaliveInFlight = 0;
 
+// A character is one to three bytes here, so long texts need no counting.
+const bytesOf = (body) =>
+  body.length < KEEPALIVE_BYTES ? new TextEncoder().encode(body).length : Infinity;
+
+/** Whether a save of this project still arrives when the page is closed at once. */
+export const outlivesPage = (project) =>
+  bytesOf(jsonOf({ project, base: project.modified })) < KEEPALIVE_BYTES;
+
 async function post(method, body) {
   const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body };
   const url = `api/${method}`;
-  // A character is one to three bytes here, so long texts need no counting.
-  const bytes =
-    method === 'project.save' && body.length < KEEPALIVE_BYTES
-      ? new TextEncoder().encode(body).length
-      : Infinity;
+  const bytes = method === 'project.save' ? bytesOf(body) : Infinity;
   if (keepaliveInFlight + bytes >= KEEPALIVE_BYTES) return fetch(url, request);
   keepaliveInFlight += bytes;
   try {

@@ -1,5 +1,5 @@
 // Nothing that a person did may be lost when the page goes away.
-import { api } from './api.js';
+import { api, outlivesPage } from './api.js';
 import { flushSettings, saveSettings } from './settings.js';
 import { BEFORE_RESTART, flushBeforeRestart } from './upd-flush.js';
 
@@ -53,6 +53,12 @@ export function saveOnLeave(S) {
     finish();
     leaving();
   };
+  const closing = (event) => {
+    const failed = S.saveState === 'error';
+    gone();
+    // In a browser nobody waits for `ovrLeave`; its question gives the save the time it needs.
+    if (S.unsaved && (failed || !outlivesPage(S.root))) event.preventDefault();
+  };
   const restart = ({ detail }) => {
     finish();
     // A question about the project, or a slow disk, must not look like a page that is stuck.
@@ -70,7 +76,7 @@ export function saveOnLeave(S) {
   const listeners = [
     [document, 'visibilitychange', hidden],
     [window, 'pagehide', gone],
-    [window, 'beforeunload', gone],
+    [window, 'beforeunload', closing],
     [window, BEFORE_RESTART, restart],
   ];
   for (const [target, name, fn] of listeners) target.addEventListener(name, fn);

@@ -23,13 +23,15 @@ function frameFor({ width = 0, height = 0, fps }) {
 }
 
 /**
- * Puts imported files into the project; this is no undo step. New files go into the bin `folder`, or
+ * Puts imported files into the project; no undo takes them away. New files go into the bin `folder`, or
  * below it where `placement` [{id, folder: [names]}] says. `stats` gets {fresh, folders}. Answers
  * whether the first video became the first clip.
  */
 export function addImportedMedia(S, medias, { folder = '', placement = null, stats = null } = {}) {
   if (!medias?.length) return false;
   let started = false;
+  const isFilm = ({ kind, hasVideo }) => kind === 'video' && hasVideo !== false;
+  const first = !S.view && !S.root.clips.length && medias.find(isFilm);
   const add = (project) => {
     const root = project.root ?? project;
     const bins = () => root.mediaFolders?.length ?? 0;
@@ -56,12 +58,12 @@ export function addImportedMedia(S, medias, { folder = '', placement = null, sta
     root.media = list;
     if (stats) Object.assign(stats, { fresh, folders: bins() - binsBefore });
 
-    const video = medias.find((media) => media.kind === 'video' && media.hasVideo !== false);
-    if (!video || project.root || root.clips.length) return;
-    if (!root.canvasFixed) root.canvas = { ...root.canvas, ...frameFor(video) };
-    root.clips = [newClip(video)];
+    if (!first) return;
+    if (!root.canvasFixed) root.canvas = { ...root.canvas, ...frameFor(first) };
+    root.clips = [newClip(first)];
     started = true;
   };
-  S.edit('Import', add, { history: false });
+  // Files stay whatever is undone, but a clip that is no step would go with an older one.
+  S.edit('Import', add, { history: !!first && S.canUndo });
   return started;
 }
