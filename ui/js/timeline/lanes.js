@@ -117,7 +117,7 @@ export function createLanes(tl) {
     const keys = wide && data.type !== 'lsound' ? (data.keys ?? []) : [];
     const busy = tl.busyOf(data.id);
     const open = ctx.ui.keyOpen.has(data.id);
-    const key = tl.picked.key?.id === data.id && tl.picked.key.t;
+    const key = tl.picked.key?.id === data.id && tl.picked.key?.t;
     const flags = wide && data.flags && flagWidths(data.flags, data.end - data.start, tl.view.pps);
     const frame = width >= 150 ? data.frame : null;
     const told = [
