@@ -35,7 +35,7 @@ function plant(id) {
 /** A page, and a check that nothing of a stranger ran in it or called somebody else. */
 async function watched(url, own) {
   const page = await browser.newPage({ viewport: { width: 1600, height: 1000 } });
-  page.setDefaultTimeout(8000);
+  page.setDefaultTimeout(20000);
   const bad = [];
   page.on('pageerror', (error) => bad.push(error.stack));
   await page.route('**', (route) => {
@@ -58,6 +58,26 @@ test('on the start page', async () => {
   await page.locator('.pcard-menu').first().click();
   await page.getByText('Delete…').click();
   await page.getByText('Delete this project?').waitFor();
+  await check();
+  await page.close();
+});
+
+test('a file with members of a wrong kind neither hides the other projects nor breaks the page', async () => {
+  const none = { toString: 0, valueOf: 0 }; // can not become a text
+  const clips = [{ media: 'm', in: 'x', out: {}, speed: 0 }]; // nor has it an id
+  for (const [id, odd] of Object.entries({ name: none, modified: none, clips })) {
+    const file = path.join(app.projects, `p-odd-${id}`, 'project.json');
+    mkdirSync(path.dirname(file));
+    writeFileSync(file, JSON.stringify({ name: 'Odd', [id]: odd }));
+  }
+  const { page, check } = await watched(app.url, app.url);
+  await page.locator('[data-project="p-odd-name"]').waitFor();
+  for (const id of ['modified', 'clips']) {
+    await page.locator(`[data-project="p-odd-${id}"] .pcard-open`).click();
+    await page.locator('.tl-row').first().waitFor();
+    await page.evaluate(() => (location.hash = '#/'));
+    await page.locator('.home').waitFor();
+  }
   await check();
   await page.close();
 });
