@@ -1,7 +1,7 @@
 // Look files on clips and on the whole video, and the prepared copies of footage that show them or
 // have less noise.
 import { cleanGrade, cleanLut, preparedTag, resolveLut } from '../stage/grade.js';
-import { gradeToCube, parseCubeGently } from '../stage/look-file.js';
+import { gradeToCubeGently, mixCube, parseCubeGently } from '../stage/look-file.js';
 import { listFor } from './adv/items.js';
 import { ApiError, api, lutExport, lutImport, lutRead, lutRemove } from './api.js';
 import { trackJob } from './jobs.js';
@@ -276,20 +276,6 @@ export async function removeLook(S, id) {
 
 // --- Saving a look --------------------------------------------------------------------------------------
 
-/** A table brought towards "no change". */
-function mixTable(table, strength) {
-  if (strength >= 1) return table;
-  const { size, domainMin, domainMax } = table;
-  const data = Float32Array.from(table.data);
-  for (let i = 0; i < data.length; i += 1) {
-    const [c, at] = [i % 3, Math.floor(i / 3)];
-    const step = Math.floor(at / size ** c) % size;
-    const plain = domainMin[c] + (step / (size - 1)) * (domainMax[c] - domainMin[c]);
-    data[i] = plain + (data[i] - plain) * strength;
-  }
-  return { ...table, data };
-}
-
 /** Saves the colour that a target shows as a look file: {path}, or {cancelled}. */
 export async function saveLookFile(S, target, { name = 'My look', size = 33 } = {}) {
   const grade = shownGrade(S.project, target) ?? {};
@@ -298,9 +284,9 @@ export async function saveLookFile(S, target, { name = 'My look', size = 33 } = 
   let title = name;
   if (shown && shown.id !== 'none' && shown.strength > 0) {
     const file = await lutRead({ projectId: S.id, id: shown.id });
-    lut = mixTable(await parseCubeGently(file.text), shown.strength);
+    lut = mixCube(await parseCubeGently(file.text), shown.strength);
     title = `${file.name} edited`;
   }
-  const text = gradeToCube(grade, { size, title, lut });
+  const text = await gradeToCubeGently(grade, { size, title, lut });
   return lutExport({ projectId: S.id, name: title, text });
 }

@@ -84,18 +84,19 @@ export function parseCube(text) {
   return step.value;
 }
 
-/** The same in small portions, between which the page can draw. */
-export async function parseCubeGently(text) {
-  const reading = steps(text);
+/** Runs slow work in small portions, between which the page can draw. */
+async function gently(work) {
   for (;;) {
     const until = performance.now() + 12;
     while (performance.now() < until) {
-      const step = reading.next();
+      const step = work.next();
       if (step.done) return step.value;
     }
     await new Promise((go) => setTimeout(go));
   }
 }
+
+export const parseCubeGently = (text) => gently(steps(text));
 
 /** A colour [r, g, b] through a table, straight between its entries. */
 export function cubeColor({ size, domainMin, domainMax, data }, rgb) {
@@ -122,8 +123,29 @@ const decimals = (v) => {
   return text === '-0.000000' ? '0.000000' : text;
 };
 
-/** A grade, after a look file when one is given (a parsed one or its text), as a look file. */
-export function gradeToCube(grade, { size = 33, title = 'Ovrel look', lut = null } = {}) {
+/** A table brought towards "no change": 1 leaves it as it is, 0 takes it away. */
+export function mixCube(table, strength) {
+  if (strength >= 1) return table;
+  const { size, domainMin, domainMax } = table;
+  const data = Float32Array.from(table.data);
+  const plain = [0, 1, 2].map((c) =>
+    Array.from(
+      { length: size },
+      (_, i) => domainMin[c] + (i / (size - 1)) * (domainMax[c] - domainMin[c]),
+    ),
+  );
+  let at = 0;
+  for (let b = 0; b < size; b += 1)
+    for (let g = 0; g < size; g += 1)
+      for (let r = 0; r < size; r += 1)
+        for (const value of [plain[0][r], plain[1][g], plain[2][b]]) {
+          data[at] = value + (data[at] - value) * strength;
+          at += 1;
+        }
+  return { ...table, data };
+}
+
+function* cubeText(grade, { size = 33, title = 'Ovrel look', lut = null } = {}) {
   const n = Math.round(clampNum(size, LUT_SIZE_MIN, LUT_SIZE_MAX, 33));
   const table = typeof lut === 'string' ? parseCube(lut) : lut;
   const graded = gradeFunction(grade);
@@ -135,11 +157,23 @@ export function gradeToCube(grade, { size = 33, title = 'Ovrel look', lut = null
     'DOMAIN_MAX 1.0 1.0 1.0',
   ];
   for (let b = 0; b < n; b += 1)
-    for (let g = 0; g < n; g += 1)
+    for (let g = 0; g < n; g += 1) {
       for (let r = 0; r < n; r += 1) {
         const plain = [r, g, b].map((v) => v / (n - 1));
         const color = graded(table ? cubeColor(table, plain) : plain);
         lines.push(color.map(decimals).join(' '));
       }
+      yield;
+    }
   return `${lines.join('\n')}\n`;
 }
+
+/** A grade, after a look file when one is given (a parsed one or its text), as a look file. */
+export function gradeToCube(grade, opts) {
+  const writing = cubeText(grade, opts);
+  let step = writing.next();
+  while (!step.done) step = writing.next();
+  return step.value;
+}
+
+export const gradeToCubeGently = (grade, opts) => gently(cubeText(grade, opts));
