@@ -60,6 +60,16 @@ void Page::watch_loading() {
                      if (self->events_.died) self->events_.died();
                    }),
                    this);
+  // The window itself has asked before it loads the page again.
+  g_signal_connect(
+      view_, "script-dialog",
+      G_CALLBACK(+[](WebKitWebView*, WebKitScriptDialog* dialog, gpointer) -> gboolean {
+        const auto type = webkit_script_dialog_get_dialog_type(dialog);
+        if (type != WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM) return FALSE;
+        webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
+        return TRUE;
+      }),
+      nullptr);
   // The browser's own menu would offer "Back" and "Reload" in the middle of the editor.
   g_signal_connect(
       view_, "context-menu",
