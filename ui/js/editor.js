@@ -1,8 +1,9 @@
 // The editor of one project: opens it, lays its panels out, and owns the keys of the page.
 import { createActions } from './actions.js';
 import { api } from './api.js';
+import { openTypeCaption } from './caption-free.js';
 import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions-gate.js';
-import { el } from './dom.js';
+import { el, esc } from './dom.js';
 import { getStatus, setupMissing } from './engine.js';
 import { createCommands } from './editor/commands.js';
 import { listenToKeys } from './editor/keyboard.js';
@@ -18,9 +19,9 @@ import { buildLayout, tellInactive } from './layout.js';
 import { openSaved, saveOnLeave } from './leave.js';
 import { cancelLook } from './look-ops.js';
 import { clearMissing } from './media-status.js';
-import { addTitle } from './ops.js';
 import { openOtherSequence } from './oseq.js';
 import { notYet } from './panels/pending.js';
+import { addTitleAtPlayhead } from './panels/text.js';
 import { openReplaceClip } from './replace-clip.js';
 import { bindRulers } from './rulers.js';
 import { createSeqTabs } from './seq-tabs.js';
@@ -28,8 +29,7 @@ import { newSequenceDialog } from './sequences/edit.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
 import { Session } from './store.js';
 import { initSource } from './source-player.js';
-import { M } from './stage-api.js';
-import { closePopover, confirmDialog, toast } from './ui.js';
+import { closePopover, openDialog, toast } from './ui.js';
 import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspaces.js';
 
 /**
@@ -84,13 +84,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     fitTimeline: () => ctx.timeline?.fit(),
     undo: () => S.undo(),
     redo: () => S.redo(),
-    // Words that are there at once: a text that comes in slowly is not seen at the playhead.
-    addTitleHere: () =>
-      addTitle(
-        S,
-        { style: 'plain', ...M.titleLookDefaults('plain') },
-        Math.min(S.time, Math.max(0, S.duration - 0.5)),
-      ),
+    addTitleHere: () => addTitleAtPlayhead(S),
     hasPanel: (name) => !!groupOf(tabName(name)),
     showPanel(name, force) {
       const tab = tabName(name);
@@ -109,8 +103,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     openLinkImport: (anchor) => openLinkImport(S, ctx, anchor),
     handOver: () => handOver(S),
     openAutoCut: (anchor, pre) => openAutoCut(S, ctx, anchor, pre),
-    openAutoCaptions: (anchor) =>
-      openAutoCaptions(S, ctx, anchor, soon('Typing captions by hand is')),
+    openAutoCaptions: (anchor) => openAutoCaptions(S, ctx, anchor, (at) => openTypeCaption(S, at)),
     toggleFull: () => (ctx.player?.toggleFull ?? soon('The full view is'))(),
     switchWorkspace,
   };
@@ -224,13 +217,16 @@ export async function mountEditor(root, projectId, { goHome }) {
 async function saveOrGiveUp(S) {
   await S.flush();
   while (S.unsaved) {
-    const again = await confirmDialog({
+    const answer = await openDialog({
       title: 'Your project is not saved',
-      message: `${S.saveError} Without saving, your latest changes are lost.`.trim(),
-      okLabel: 'Try again',
-      cancelLabel: 'Leave without saving',
-    });
-    if (!again) return;
+      body: `<p class="modal-text">${esc(S.saveError)} Without saving, your latest changes are lost.</p>`,
+      dismissible: false, // Escape must not lose them
+      buttons: [
+        { label: 'Leave without saving', value: 'leave' },
+        { label: 'Try again', kind: 'primary', value: 'again' },
+      ],
+    }).done;
+    if (answer === 'leave') return;
     await S.flush();
   }
 }

@@ -7,6 +7,7 @@ import { createPending } from '../panels/pending.js';
 import { createPreview } from '../panels/preview.js';
 import { projectPanel } from '../panels/project.js';
 import { sourcePanel } from '../panels/source.js';
+import { textPanel } from '../panels/text.js';
 import { createTimeline } from '../panels/timeline.js';
 
 /** For panels that answer their element. */
@@ -30,7 +31,7 @@ const PANELS = {
   media: hosted(mediaPanel),
   project: hosted(projectPanel),
   audio: pending('The sound library is'),
-  text: pending('Text styles are'),
+  text: hosted(textPanel),
   motion: pending('Motion presets are'),
   components: pending('Components are'),
   captions: pending('The caption editor is'),

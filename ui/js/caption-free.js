@@ -1,0 +1,57 @@
+// Captions typed by hand: words with times of the film instead of a file's.
+import { $, el } from './dom.js';
+import { run } from './caption-edit.js';
+import { M } from './stage-api.js';
+import { openPopover, toast } from './ui.js';
+
+const ms = (t) => Math.round(t * 1000) / 1000;
+
+/** Seconds that `n` words stay on screen. */
+export const typedDuration = (n) => Math.max(1.5, Math.round(n * 40) / 100);
+
+/** The words of one caption from `start` on: {words, end}, or null when the text has none. */
+export function freeCaptionWords(text, start, uid, duration) {
+  const tokens = M.parseCaptionText(text);
+  if (!tokens?.length) return null;
+  const from = Math.max(0, start);
+  const length = duration > 0 ? duration : typedDuration(tokens.length);
+  const timeOf = (i) => ms(from + (length * i) / tokens.length);
+  const words = tokens.map((token, i) => ({
+    ...{ id: uid('w'), media: '', text: token.text, start: timeOf(i), end: timeOf(i + 1) },
+    ...{ off: false, key: !!token.key, free: true, br: i === 0, nb: i > 0 },
+  }));
+  return { words, end: timeOf(tokens.length) };
+}
+
+/** Adds a caption at `at`; answers its words, or null. */
+export function addFreeCaption(S, text, at, duration) {
+  const made = freeCaptionWords(text, at, M.uid, duration);
+  if (!made) return null;
+  const add = (project) => {
+    project.captions.words.push(...made.words);
+    project.captions.enabled = true;
+  };
+  return run(S, 'Add caption', add, { src: 'captions' }) ? made.words : null;
+}
+
+/** Asks for the words of a caption at the playhead. */
+export function openTypeCaption(S, anchor, done) {
+  const box = el(`
+    <form class="pop-form">
+      <h3>Type a caption</h3>
+      <input class="input" type="text" aria-label="Your caption" placeholder="Your caption" autocomplete="off" />
+      <button class="btn primary" type="submit">Add caption</button>
+    </form>`);
+  const input = $('input', box);
+  box.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (!M.parseCaptionText(input.value)?.length) return void toast('Type some words first.');
+    const words = addFreeCaption(S, input.value.toWellFormed(), S.time);
+    if (!words) return;
+    popover.close();
+    S.seek(words[0].start + 0.001);
+    done?.();
+  });
+  const popover = openPopover(anchor, box, { width: 300, above: true, label: 'Type a caption' });
+  input.focus({ preventScroll: true });
+}

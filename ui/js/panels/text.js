@@ -1,0 +1,123 @@
+// The Text tab: adds text, shapes and adjustment layers at the playhead, and picks the look of texts.
+import { ic } from '../../icons/icons.js';
+import { $, $$, el, esc } from '../dom.js';
+import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
+import { addTitle } from '../ops.js';
+import { tryEdit } from '../panel-kit.js';
+import {
+  SHAPE_CARDS,
+  addAdjustmentAtPlayhead,
+  addShapeAtPlayhead,
+  newStart,
+} from '../shapes-add.js';
+import { M } from '../stage-api.js';
+
+// Lives as long as the page.
+const kept = { style: 'plain', favs: false };
+
+/** How the next text looks, and how it comes and goes. */
+export const titleDefaults = () => ({ style: kept.style, ...M.titleLookDefaults(kept.style) });
+export const addTitleAtPlayhead = (S) => addTitle(S, titleDefaults(), newStart(S));
+
+const shapeHtml = ({ id, label, path }) => `
+  <button class="flt-card txt-shape" type="button" data-shape="${id}" title="Add at the playhead">
+    <span class="flt-pic"><svg viewBox="0 0 40 40" aria-hidden="true"><path d="${path}" /></svg></span>
+    <span class="flt-name">${label}</span>${starHtml('shapes', id)}
+  </button>`;
+const styleHtml = ({ id, label, description }) => {
+  const { css, cssWeight } = M.titleFontOf({ style: id });
+  return `
+  <button class="flt-card txt-style" type="button" data-style="${id}" title="${esc(description)}">
+    <span class="flt-pic" style="font: ${esc(`${cssWeight} 26px ${css}`)}">Aa</span>
+    <span class="flt-name">${esc(label)}</span>${starHtml('titles', id)}
+  </button>`;
+};
+
+/** Answers {el, destroy}. */
+export function textPanel(S) {
+  const root = el(`
+    <div class="txt">
+      <button class="btn primary" type="button" data-do="text">${ic('letter-t', 16)}Add text</button>
+      <h3>Shapes</h3>
+      <div class="flt-grid">${favFirst('shapes', SHAPE_CARDS).map(shapeHtml).join('')}</div>
+      <button class="btn" type="button" data-do="adjust">Add adjustment layer</button>
+      <h3>Text styles</h3>
+      <p class="col-hint" role="status"></p>
+      ${favRowHtml('titles', kept.favs)}
+      <div class="flt-grid">${favFirst('titles', M.TITLE_STYLES).map(styleHtml).join('')}</div>
+    </div>`);
+  const picked = () => S.selection.filter(({ type }) => type === 'title');
+
+  function paint() {
+    const [first] = picked();
+    const style = first ? M.titleStyleOf(S.itemOf('title', first.id)?.style).id : kept.style;
+    for (const card of $$('.txt-style', root))
+      card.setAttribute('aria-pressed', String(card.dataset.style === style));
+    $('.col-hint', root).textContent = first
+      ? 'Picking a style changes the selected text.'
+      : 'The next text gets the style you pick.';
+  }
+  function sync() {
+    const { favs: active } = kept;
+    const order = M.TITLE_STYLES.map(({ id }) => id);
+    const idOf = (card) => card.dataset.style;
+    if (syncFlat(root, 'titles', { card: '.txt-style', idOf, order, active })) return;
+    kept.favs = false;
+    showFavourites();
+  }
+  function showFavourites() {
+    for (const chip of $$('[data-filter]', root))
+      chip.setAttribute('aria-pressed', String((chip.dataset.filter === 'favs') === kept.favs));
+    for (const card of $$('.txt-style', root))
+      card.hidden = kept.favs && !isFav('titles', card.dataset.style);
+  }
+
+  function setStyle(style) {
+    const titles = picked();
+    if (titles.length)
+      tryEdit(S, 'Change text style', (project) => {
+        for (const title of project.titles.filter(({ id }) =>
+          titles.some((one) => one.id === id),
+        )) {
+          title.style = style;
+          title.color = M.titleStyleOf(style).color ?? title.color;
+        }
+      });
+    else kept.style = style;
+    paint();
+  }
+
+  const DO = { text: addTitleAtPlayhead, adjust: addAdjustmentAtPlayhead };
+  root.addEventListener('click', ({ target }) => {
+    const hit = target.closest('button');
+    if (!hit) return;
+    const { shape, style, filter, do: action } = hit.dataset;
+    if (shape) addShapeAtPlayhead(S, shape);
+    else if (style) setStyle(style);
+    else if (action) DO[action](S);
+    else if (filter) {
+      kept.favs = filter === 'favs';
+      showFavourites();
+    }
+  });
+  const shapes = () =>
+    syncFlat(root, 'shapes', {
+      ...{ card: '.txt-shape', idOf: (card) => card.dataset.shape },
+      ...{ order: SHAPE_CARDS.map(({ id }) => id), active: false },
+    });
+  paint();
+  showFavourites();
+  const ends = [
+    wireFavourites(root, 'titles', { card: '.txt-style', onChange: sync }),
+    wireFavourites(root, 'shapes', { card: '.txt-shape', onChange: shapes }),
+    S.on('select', paint),
+    S.on('change', paint),
+  ];
+  return {
+    el: root,
+    destroy() {
+      ends.forEach((end) => end());
+      root.remove();
+    },
+  };
+}
