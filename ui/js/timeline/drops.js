@@ -30,6 +30,10 @@ export function takeCards(tl) {
     return x >= box.left && x < box.right && y >= box.top && y < box.bottom;
   };
 
+  // While the end of the film is on show it stays where it is, or nothing could be put right behind it.
+  const mayScroll = ({ clientX }) =>
+    view.timeAt(clientX) < (view.span.from + view.span.to) / 2 || view.span.to < tl.contentEnd();
+
   function planAt(what, { clientX, clientY }) {
     if (!view.holds(clientX, clientY)) return null;
     const pointer = Math.max(0, view.timeAt(clientX));
@@ -81,7 +85,8 @@ export function takeCards(tl) {
     show(what, plan);
     if (!timer)
       timer = setInterval(() => {
-        if (at && view.holds(at.clientX, at.clientY) && view.edgeStep(at.clientX)) move();
+        if (at && view.holds(at.clientX, at.clientY) && mayScroll(at) && view.edgeStep(at.clientX))
+          move();
       }, SCROLL_EVERY);
   }
 
