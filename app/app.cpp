@@ -57,7 +57,10 @@ std::string App::call_text(std::string_view method, std::string_view body) {
   if (!args) return to_text(call(method, body));
   const auto text = guarded(method, [&] { return row->text(*this, *args); });
   if (!text) return to_text(envelope(fail(text.error())));
-  return "{\"data\":" + *text + ",\"ok\":true}";
+  static constexpr std::string_view before = "{\"data\":", after = ",\"ok\":true}";
+  std::string answer;
+  answer.reserve(before.size() + (*text)->size() + after.size());  // it may be large
+  return answer.append(before).append(**text).append(after);
 }
 
 Result<Json> App::dispatch_value(std::string_view method, const Json& args) {

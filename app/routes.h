@@ -1,5 +1,7 @@
 #pragma once
+#include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "app/app.h"
@@ -11,7 +13,7 @@ namespace ovr {
 using Route = Result<Json> (*)(App& app, const Json& args);
 
 // Answers with finished JSON text, for what is too big to be parsed and written again.
-using TextRoute = Result<std::string> (*)(App& app, const Json& args);
+using TextRoute = Result<std::shared_ptr<const std::string>> (*)(App& app, const Json& args);
 
 // A name of the API and who answers it. While nobody does, `missing` names what is not there yet
 // ("Exports are"), and the request fails with a sentence that says so.

@@ -4,10 +4,13 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <mutex>
+#include <vector>
 
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/parallel.h"
 #include "ovr-media/sound.h"
 
 namespace ovr {
@@ -244,9 +247,25 @@ Result<void> prepare(const Tools& tools, const ProbeInfo& info, const fs::path& 
   } else {
     stages = {strip};
   }
-  for (const auto& stage : stages) {
-    const Bar bar{report, stage.from, stage.to, stage.sentence};
-    if (auto made = stage.make(work, bar); !made) return made;
+  const auto make = [&](const Stage& stage, const Report& to) {
+    return stage.make(work, {to, stage.from, stage.to, stage.sentence});
+  };
+  if (auto made = make(stages.front(), report); !made) return made;
+  // All else is made from that copy, side by side; the bar tells the one that is furthest.
+  stages.erase(stages.begin());
+  std::vector<Result<void>> made(stages.size());
+  std::mutex mutex;
+  double furthest = 0;
+  in_parallel(stages.size(), [&](std::size_t i) {
+    made[i] = make(stages[i], [&](double fraction, std::string_view text) {
+      const std::lock_guard lock(mutex);
+      if (!report || fraction < furthest) return;
+      furthest = fraction;
+      report(fraction, text);
+    });
+  });
+  for (auto& one : made) {
+    if (!one) return std::move(one);
   }
   (void)write_fingerprint(cache_dir, info.media.path);
   if (report) report(1, "Ready.");

@@ -28,10 +28,11 @@ Result<Json> project_open(App& app, const Json& args) {
   return store.open(s(args, "id"));
 }
 
-Result<std::string> project_open_text(App& app, const Json& args) {
+Result<std::shared_ptr<const std::string>> project_open_text(App& app, const Json& args) {
   const auto text = store_of(app).open_text(s(args, "id"));
   if (!text) return fail(text.error());
-  return is_unchanged(*text, args) ? kUnchanged : *text->json;
+  if (is_unchanged(*text, args)) return std::make_shared<const std::string>(kUnchanged);
+  return text->json;
 }
 
 Result<Json> project_save(App& app, const Json& args) {
