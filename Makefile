@@ -11,14 +11,15 @@ APP = $(BUILD)/Ovrel/bin/ovrel
 all: $(BUILD)/build.ninja resources
 	@cmake --build $(BUILD) --target ovrel ovrel-window -j $(JOBS) -- --quiet
 
-$(BUILD)/build.ninja: CMakeLists.txt | node_modules
+$(BUILD)/build.ninja: CMakeLists.txt | node_modules/.package-lock.json
 	@cmake -S . -B $(BUILD) -G Ninja >/dev/null
 
-node_modules: package.json package-lock.json
-	@npm ci --ignore-scripts --no-progress --loglevel=error && touch node_modules
+# npm writes this file last, so an interrupted installation is made again.
+node_modules/.package-lock.json: package.json package-lock.json
+	@npm ci --ignore-scripts --no-progress --loglevel=error && touch $@
 
 # Node.js and the renderer, which the app folder brings along.
-resources: | node_modules
+resources: | node_modules/.package-lock.json
 	@tools/resources.sh $(BUILD)
 
 setup:
