@@ -126,9 +126,13 @@ test('what was typed a moment ago survives a reload and the way out', async () =
   await retype(page, 'Not yet');
   const why = await page.evaluate(() => window.ovrLeave().then(String, (error) => error.message));
   assert.match(why, /^Your project could not be saved first, so the app did not restart\. ./);
+  await page.locator('.bar-name').click();
+  page.once('dialog', (question) => question.dismiss());
+  await page.evaluate(() => location.reload());
   await page.getByRole('button', { name: 'All projects' }).click();
   const dialog = page.getByRole('dialog', { name: 'Your project is not saved' });
   await dialog.waitFor();
+  await page.keyboard.press('Escape');
   await page.unroute('**/api/project.save');
   await dialog.getByRole('button', { name: 'Try again' }).click();
   await page.getByText('Start a new edit').waitFor();

@@ -263,6 +263,16 @@ test('an export never replaces what the film is made from, nor a document', asyn
   const saved = await render(app, id, { outPath: stand('taken.mp4'), replace: false });
   assert.equal(saved.result.path, stand('taken 2.mp4'));
   assert.equal(readFileSync(stand('taken.mp4'), 'utf8'), 'a film');
+
+  // The name is taken while the film is being made.
+  rmSync(stand('go'));
+  const options = { outPath: stand('late.mp4'), replace: false };
+  const { job } = await app.api('render.start', { projectId: id, options });
+  await soon(() => existsSync(stand('.late.part.mp4')));
+  writeFileSync(stand('late.mp4'), 'another film');
+  writeFileSync(stand('go'), '');
+  assert.equal((await app.job(job)).result.path, stand('late 2.mp4'));
+  assert.equal(readFileSync(stand('late.mp4'), 'utf8'), 'another film');
   rmSync(stand('go'));
 });
 
