@@ -14,6 +14,7 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/ffmpeg.h"
+#include "ovr-media/make_file.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -117,10 +118,10 @@ double frames_per_second(const Json& stream) {
   return std::round(fps * 1000) / 1000;
 }
 
-// Text that names other files or addresses, which ffmpeg would open.
-bool names_other_files(const std::string& format) {
-  static constexpr std::array<std::string_view, 6> lists = {"hls", "dash", "concat",
-                                                            "sdp", "rtsp", "applehttp"};
+// Text: it names other files or addresses, which ffmpeg would open, or is drawn as a terminal.
+bool is_text(const std::string& format) {
+  static constexpr std::array<std::string_view, 7> lists = {"hls",  "dash",      "concat", "sdp",
+                                                            "rtsp", "applehttp", "tty"};
   std::string_view rest = format;
   while (!rest.empty()) {
     const auto comma = rest.find(',');
@@ -165,7 +166,7 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   const Json none = Json::array();
   if (!streams || !streams->is_array()) streams = &none;
   const std::string format_name = format ? s(*format, "format_name") : "";
-  if (names_other_files(format_name)) return fail(unreadable(path));
+  if (is_text(format_name)) return fail(unreadable(path));
 
   ProbeInfo info;
   Media& media = info.media;
@@ -325,7 +326,11 @@ Result<void> write_fingerprint(const fs::path& cache_dir, const fs::path& media)
   if (read_fingerprint(cache_dir)) return {};
   const auto text = fingerprint(media);
   if (!text) return fail(text.error());
-  return write_atomic(cache_dir / "fingerprint.txt", *text);
+  const fs::path file = cache_dir / "fingerprint.txt";
+  if (const auto error = replace_file(file, temporary_for(file), *text)) {
+    return fail(plain("Could not save the preview files.", error));
+  }
+  return {};
 }
 
 }  // namespace ovr

@@ -1,11 +1,16 @@
 #include "app/projects/import.h"
 
 #include <algorithm>
+#include <array>
+#include <atomic>
+#include <mutex>
+#include <vector>
 
 #include "app/projects/requests.h"
 #include "app/routes.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/parallel.h"
 #include "ovr-core/walk.h"
 #include "ovr-media/alpha.h"
 #include "ovr-media/preview.h"
@@ -15,6 +20,13 @@ namespace fs = std::filesystem;
 namespace {
 
 bool is_utf8(const std::string& text) { return to_utf8(text) == text; }
+
+// Making the preview copy of a video keeps every processor busy by itself.
+bool is_video_name(const fs::path& file) {
+  static constexpr std::array<std::string_view, 6> names = {"mp4", "mov", "m4v",
+                                                            "mkv", "avi", "webm"};
+  return std::ranges::find(names, extension_of(file)) != names.end();
+}
 
 // Chosen files, and every media file in chosen folders. A broken file inside a folder is passed
 // over; a broken loose one ends the job.
@@ -27,12 +39,16 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
   }
   job.progress(0, "Looking through the folder...");
   const Walk found = walk(folders);
-  std::size_t skipped = found.skipped, done = 0;
+  std::size_t skipped = found.skipped;
+  std::atomic<std::size_t> done = 0;
   const double total =
       static_cast<double>(std::max<std::size_t>(1, loose.size() + found.files.size()));
   const Report report = [&](double fraction, std::string_view text) {
     job.progress((static_cast<double>(done) + fraction) / total, text);
   };
+  // Pictures and sounds of a folder are read side by side, videos one after another.
+  std::mutex video;
+  std::vector<Result<Media>> read(found.files.size(), fail(kCancelled));
   Json media = Json::array(), placement = Json::array();
   for (const auto& file : loose) {
     const auto one = import_one(tools, project, file, std::nullopt, report, job.cancel);
@@ -40,9 +56,17 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
     media.push_back(*one);
     ++done;
   }
-  for (const auto& file : found.files) {
-    const auto one = import_one(tools, project, file.path, std::nullopt, report, job.cancel);
+  in_parallel(found.files.size(), [&](std::size_t i) {
+    const fs::path& file = found.files[i].path;
+    std::unique_lock turn(video, std::defer_lock);
+    if (is_video_name(file)) turn.lock();
+    if (job.cancel.is_cancelled()) return;
+    read[i] = import_one(tools, project, file, std::nullopt, report, job.cancel);
     ++done;
+  });
+  for (std::size_t i = 0; i < read.size(); ++i) {
+    const auto& file = found.files[i];
+    const auto& one = read[i];
     if (one) {
       media.push_back(*one);
       placement.push_back({{"id", one->id}, {"folder", file.folders}});

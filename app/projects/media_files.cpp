@@ -1,5 +1,8 @@
 #include "app/projects/media_files.h"
 
+#include <map>
+#include <mutex>
+#include <string>
 #include <vector>
 
 #include "ovr-core/files.h"
@@ -8,6 +11,7 @@
 #include "ovr-media/alpha.h"
 #include "ovr-media/denoise.h"
 #include "ovr-media/prepared.h"
+#include "ovr-media/probe.h"
 #include "ovr-media/reverse.h"
 #include "ovr-media/sound.h"
 
@@ -15,11 +19,27 @@ namespace ovr {
 namespace fs = std::filesystem;
 namespace {
 
+// Whether a file with an unusual name holds a picture or sound; remembered while it is unchanged.
+bool is_media(const Tools& tools, const fs::path& file) {
+  static std::mutex mutex;
+  static std::map<std::string, bool> known;  // by what tells one state of a file from another
+  const auto state = media_id(file);
+  if (!state) return false;
+  {
+    const std::lock_guard lock(mutex);
+    if (const auto found = known.find(*state); found != known.end()) return found->second;
+  }
+  const bool answer = probe(tools, file).has_value();
+  const std::lock_guard lock(mutex);
+  return known[*state] = answer;
+}
+
 // The record may come from somebody else's project and name any file of the person's: only media
 // are served.
-std::optional<fs::path> recorded_source(const fs::path& folder) {
+std::optional<fs::path> recorded_source(const Tools& tools, const fs::path& folder) {
   const auto media = read_meta(folder);
-  if (!media || !is_media_extension(extension_of(media->path)) || !is_file(media->path)) {
+  if (!media || !is_file(media->path)) return std::nullopt;
+  if (!is_media_extension(extension_of(media->path)) && !is_media(tools, media->path)) {
     return std::nullopt;
   }
   return media->path;
@@ -37,8 +57,8 @@ const std::vector<Variant> kVariants = {
     {"wave", {"wave.json"}},    {"sound", {"sound.wav"}},
 };
 
-std::optional<fs::path> first_of(const fs::path& folder, const std::vector<const char*>& files,
-                                 bool otherwise_proxy) {
+std::optional<fs::path> first_of(const Tools& tools, const fs::path& folder,
+                                 const std::vector<const char*>& files, bool otherwise_proxy) {
   for (const char* name : files) {
     if (is_file(folder / name)) return folder / name;
   }
@@ -47,7 +67,7 @@ std::optional<fs::path> first_of(const fs::path& folder, const std::vector<const
     if (is_file(folder / name)) return folder / name;
   }
   const auto media = read_meta(folder);  // a picture is its own preview
-  return media && media->kind == "image" ? recorded_source(folder) : std::nullopt;
+  return media && media->kind == "image" ? recorded_source(tools, folder) : std::nullopt;
 }
 
 }  // namespace
@@ -56,9 +76,9 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
                                    std::string_view media, std::string_view variant) {
   if (!safe_name(project) || !safe_name(media)) return std::nullopt;
   const fs::path folder = ProjectDir(tools.projects_dir / project).in_cache(media);
-  if (variant == "source") return recorded_source(folder);
+  if (variant == "source") return recorded_source(tools, folder);
   for (const auto& row : kVariants) {
-    if (row.name == variant) return first_of(folder, row.files, row.otherwise_proxy);
+    if (row.name == variant) return first_of(tools, folder, row.files, row.otherwise_proxy);
   }
   if (variant.starts_with("sound-") && denoise::is_level(variant.substr(6))) {
     const fs::path file = folder / sound::file_name(std::string(variant.substr(6)));
@@ -70,7 +90,7 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
     if (!record) return std::nullopt;
     const fs::path copy =
         prepared_preview_path(ProjectDir(tools.projects_dir / project), *record, *tag);
-    return is_file(copy) ? std::optional(copy) : first_of(folder, {}, true);
+    return is_file(copy) ? std::optional(copy) : first_of(tools, folder, {}, true);
   }
   for (const std::string& name : reverse::variant_files(variant)) {
     if (is_file(folder / name)) return folder / name;

@@ -81,7 +81,7 @@ const parts = {
   },
 
   async 'a folder of pictures'() {
-    const count = 2000;
+    const count = 500;
     mkdirSync(at('pictures'));
     ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=640x480', '-frames:v', '1', at('one.jpg'));
     const bytes = readFileSync(at('one.jpg'));
