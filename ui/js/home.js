@@ -213,7 +213,7 @@ export async function mountHome(root, { openProject, openComposition }) {
     createAndImport(
       cutText(stripExt(baseName(paths[0])), 120) || 'Untitled',
       'media.import',
-      { paths },
+      { paths, folders: true },
       'Importing…',
     );
 

@@ -30,12 +30,13 @@ async function fill(id, change) {
 export async function makeProjectFrom(name, method, args, title) {
   const { id } = await api('project.create', { name });
   try {
-    const { media } = (await runJob(method, { projectId: id, ...args }, { title })) ?? {};
+    const { media, placement } =
+      (await runJob(method, { projectId: id, ...args }, { title })) ?? {};
     if (!media?.length) throw new Error('Nothing was imported.');
     const { addImportedMedia } = await import('./ops.js');
     await fill(id, (S) => {
       S.edit('Defaults', applyDefaults, { history: false });
-      addImportedMedia(S, media);
+      addImportedMedia(S, media, { placement });
     });
     return id;
   } catch (error) {

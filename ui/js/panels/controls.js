@@ -50,10 +50,11 @@ export function createControls(S, host, mode) {
     panels.push(panel);
     updates.push(panel.refresh);
   }
-  const nameOf = ({ type, id }) =>
-    type === 'clip'
-      ? `Clip ${S.project.clips.findIndex((clip) => clip.id === id) + 1}`
-      : (S.media(S.itemOf(type, id)?.media)?.name ?? NAMES[type]);
+  function nameOf({ type, id }) {
+    if (type === 'clip') return `Clip ${S.project.clips.findIndex((clip) => clip.id === id) + 1}`;
+    const item = S.itemOf(type, id);
+    return S.root.nests?.[item?.nest]?.name ?? S.media(item?.media)?.name ?? NAMES[type];
+  }
   const hasCut = ({ type, id }) =>
     (type === 'clip' || type === 'transition') && !!cutPlace(M, S.project, id);
 
