@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { gradeColor } from '../../ui/stage/draw/colour-grade.js';
-import { cubeColor, gradeToCube, parseCube } from '../../ui/stage/look-file.js';
+import { cubeColor, gradeToCube, mixCube, parseCube } from '../../ui/stage/look-file.js';
 
 const ROWS = '1 1 1\n0 1 1\n1 0 1\n0 0 1\n1 1 0\n0 1 0\n1 0 0\n0 0 0';
 const INVERT = `LUT_3D_SIZE 2\n${ROWS}\n`;
@@ -17,6 +17,10 @@ const rgb = (text) => [1, 3, 5].map((i) => parseInt(text.slice(i, i + 2), 16) / 
 
 test('an inverting table inverts', () => {
   assert.equal(hex(cubeColor(parseCube(INVERT), rgb('#204060'))), '#dfbf9f');
+});
+
+test('a look at half strength lies half-way to the picture itself', () => {
+  assert.equal(hex(cubeColor(mixCube(parseCube(INVERT), 0.25), rgb('#204060'))), '#506070');
 });
 
 test('marks, comments and any line ends are read', () => {

@@ -5,6 +5,7 @@ import { hiddenSvg } from '../stage/draw/colour-grade.js';
 import { createColourGl } from './colour-pass-gl.js';
 
 const SETTLE = 12; // frames drawn after a change: a paused video can report a frame before it has it
+const REST = 8; // times as long as a picture took that is not on screen yet, before the next of them
 const READY = 2;
 const LARGEST = 4096;
 const EVENTS = ['seeked', 'loadeddata', 'canplay', 'canplaythrough', 'playing', 'resize'];
@@ -48,6 +49,9 @@ function worksOf(box, root) {
   return works;
 }
 
+const isShown = (box) =>
+  box.getClientRects().length > 0 && getComputedStyle(box).visibility !== 'hidden';
+
 const sizeOf = (media) => ({
   w: media.videoWidth || media.naturalWidth || media.width || 0,
   h: media.videoHeight || media.naturalHeight || media.height || 0,
@@ -70,6 +74,8 @@ export function startFilterPreview(root) {
   const watched = new WeakMap(); // video -> whether it has a picture that was not drawn yet
   let draw = null;
   let request = 0;
+  let waiting = false; // whether pictures that are not on screen yet are still to be drawn
+  let nextAhead = 0; // when the next of them may be drawn
   try {
     draw = createColourGl();
     root.setAttribute('data-ovrf-gl', '');
@@ -125,8 +131,16 @@ export function startFilterPreview(root) {
     const now = states.get(box);
     const key = JSON.stringify([media.currentSrc, W, H, k, spill, works, view]);
     const moved = video && (watched.get(media) || media.currentTime !== now.time);
-    if (key !== now.key || now.media !== media || moved) now.settle = SETTLE;
-    else if (now.settle > 0) now.settle -= 1;
+    const from = performance.now();
+    let ahead = false;
+    if (key !== now.key || now.media !== media || moved) {
+      ahead = !video && !isShown(box);
+      if (ahead && from < nextAhead) {
+        waiting = true;
+        return null;
+      }
+      now.settle = video ? SETTLE : 0;
+    } else if (now.settle > 0) now.settle -= 1;
     else return null;
     Object.assign(now, { key, media, time: video ? media.currentTime : 0 });
     if (video) watched.set(media, false);
@@ -155,12 +169,16 @@ export function startFilterPreview(root) {
     Object.assign(canvas.style, place, size, { display: 'block' });
     if (canvas.parentNode !== box) box.prepend(canvas);
     redrawn.get(box)?.(canvas);
+    if (ahead) nextAhead = performance.now() + REST * (performance.now() - from);
     return 'ok';
   }
 
   /** Answers whether there is any box at all. */
   function drawAll() {
-    const boxes = root.querySelectorAll('[data-ovrf]');
+    const boxes = [...root.querySelectorAll('[data-ovrf]')];
+    // Those that come next are drawn first.
+    if (waiting) boxes.push(...boxes.splice(0, Math.max(0, boxes.findIndex(isShown))));
+    waiting = false;
     for (const box of boxes) {
       try {
         const note = drawBox(box);

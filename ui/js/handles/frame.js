@@ -100,7 +100,7 @@ function putKnobs(root, selector, { x, y, w, h }, deg) {
 }
 
 const PLACE = {
-  transform(find, { seen, k, pose, pivot }) {
+  transform(find, { seen, pose, pivot }) {
     const { x, y, w, h } = seen;
     put(find('.ch-box'), x, y, w, h);
     putKnobs(find(), '[data-h="size"]', seen, pose.rotation);
@@ -109,7 +109,6 @@ const PLACE = {
     const inside = pivot.y + above.y < TOP;
     put(find('.turn'), middle, inside ? y + STEM : y - STEM);
     put(find('.ch-stem'), middle, inside ? y : y - STEM, 0, STEM);
-    return k;
   },
   crop(find, { seen, pose }) {
     put(find('.ch-box'), seen.x, seen.y, seen.w, seen.h);
@@ -169,7 +168,7 @@ export function createFrame(layer) {
       put(ghost, whole.x, whole.y, whole.w, whole.h);
       ghost.hidden = mode !== 'mask' && seen.w === whole.w && seen.h === whole.h;
       const find = (selector) => (selector ? frame.querySelector(selector) : frame);
-      PLACE[mode](find, { seen, whole, pose, pivot, k });
+      PLACE[mode](find, { seen, whole, pose, pivot });
     },
     hide: () => (frame.hidden = true),
   };
