@@ -14,6 +14,7 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-media/make_file.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -161,23 +162,37 @@ struct Updated {
   Json project, ops;
 };
 
-Result<Updated> work_out(const App& app, const Json& request, const Json& before, const Json& ops) {
-  Updated updated{before, Json::array()};
+// Files of a folder that is gone soon need no flush to disk.
+bool put(const fs::path& file, std::string_view text) {
+  return !replace_file(file, temporary_for(file), text);
+}
+
+Result<Updated> work_out(const App& app, const Json& request, const std::string& before,
+                         const Json& ops) {
   const Json* patch = member(request, "patch");
-  if (patch && !patch->is_null()) {
-    if (!patch->is_object()) return fail("The patch must be an object.");
-    merge_patch(updated.project, *patch);
-    updated.project["id"] = s(request, "projectId");
+  if (patch && !patch->is_null() && !patch->is_object()) {
+    return fail("The patch must be an object.");
   }
-  if (ops.empty() && !patch) return updated;
+  Updated updated{.ops = Json::array()};
+  if (patch || ops.empty()) {
+    auto project = parse_json(before);
+    if (!project) return fail(kFailed);
+    updated.project = std::move(*project);
+    if (patch && patch->is_object()) merge_patch(updated.project, *patch);
+    if (!updated.project.is_object()) return fail("The project is not valid.");
+    updated.project["id"] = s(request, "projectId");
+    if (!patch) return updated;
+  }
 
   const auto dir = WorkDir::make("ops", kFailed);
   if (!dir) return fail(dir.error());
   const fs::path file = dir->path() / "project.json", old = dir->path() / "before.json";
-  if (!write_atomic(file, to_text(updated.project, 2)) || !write_atomic(old, to_text(before))) {
+  Json args = {{"ops", ops}};
+  if (patch) args["before"] = old.string();
+  if (!put(file, patch ? to_text(updated.project) : before) || (patch && !put(old, before))) {
     return fail(kFailed);
   }
-  const auto answer = run_op(app, file, "update", {{"ops", ops}, {"before", old.string()}});
+  const auto answer = run_op(app, file, "update", args);
   if (!answer) return fail(answer.error());
   const auto text = read_file(file);
   auto project = text.text ? parse_json(*text.text) : std::nullopt;
@@ -256,13 +271,16 @@ Result<Json> project_update_with(App& app, const Json& request,
   const auto queue = queue_of(id);
   const std::lock_guard turn(*queue);
   for (int attempt = 0; attempt < 3; ++attempt) {
-    const auto before = store.open(id);
+    const auto before = store.open_text(id);
     if (!before) return fail(before.error());
-    const auto updated = work_out(app, request, *before, ops);
+    auto updated = work_out(app, request, *before->json, ops);
     if (!updated) return fail(updated.error());
     const auto saved = store.update(id, [&](Json& project) -> Result<void> {
-      if (project != *before) return fail(kChangedMeanwhile);
-      project = updated->project;
+      const auto now = store.open_text(id);
+      if (!now || (now->json != before->json && *now->json != *before->json)) {
+        return fail(kChangedMeanwhile);
+      }
+      project = std::move(updated->project);
       return {};
     });
     if (saved) return Json{{"modified", saved->modified}, {"ops", updated->ops}};

@@ -47,9 +47,15 @@ async function run(method, args) {
 function plant(id, bytes) {
   const own = path.join(app.projects, id);
   mkdirSync(own, { recursive: true });
-  const word = (i) => ({ id: `w${i}`, text: `word ${i}`, start: i / 4, end: i / 4 + 0.2 });
-  const words = Array.from({ length: Math.ceil(bytes / 64) }, (_, i) => word(i));
-  const project = { id, name: id, modified: '2026-01-01T00:00:00Z', captions: { words } };
+  const times = (i) => ({ start: i / 4, end: i / 4 + 0.2 });
+  const word = (_, i) => ({ id: `w${i}`, media: 'm1', text: `word ${i}`, ...times(i) });
+  const words = Array.from({ length: Math.ceil(bytes / 78) }, word);
+  const duration = words.length / 4 + 1;
+  const picture = { width: 1920, height: 1080, fps: 30, hasVideo: true, hasAudio: true };
+  const media = [{ id: 'm1', kind: 'video', name: 'a.mp4', path: '/a.mp4', duration, ...picture }];
+  const clips = [{ id: 'c1', media: 'm1', in: 0, out: duration }];
+  const modified = '2026-01-01T00:00:00Z';
+  const project = { id, name: id, modified, media, clips, captions: { words } };
   writeFileSync(path.join(own, 'project.json'), JSON.stringify(project));
   return id;
 }

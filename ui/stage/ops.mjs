@@ -96,15 +96,17 @@ const unknownOp = (op) =>
 function update(file, { ops = [], before }) {
   if (!Array.isArray(ops)) fail('"ops" must be a list of {op, args}.');
   const project = readProject(file);
-  const checked = ops.length > 0 || before !== undefined;
-  const old = checked ? validate(before === undefined ? project : readProject(before)) : null;
   const done = ops.map(({ op, args } = {}) => {
     if (!isChange(op)) unknownOp(op);
     // Later operations go on changing what an answer shows.
     return { op, result: structuredClone({ ok: true, op, ...change(project, op, args ?? {}) }) };
   });
-  const added = checked ? newProblems(old.problems, validate(project).problems) : [];
-  if (added.length) fail(`The change was not saved: ${added.slice(0, 5).join(' ')}`);
+  const checked = ops.length > 0 || before !== undefined;
+  const { problems } = checked ? validate(project) : { problems: [] };
+  if (problems.length) {
+    const added = newProblems(validate(readProject(before ?? file)).problems, problems);
+    if (added.length) fail(`The change was not saved: ${added.slice(0, 5).join(' ')}`);
+  }
   saveProject(file, project);
   return { ok: true, op: 'update', ops: done };
 }
