@@ -80,16 +80,30 @@ Result<Media> relink_one(const Tools& tools, const ProjectDir& project, const st
   return std::move(info->media);
 }
 
-// Other missing files that lie in a folder under their old names, with the same content.
-std::vector<std::pair<std::string, fs::path>> find_siblings(const fs::path& folder,
-                                                            const std::vector<Rec>& recs,
+// Where a file lies after the folders around `from` were moved to where `to` lies now; else empty.
+fs::path moved_along(const fs::path& file, fs::path from, fs::path to) {
+  while (from.has_relative_path() && to.has_relative_path() && from.filename() == to.filename()) {
+    from = from.parent_path();
+    to = to.parent_path();
+  }
+  const fs::path inside = file.lexically_relative(from);
+  return inside.empty() || *inside.begin() == ".." ? fs::path() : to / inside;
+}
+
+// Other missing files with the same content, beside the picked one under their old names or where
+// they went when their folder was moved.
+std::vector<std::pair<std::string, fs::path>> find_siblings(const std::vector<Rec>& recs,
                                                             const Pick& pick) {
+  const fs::path folder = pick.path.parent_path();
+  const auto own = std::ranges::find(recs, pick.media, &Rec::id);
   std::vector<std::pair<std::string, fs::path>> found;
   for (const Rec& rec : recs) {
     const fs::path name = fs::path(rec.path).filename();
     const auto cache = pick.project.cache_dir(rec.id);
     if (rec.id == pick.media || is_file(rec.path) || name.empty() || !cache) continue;
-    const fs::path candidate = folder / name;
+    fs::path candidate = folder / name;
+    if (!is_file(candidate) && own != recs.end())
+      candidate = moved_along(rec.path, fs::path(own->path).parent_path(), folder);
     if (!is_file(candidate)) continue;
     const auto meta = read_meta(*cache);
     const std::uint64_t size = meta && meta->size ? meta->size : rec.size;
@@ -132,7 +146,7 @@ Result<Json> locate(const Tools& tools, const Pick& pick, const std::vector<Rec>
   if (!media) return fail(media.error());
   Json relinked = Json::array();
   if (search) {
-    const auto siblings = find_siblings(pick.path.parent_path(), recs, pick);
+    const auto siblings = find_siblings(recs, pick);
     double from = 0.6;
     for (const auto& [id, path] : siblings) {
       const double to = from + 0.4 / static_cast<double>(siblings.size());
