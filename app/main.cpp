@@ -1,6 +1,5 @@
 #include <unistd.h>
 
-#include <charconv>
 #include <csignal>
 #include <cstdio>
 #include <string>
@@ -30,12 +29,7 @@ namespace {
 }
 
 std::uint16_t wanted_port() {
-  const std::string value = env("OVR_PORT").value_or("");
-  std::string_view text = trim(value);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  std::uint16_t port = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
-  return error == std::errc() && end == text.data() + text.size() ? port : 0;
+  return read_whole<std::uint16_t>(trim(env("OVR_PORT").value_or(""))).value_or(0);
 }
 
 [[noreturn]] void stop_start(const std::string& sentence) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <charconv>
+#include <concepts>
 #include <cstddef>
 #include <filesystem>
 #include <optional>
@@ -34,6 +36,17 @@ std::string extension_of(const std::filesystem::path& path);
 std::string number_text(double value);
 std::string number_text(double value, int decimals);
 std::optional<double> read_number(std::string_view text);  // the whole text, finite
+
+// A whole number that fits `T` and is all of the text; one "+" may stand before it.
+template <std::integral T>
+std::optional<T> read_whole(std::string_view text, int base = 10) {
+  if (text.starts_with('+')) text.remove_prefix(1);
+  T value{};
+  const char* const end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, value, base);
+  if (error != std::errc() || stop != end) return std::nullopt;
+  return value;
+}
 
 std::optional<std::string> env(const char* name);
 std::optional<std::string> env_set(const char* name);  // only when not empty

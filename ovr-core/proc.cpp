@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <condition_variable>
 #include <cstring>
 #include <mutex>
 #include <set>
@@ -21,6 +22,7 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/supervisor.h"
+#include "platform/process.h"
 
 namespace ovr {
 namespace {
@@ -41,7 +43,9 @@ std::string error_text(int error) { return std::generic_category().message(error
 struct Running {
   std::mutex mutex;
   std::set<int> controls;
-  bool closed = false;
+  int starting = 0;  // those that have no socket in the list yet
+  std::condition_variable started;
+  bool closed = false;  // nothing starts any more
 };
 Running& running() {
   static Running& running = *new Running;
@@ -78,11 +82,20 @@ class Process {
   int error = 0;         // why it could not be started, or 0
 
   Process(const Command& command, bool with_err) {
+    Running& all = running();
+    {
+      std::lock_guard lock(all.mutex);
+      if (all.closed) {
+        error = ECANCELED;
+        return;
+      }
+      ++all.starting;
+    }
     error = start(command, with_err);
-    if (error != 0) return;
-    std::lock_guard lock(running().mutex);
-    running().controls.insert(control.get());
-    if (running().closed) order(control.get(), Order::Kill);
+    std::lock_guard lock(all.mutex);
+    if (error == 0) all.controls.insert(control.get());
+    --all.starting;
+    all.started.notify_all();
   }
   Process(const Process&) = delete;
 
@@ -127,24 +140,13 @@ class Process {
     if (!command.folder.empty())
       posix_spawn_file_actions_addchdir_np(&actions, command.folder.c_str());
 
-    // A session of its own keeps the terminal's signals away, and the tool from asking there.
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    sigset_t all, none;
-    sigfillset(&all);
-    sigemptyset(&none);
-    posix_spawnattr_setsigdefault(&attributes, &all);
-    posix_spawnattr_setsigmask(&attributes, &none);
-    posix_spawnattr_setflags(&attributes,
-                             POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSID);
-
+    platform::FreshSession session;
     std::vector<std::string> args{kSupervisorName, std::to_string(command.nice), command.program};
     args.insert(args.end(), command.args.begin(), command.args.end());
     std::vector<std::string> env = environment(command);
     // This very program, also when its file was replaced meanwhile.
-    const int failure = posix_spawn(&supervisor_, "/proc/self/exe", &actions, &attributes,
+    const int failure = posix_spawn(&supervisor_, "/proc/self/exe", &actions, &session.attributes,
                                     pointers(args).data(), pointers(env).data());
-    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     return failure;
   }
@@ -306,14 +308,14 @@ Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& o
   err.finish(take_err);
 
   if (cancel.is_cancelled()) return fail(kCancelled);
-  if (end.not_started != 0)
-    return fail(
-        plain("A part of Ovrel could not start. Go to Home and check for missing resources.",
-              to_utf8(command.program) + ": " + error_text(end.not_started)));
   {
     std::lock_guard lock(running().mutex);
     if (running().closed) return fail(kCancelled);
   }
+  if (end.not_started != 0)
+    return fail(
+        plain("A part of Ovrel could not start. Go to Home and check for missing resources.",
+              to_utf8(command.program) + ": " + error_text(end.not_started)));
   if (!end.status)
     return fail(plain("A part of Ovrel did not finish. Please try again.",
                       to_utf8(command.program) + ": its supervisor was ended"));
@@ -331,14 +333,15 @@ std::optional<std::string> quick(const Command& command) {
 
 void end_programs() {
   Running& all = running();
-  std::lock_guard lock(all.mutex);
+  const auto until = std::chrono::steady_clock::now() + kEndAll;
+  std::unique_lock lock(all.mutex);
   all.closed = true;
+  all.started.wait_until(lock, until, [&] { return all.starting == 0; });
   std::vector<pollfd> waits;
   for (const int control : all.controls) {
     order(control, Order::Kill);
     waits.push_back({control, 0, 0});  // wakes when the supervisor is gone
   }
-  const auto until = std::chrono::steady_clock::now() + kEndAll;
   while (!waits.empty()) {
     const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(
         until - std::chrono::steady_clock::now());

@@ -1,9 +1,9 @@
 #include "ovr-media/encode.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "platform/encoders.h"
 
@@ -38,30 +38,22 @@ std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_
          (still ? "pc" : "tv") + ",format=" + format;
 }
 
+Args h264_args(const std::string& encoder, const std::string& preset, std::uint32_t crf, double fps,
+               double keyint) {
+  const std::string gop = std::to_string(std::max(1LL, std::llround(fps * keyint)));
+  return {"-c:v", encoder,    "-preset", preset, "-crf", std::to_string(crf), "-profile:v",
+          "high", "-pix_fmt", "yuv420p", "-g",   gop,    "-keyint_min",       gop};
+}
+
 std::vector<Args> encode_attempts(const ProbeInfo& info, const fs::path& source,
                                   const fs::path& output, const EncodeSettings& settings) {
   const double fps = info.media.fps > 0 ? info.media.fps : 30;
-  const std::string gop = std::to_string(std::max(1LL, std::llround(fps * settings.keyint)));
   std::vector<Args> attempts;
   for (const std::string& encoder : platform::h264_encoders()) {
     Args args = input(source) + Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
                                      size_filter(info, settings.width, settings.height)};
-    args = args + Args{"-c:v",
-                       encoder,
-                       "-preset",
-                       settings.preset,
-                       "-crf",
-                       std::to_string(settings.crf),
-                       "-profile:v",
-                       "high",
-                       "-pix_fmt",
-                       "yuv420p",
-                       "-g",
-                       gop,
-                       "-keyint_min",
-                       gop,
-                       "-force_key_frames",
-                       "expr:gte(t,n_forced*" + number_text(settings.keyint) + ")"};
+    args = args + h264_args(encoder, settings.preset, settings.crf, fps, settings.keyint) +
+           Args{"-force_key_frames", "expr:gte(t,n_forced*" + number_text(settings.keyint) + ")"};
     if (info.media.hdr) {
       args =
           args + Args{"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709"};
@@ -78,16 +70,11 @@ std::vector<Args> encode_attempts(const ProbeInfo& info, const fs::path& source,
 
 std::vector<std::pair<std::uint32_t, fs::path>> masters_in(const fs::path& cache_dir) {
   std::vector<std::pair<std::uint32_t, fs::path>> masters;
-  std::error_code error;
-  for (fs::directory_iterator it(cache_dir, error), end; !error && it != end; it.increment(error)) {
-    const std::string name = it->path().filename().string();
+  for (const auto& path : entries(cache_dir)) {
+    const std::string name = path.filename().string();
     if (!name.starts_with("master-") || !name.ends_with(".mp4") || name.size() < 12) continue;
-    std::string_view digits(name.data() + 7, name.size() - 11);
-    if (digits.starts_with('+')) digits.remove_prefix(1);
-    std::uint32_t n = 0;
-    const auto [last, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
-    if (problem != std::errc() || last != digits.data() + digits.size()) continue;
-    if (exists_nonempty(it->path())) masters.emplace_back(n, it->path());
+    const auto n = read_whole<std::uint32_t>(std::string_view(name).substr(7, name.size() - 11));
+    if (n && exists_nonempty(path)) masters.emplace_back(*n, path);
   }
   std::ranges::sort(masters);
   return masters;

@@ -29,6 +29,10 @@ std::pair<std::uint32_t, std::uint32_t> copy_size(std::uint32_t width, std::uint
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
                         bool still = false);
 
+// H.264 that every player reads, with a keyframe at least every `keyint` seconds.
+Args h264_args(const std::string& encoder, const std::string& preset, std::uint32_t crf, double fps,
+               double keyint);
+
 // The argument lists that make the copy, in the order they are tried.
 std::vector<Args> encode_attempts(const ProbeInfo& info, const std::filesystem::path& source,
                                   const std::filesystem::path& output,

@@ -83,7 +83,7 @@ struct LookCopy {
   fs::path source, target;
   fs::path sound;  // whose sound is taken over as it is; empty: the source's own
   bool has_sound = false;
-  int crf = 14;
+  std::uint32_t crf = 14;
   double keyint = 1;  // seconds
   std::vector<fs::path> made_from;
 };
@@ -94,36 +94,14 @@ Result<void> copy_video_with_look(const Tools& tools, const Media& media, const 
   const auto info = probe_info(tools, copy.source);
   if (!info) return fail(info.error());
   const double fps = media.fps > 0 ? media.fps : 30;
-  const std::string gop = std::to_string(std::max(1LL, std::llround(copy.keyint * fps)));
   const auto args = [&](const fs::path& out) {
     Args list = input(copy.source);
     if (!copy.sound.empty()) list = list + input(copy.sound);
-    list = list + Args{"-map",
-                       "0:" + std::to_string(info->video_stream),
-                       "-vf",
-                       look.filter(*info),
-                       "-c:v",
-                       "libx264",
-                       "-preset",
-                       "fast",
-                       "-crf",
-                       std::to_string(copy.crf),
-                       "-profile:v",
-                       "high",
-                       "-pix_fmt",
-                       "yuv420p",
-                       "-g",
-                       gop,
-                       "-keyint_min",
-                       gop,
-                       "-colorspace",
-                       "bt709",
-                       "-color_primaries",
-                       "bt709",
-                       "-color_trc",
-                       "bt709",
-                       "-color_range",
-                       "tv"};
+    list = list +
+           Args{"-map", "0:" + std::to_string(info->video_stream), "-vf", look.filter(*info)} +
+           h264_args("libx264", "fast", copy.crf, fps, copy.keyint) +
+           Args{"-colorspace", "bt709", "-color_primaries", "bt709",
+                "-color_trc",  "bt709", "-color_range",     "tv"};
     if (!copy.sound.empty()) {
       list = list + Args{"-map", "1:a:0?", "-c:a", "copy"};
     } else if (copy.has_sound) {

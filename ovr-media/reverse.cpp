@@ -1,7 +1,6 @@
 #include "ovr-media/reverse.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include "ovr-core/files.h"
@@ -76,8 +75,6 @@ Args sound_args(const Recipe& recipe, const fs::path& out) {
 
 Args chunk_args(const Recipe& recipe, const Span& chunk, const fs::path& out) {
   const double seek = std::max(chunk.start - 1, 0.0);
-  const std::string gop =
-      std::to_string(std::max(1LL, std::llround(std::max(recipe.fps, 1.0) * recipe.keyint)));
   return Args{"-ss", six(seek)} + input(recipe.source) +
          Args{"-map",
               "0:" + std::to_string(recipe.video_stream),
@@ -87,28 +84,9 @@ Args chunk_args(const Recipe& recipe, const Span& chunk, const fs::path& out) {
               "-vf",
               "trim=start=" + six(chunk.start - seek) + ":end=" + six(chunk.end - seek) +
                   ",setpts=PTS-STARTPTS,scale=" + std::to_string(recipe.width) + ":" +
-                  std::to_string(recipe.height) + ":flags=bicubic,format=yuv420p,reverse",
-              "-c:v",
-              "libx264",
-              "-preset",
-              recipe.preset,
-              "-crf",
-              std::to_string(recipe.crf),
-              "-profile:v",
-              "high",
-              "-pix_fmt",
-              "yuv420p",
-              "-g",
-              gop,
-              "-keyint_min",
-              gop,
-              "-fps_mode",
-              "passthrough",
-              "-map_metadata",
-              "-1",
-              "-f",
-              "mp4",
-              out.string()};
+                  std::to_string(recipe.height) + ":flags=bicubic,format=yuv420p,reverse"} +
+         h264_args("libx264", recipe.preset, recipe.crf, std::max(recipe.fps, 1.0), recipe.keyint) +
+         Args{"-fps_mode", "passthrough", "-map_metadata", "-1", "-f", "mp4", out.string()};
 }
 
 class Work {
@@ -303,13 +281,8 @@ std::optional<std::pair<int, int>> times_in(std::string_view name) {
   const auto dash = name.find('-');
   if (dash == std::string_view::npos) return std::nullopt;
   const auto number = [](std::string_view digits) -> std::optional<int> {
-    int value = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    if (digits.empty() || digits.size() > 9 || digits.front() == '-' || error != std::errc() ||
-        end != digits.data() + digits.size()) {
-      return std::nullopt;
-    }
-    return value;
+    const bool plain = !digits.empty() && digits.size() <= 9 && digits.front() >= '0';
+    return plain ? read_whole<int>(digits) : std::nullopt;
   };
   const auto a = number(name.substr(0, dash)), b = number(name.substr(dash + 1));
   if (!a || !b) return std::nullopt;

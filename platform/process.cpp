@@ -19,15 +19,7 @@ const std::filesystem::path& own_path() {
   return path;
 }
 
-bool open_detached(const std::string& program, const std::vector<std::string>& args) {
-  posix_spawn_file_actions_t actions;
-  posix_spawn_file_actions_init(&actions);
-  posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-  posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
-  posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
-  posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
-
-  posix_spawnattr_t attributes;
+FreshSession::FreshSession() {
   posix_spawnattr_init(&attributes);
   sigset_t all, none;
   sigfillset(&all);
@@ -36,13 +28,25 @@ bool open_detached(const std::string& program, const std::vector<std::string>& a
   posix_spawnattr_setsigmask(&attributes, &none);
   posix_spawnattr_setflags(&attributes,
                            POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSID);
+}
 
+FreshSession::~FreshSession() { posix_spawnattr_destroy(&attributes); }
+
+bool open_detached(const std::string& program, const std::vector<std::string>& args) {
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+  posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+  posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+  posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
+
+  FreshSession session;
   std::vector<char*> list{const_cast<char*>(program.c_str())};
   for (const std::string& text : args) list.push_back(const_cast<char*>(text.c_str()));
   list.push_back(nullptr);
   pid_t id = 0;
-  const int error = posix_spawnp(&id, program.c_str(), &actions, &attributes, list.data(), environ);
-  posix_spawnattr_destroy(&attributes);
+  const int error =
+      posix_spawnp(&id, program.c_str(), &actions, &session.attributes, list.data(), environ);
   posix_spawn_file_actions_destroy(&actions);
   if (error != 0) return false;
 

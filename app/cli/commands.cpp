@@ -1,7 +1,6 @@
 #include "app/cli/commands.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <filesystem>
 
@@ -71,13 +70,8 @@ Result<Request> render_request(const Args& args) {
   copy_option(args, request.args, "resolution", "--resolution");
   copy_option(args, request.args, "format", "--format");
   copy_option(args, request.args, "audioQuality", "--audio-quality");
-  std::string fps = args.opt("--fps").value_or("");
-  if (fps.starts_with('+')) fps.erase(0, 1);
-  std::uint32_t rate = 0;
-  const char* end = fps.data() + fps.size();
-  if (const auto read = std::from_chars(fps.data(), end, rate);
-      read.ec == std::errc() && read.ptr == end) {
-    request.args["fps"] = rate;
+  if (const auto fps = read_whole<std::uint32_t>(args.opt("--fps").value_or(""))) {
+    request.args["fps"] = *fps;
   }
   return request;
 }

@@ -5,7 +5,6 @@
 
 #include <array>
 #include <cerrno>
-#include <charconv>
 
 #include "app/client/client.h"
 #include "ovr-core/files.h"
@@ -64,13 +63,9 @@ std::string join_chunks(std::string_view body) {
   for (;;) {
     const auto line = body.find("\r\n");
     if (line == std::string_view::npos) return joined;
-    auto digits = trim(body.substr(0, line));
-    if (digits.starts_with('+')) digits.remove_prefix(1);
-    std::size_t size = 0;
-    const auto end = digits.data() + digits.size();
-    const auto [stop, error] = std::from_chars(digits.data(), end, size, 16);
+    const auto size = read_whole<std::size_t>(trim(body.substr(0, line)), 16).value_or(0);
     body.remove_prefix(line + 2);
-    if (error != std::errc() || stop != end || size == 0 || size > body.size()) return joined;
+    if (size == 0 || size > body.size()) return joined;
     joined += body.substr(0, size);
     body.remove_prefix(size);
     while (body.starts_with("\r\n")) body.remove_prefix(2);

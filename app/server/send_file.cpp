@@ -6,21 +6,11 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <charconv>
 
 #include "ovr-core/helpers.h"
 
 namespace ovr {
 namespace {
-
-std::optional<std::uint64_t> whole_number(std::string_view text) {
-  if (text.starts_with('+')) text.remove_prefix(1);
-  std::uint64_t value = 0;
-  const auto end = text.data() + text.size();
-  const auto [stop, error] = std::from_chars(text.data(), end, value);
-  if (error != std::errc() || stop != end) return std::nullopt;
-  return value;
-}
 
 struct Bounds {
   std::uint64_t start, last;
@@ -33,14 +23,14 @@ std::optional<Bounds> bounds(std::string_view range, std::uint64_t size) {
   const auto first = trim(range.substr(0, dash));
   const auto second = trim(range.substr(dash + 1));
   if (first.empty()) {
-    const auto count = whole_number(second);
+    const auto count = read_whole<std::uint64_t>(second);
     if (!count || *count == 0 || size == 0) return std::nullopt;
     return Bounds{size - std::min(*count, size), size - 1};
   }
-  const auto start = whole_number(first);
+  const auto start = read_whole<std::uint64_t>(first);
   if (!start || *start >= size) return std::nullopt;
   if (second.empty()) return Bounds{*start, size - 1};
-  const auto last = whole_number(second);
+  const auto last = read_whole<std::uint64_t>(second);
   if (!last || *last < *start) return std::nullopt;
   return Bounds{*start, std::min(*last, size - 1)};
 }

@@ -1,21 +1,18 @@
 #pragma once
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <thread>
 
+#include "ovr-core/files.h"
+
 // Whether a process has this text in its command line.
 inline bool runs(const std::string& text) {
-  std::error_code error;
-  for (const auto& item : std::filesystem::directory_iterator("/proc", error)) {
-    std::ifstream file(item.path() / "cmdline", std::ios::binary);
-    std::string line{std::istreambuf_iterator<char>(file), {}};
-    for (char& c : line)
-      if (c == 0) c = ' ';
+  for (const auto& process : ovr::entries("/proc")) {
+    std::string line = ovr::read_file(process / "cmdline").text.value_or("");
+    std::ranges::replace(line, '\0', ' ');
     if (line.find(text) != std::string::npos) return true;
   }
   return false;
