@@ -3,8 +3,7 @@ import { $, el } from './dom.js';
 import { run } from './caption-edit.js';
 import { M } from './stage-api.js';
 import { openPopover, toast } from './ui.js';
-
-const ms = (t) => Math.round(t * 1000) / 1000;
+import { roundMs } from '../stage/model/numbers.js';
 
 /** Seconds that `n` words stay on screen. */
 export const typedDuration = (n) => Math.max(1.5, Math.round(n * 40) / 100);
@@ -15,7 +14,7 @@ export function freeCaptionWords(text, start, uid, duration) {
   if (!tokens?.length) return null;
   const from = Math.max(0, start);
   const length = duration > 0 ? duration : typedDuration(tokens.length);
-  const timeOf = (i) => ms(from + (length * i) / tokens.length);
+  const timeOf = (i) => roundMs(from + (length * i) / tokens.length);
   const words = tokens.map((token, i) => ({
     ...{ id: uid('w'), media: '', text: token.text, start: timeOf(i), end: timeOf(i + 1) },
     ...{ off: false, key: !!token.key, free: true, br: i === 0, nb: i > 0 },

@@ -1,5 +1,6 @@
 // Remove background and its pop-out copies, as the page asks about them.
 import { M } from './stage-api.js';
+import { refuse } from '../stage/model/refuse.js';
 
 export const isPopCopy = (item) => !!item?.cutout?.pop;
 export const popSuffix = (item) => (isPopCopy(item) ? ' (pop out)' : '');
@@ -21,7 +22,7 @@ export function removePopOut(project, item) {
   const copies = isPopCopy(item) ? [item] : popCopiesOf(project, item);
   for (const copy of copies) {
     const lock = M.trackLockReason(project, copy.track);
-    if (lock) throw new M.TrackError(lock);
+    if (lock) refuse(lock);
   }
   const removed = copies.map((copy) => copy.id);
   project.overlays = project.overlays.filter((overlay) => !removed.includes(overlay.id));

@@ -1,12 +1,11 @@
 // The small toolkit that every screen builds its elements with.
 
+/** `esc` writes text for use inside markup, in an element or in an attribute. */
+export { esc } from '../stage/draw/markup.js';
+export { clamp } from '../stage/model/numbers.js';
+
 export const $ = (selector, root = document) => root.querySelector(selector);
 export const $$ = (selector, root = document) => [...root.querySelectorAll(selector)];
-
-const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-/** Text for use inside markup, in an element or in an attribute. */
-export const esc = (text) => String(text ?? '').replace(/[&<>"']/g, (c) => ENTITIES[c]);
 
 /** The first element of `html`. Text from outside goes in through `esc` only. */
 export function el(html) {
@@ -14,8 +13,6 @@ export function el(html) {
   template.innerHTML = html.trim();
   return template.content.firstElementChild;
 }
-
-export const clamp = (v, a, b) => Math.min(b, Math.max(a, v));
 
 /** Text cut to `n` characters, never in the middle of one. */
 export const cutText = (text, n) => {
@@ -86,5 +83,3 @@ export function isTyping(target) {
   const field = target.closest('input, textarea, select');
   return !!field && !(field.tagName === 'INPUT' && NOT_TEXT.has(field.type));
 }
-
-export { Emitter } from './emitter.js';

@@ -4,6 +4,7 @@ import { listFor } from './adv/items.js';
 import { clamp } from './dom.js';
 import { tryEdit } from './panel-kit.js';
 import { M } from './stage-api.js';
+import { refuse } from '../stage/model/refuse.js';
 
 const KINDS = ['clip', 'overlay', 'adjust'];
 const NONE = { id: 'none', strength: 1 };
@@ -38,7 +39,7 @@ function editFilter(S, { type, id }, label, change, opts) {
     (project) => {
       if (type === 'video') return change(((project.root ?? project).look ??= {}));
       const { item } = M.openItem(project, id);
-      if (item.nest) throw new M.TrackError(NO_PICTURE);
+      if (item.nest) refuse(NO_PICTURE);
       return change(item);
     },
     { src: 'insp', ...opts },

@@ -3,6 +3,7 @@ import { copyPayload, countOf, pasteItems, seqOf } from './item-clip.js';
 import { keysText } from './keys.js';
 import { editTracks } from './tracks.js';
 import { toast } from './ui.js';
+import { roundMs } from '../stage/model/numbers.js';
 
 let held = null;
 let time = 0;
@@ -32,7 +33,7 @@ export function copy(S) {
 /** Pastes at the playhead. */
 export function paste(S) {
   let made = null;
-  const at = Math.round(S.time * 1000) / 1000;
+  const at = roundMs(S.time);
   const change = (project) => (made = pasteItems(project, held, at, { projectId: S.id }));
   if (!editTracks(S, 'Paste', change, undefined, toast)) return false;
   S.selectMany(made.ids);

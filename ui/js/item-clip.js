@@ -1,6 +1,8 @@
 // Copying items of a timeline and pasting them, also into another sequence. No page is touched here.
 import { M } from './stage-api.js';
 import { nearestCut, places } from './tl-plan.js';
+import { roundMs } from '../stage/model/numbers.js';
+import { refuse } from '../stage/model/refuse.js';
 
 const COMP_GONE = 'A component of the copied items is not in this project any more.';
 const FILE_GONE = 'A file of the copied items is not in this project any more.';
@@ -18,11 +20,6 @@ const KINDS = {
   title: ['titles', 't', 'text'],
   sound: ['audio', 'a', 'audio'],
 };
-const ms = (t) => Math.round(t * 1000) / 1000;
-const refuse = (sentence) => {
-  throw new M.TrackError(sentence);
-};
-
 /** The id of the sequence on show, from the path of opened ones. */
 export const seqOf = (path) => path?.at(-1) ?? 'main';
 export const countOf = (payload) => payload?.items.length ?? 0;
@@ -114,7 +111,7 @@ export function pasteItems(P, payload, at, { projectId }) {
     for (const { item } of clips) {
       // Ties come afterwards, so that no partner is moved while its clip is put in.
       const { link, group, ...bare } = item;
-      const r = M.insertItems(P, { type: 'clip', item: bare }, main.id, ms(to));
+      const r = M.insertItems(P, { type: 'clip', item: bare }, main.id, roundMs(to));
       for (const note of r.notes) notes.add(note);
       const made = M.findItem(P, r.id).item;
       if (link) made.link = link;
@@ -128,7 +125,7 @@ export function pasteItems(P, payload, at, { projectId }) {
   for (const { type, item, start } of rest) {
     const [list, , kind] = KINDS[type];
     const linked = type === 'sound' ? starts.get(item.link) : undefined;
-    item.start = ms(linked ?? Math.max(0, placed + start - first.start));
+    item.start = roundMs(linked ?? Math.max(0, placed + start - first.start));
     item.track = layerFor(P, kind, item, notes);
     (P[list] ??= []).push(item);
   }

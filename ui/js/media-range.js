@@ -1,12 +1,11 @@
 // A marked part {in, out} of something that has a length, in seconds. null means all of it.
 import { clamp } from './dom.js';
+import { roundMs } from '../stage/model/numbers.js';
 
 /** The shortest part, about one frame. */
 export const MIN_RANGE = 0.04;
 const EDGE = 0.0005; // closer to a border counts as on it
 const PICTURE = 3; // seconds that a picture is shown
-
-const ms = (t) => Math.round(t * 1000) / 1000;
 
 export const lengthOf = (media) => (media?.kind !== 'image' && media?.duration) || 0;
 export const canMark = (media) => lengthOf(media) > MIN_RANGE;
@@ -19,7 +18,7 @@ export function cleanRange(range, len, min = MIN_RANGE) {
     return null;
   const [from, to] = [clampTime(range.in, len), clampTime(range.out, len)];
   if (to - from < min - 1e-6) return null;
-  const clean = { in: ms(from), out: ms(to) };
+  const clean = { in: roundMs(from), out: roundMs(to) };
   return isWhole(clean, len) ? null : clean;
 }
 
@@ -30,7 +29,7 @@ export const effective = (media, range) =>
     out: media?.kind === 'image' ? PICTURE : lengthOf(media),
   };
 
-export const rangeLength = (range) => (range ? ms(Math.max(0, range.out - range.in)) : 0);
+export const rangeLength = (range) => (range ? roundMs(Math.max(0, range.out - range.in)) : 0);
 
 /** "Start here": the end stays, or goes to the very end when the start passes it. */
 export function setIn(range, t, len, min = MIN_RANGE) {

@@ -3,16 +3,16 @@
 import { clock } from './format.js';
 import { comboOf } from './keys.js';
 import { MIN_RANGE, dragEnd, setIn, setOut } from './media-range.js';
+import { roundMs } from '../stage/model/numbers.js';
 
 /** The shortest part, about one frame. */
 export const MIN = MIN_RANGE;
 
 const EDGE = 0.0005; // an end this close to the sequence's border stays open
-const r3 = (t) => Math.round(t * 1000) / 1000;
 const number = (v) => (v === null || v === undefined || v === '' ? NaN : Number(v));
 
 function part(from, to) {
-  return to - from >= MIN - 1e-6 ? { in: r3(from), out: r3(to) } : null;
+  return to - from >= MIN - 1e-6 ? { in: roundMs(from), out: roundMs(to) } : null;
 }
 
 export function clean(range) {
@@ -78,7 +78,7 @@ export function exportChoice(range, L) {
     has: true,
     marked: `Marked part (${span(marked)})`,
     all: `Whole video (${clock(L)})`,
-    length: r3(marked.out - marked.in),
+    length: roundMs(marked.out - marked.in),
     whole: L,
     range: marked,
   };

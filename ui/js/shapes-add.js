@@ -1,8 +1,7 @@
 // One click adds a shape or an adjustment layer at the playhead.
 import { M } from './stage-api.js';
 import { toast } from './ui.js';
-
-const ms = (t) => Math.round(t * 1000) / 1000;
+import { roundMs } from '../stage/model/numbers.js';
 
 export const SHAPE_CARDS = [
   { id: 'rect', label: 'Rectangle', path: 'M4 14h32v12H4z' },
@@ -16,7 +15,7 @@ export const SHAPE_CARDS = [
 ];
 
 /** Where something new starts: at the playhead, but never so late that nobody sees it. */
-export const newStart = (S) => ms(Math.min(S.time, Math.max(0, S.duration - 0.5)));
+export const newStart = (S) => roundMs(Math.min(S.time, Math.max(0, S.duration - 0.5)));
 
 /** Circles and triangles look even on any canvas. */
 function startSize(kind, { width, height }) {
@@ -61,7 +60,7 @@ export function addShapeAtPlayhead(S, kind) {
 /** Answers the new item's id, or null. */
 export function addAdjustmentAtPlayhead(S) {
   const start = newStart(S);
-  const duration = S.duration ? ms(Math.min(5, Math.max(0.5, S.duration - start))) : 5;
+  const duration = S.duration ? roundMs(Math.min(5, Math.max(0.5, S.duration - start))) : 5;
   const usual = 'The adjustment layer could not be added.';
   const id = add(S, 'Add adjustment layer', usual, (project) =>
     M.addAdjustment(project, { start, duration }),

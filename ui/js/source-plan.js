@@ -2,6 +2,7 @@
 import { effective, rangeLength } from './media-range.js';
 import { nearestCut, newMediaItem } from './tl-plan.js';
 import { mainTrackOf, spotFreeAll } from './tracks.js';
+import { roundMs } from '../stage/model/numbers.js';
 
 export const WORDS = {
   noMain: 'There is no main video layer.',
@@ -11,7 +12,6 @@ export const WORDS = {
 };
 
 const no = (why) => ({ ok: false, why });
-const ms = (t) => Math.round(t * 1000) / 1000;
 
 export const mainVideo = (project) => mainTrackOf(project, 'video');
 
@@ -35,7 +35,7 @@ export function planInsert(project, media, range, t) {
   if (!row) return no(WORDS.noMain);
   const part = partOf(media, range);
   const what = newMediaItem(media, row, part.range);
-  const at = ms(nearestCut(project, row.id, t, undefined, part.length, t));
+  const at = roundMs(nearestCut(project, row.id, t, undefined, part.length, t));
   return { ok: true, trackId: row.id, at, what, ...part };
 }
 
@@ -52,7 +52,7 @@ export function planOnTop(project, media, range, t) {
   const layers = sound
     ? audio.slice(audio.indexOf(main) + 1).filter((track) => !track.main)
     : layersAbove(project);
-  const at = ms(Math.max(0, t));
+  const at = roundMs(Math.max(0, t));
   const plan = { ok: true, at, sound, taken: false, ...partOf(media, range) };
   const free = layers.find(
     (track) => !track.locked && spotFreeAll(project, track, at, plan.length),

@@ -3,6 +3,7 @@ import { changeTransition } from '../stage/transition-sound.js';
 import { M } from './stage-api.js';
 import { editTracks, mainLock } from './tracks.js';
 import { toast } from './ui.js';
+import { refuse } from '../stage/model/refuse.js';
 
 const LOCKED = 'This layer is locked. Unlock it to change the transition.';
 
@@ -12,7 +13,7 @@ export const removeCut = (S, id) =>
     S,
     'Remove transition',
     (project) => {
-      if (mainLock(project)) throw new M.TrackError(LOCKED);
+      if (mainLock(project)) refuse(LOCKED);
       const clip = project.clips.find((one) => one.id === id);
       if (clip) changeTransition(M, project, clip, () => (clip.transition = null), '');
     },

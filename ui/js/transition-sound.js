@@ -8,6 +8,7 @@ import { getSetting, setSetting } from './settings.js';
 import { M } from './stage-api.js';
 import { editTracks, mainLock } from './tracks.js';
 import { openMenu, toast } from './ui.js';
+import { refuse } from '../stage/model/refuse.js';
 
 /** The words of a transition's sound. */
 export const SW = {
@@ -60,7 +61,7 @@ export function setCutSound(S, id, key) {
     S,
     key ? 'Change transition sound' : 'Remove transition sound',
     (project) => {
-      if (mainLock(project)) throw new M.TrackError(LOCKED);
+      if (mainLock(project)) refuse(LOCKED);
       const clip = project.clips.find((one) => one.id === id);
       if (clip?.transition) changeCut(project, clip, () => {}, key, res);
     },

@@ -1,7 +1,7 @@
 import { M } from '../stage-api.js';
 import { speedOf } from './items.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
-const ms = (t) => Math.round(t * 1000) / 1000;
 const same = (a, b) => Math.abs((a || 0) - (b || 0)) <= 0.0005;
 
 export const soundOfClip = (p, clip) =>
@@ -23,7 +23,11 @@ export function syncLinks(p) {
   for (const { clip, start, end } of M.layout(p).clips) {
     const sound = clip.link && sounds.get(clip.link);
     if (!sound) continue;
-    const want = { start: ms(start), in: ms(clip.in || 0), duration: ms(end - start) };
+    const want = {
+      start: roundMs(start),
+      in: roundMs(clip.in || 0),
+      duration: roundMs(end - start),
+    };
     for (const [key, value] of Object.entries(want)) {
       if (same(sound[key], value)) continue;
       sound[key] = value;
@@ -51,7 +55,7 @@ export function fixReversed(item, orig) {
     Number.isFinite(it.out) ? it.out : (it.in || 0) + (it.duration || 0) * speedOf(it);
   item.reversed = {
     ...item.reversed,
-    in: ms(orig.reversed.in + (end(orig) - end(item))),
-    out: ms(orig.reversed.out - ((item.in || 0) - (orig.in || 0))),
+    in: roundMs(orig.reversed.in + (end(orig) - end(item))),
+    out: roundMs(orig.reversed.out - ((item.in || 0) - (orig.in || 0))),
   };
 }

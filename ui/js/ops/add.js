@@ -6,7 +6,8 @@ import { usableRange } from '../tl-plan.js';
 import { lockMessage, mainTrackOf, pickTrack, spotFreeAll, trackKindOf } from '../tracks.js';
 import { toast } from '../ui.js';
 import { hasSound, newClip } from './items.js';
-import { ms, step } from './step.js';
+import { step } from './step.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
 export function appendClip(S, media) {
   const clip = newClip(media);
@@ -92,9 +93,9 @@ export function addOverlay(S, media, at, opts = {}) {
   const item = {
     id: M.uid('o'),
     media: media.id,
-    start: ms(Math.max(0, at)),
-    duration: ms(range ? range.out - range.in : usual),
-    in: ms(range?.in ?? 0),
+    start: roundMs(Math.max(0, at)),
+    duration: roundMs(range ? range.out - range.in : usual),
+    in: roundMs(range?.in ?? 0),
     mode: 'full',
     volume: pictureOnly || (opts.sound && sounds) ? 1 : 0,
     cut: true,
@@ -116,9 +117,9 @@ export function addMusic(S, media, at, opts = {}) {
       id: M.uid('a'),
       kind: 'music',
       media: media.id,
-      start: ms(Math.max(0, at)),
-      in: ms(range?.in ?? 0),
-      duration: ms(length),
+      start: roundMs(Math.max(0, at)),
+      in: roundMs(range?.in ?? 0),
+      duration: roundMs(length),
       volume: ofVideo ? 1 : 0.3,
       fadeIn: ofVideo ? 0 : 0.5,
       fadeOut: ofVideo ? 0 : 1.5,
@@ -136,7 +137,7 @@ export const addSfx = (S, sfx, at, opts = {}) =>
       id: M.uid('a'),
       kind: 'sfx',
       sfx: sfx.name,
-      start: ms(Math.max(0, at)),
+      start: roundMs(Math.max(0, at)),
       in: 0,
       duration: sfx.duration || 1,
       volume: 0.8,
@@ -160,7 +161,7 @@ export function addTitle(S, spec = {}, at = S.time, opts = {}) {
   const item = {
     id: M.uid('t'),
     text: String(spec.text ?? 'Your text').toWellFormed(),
-    start: ms(Math.max(0, at)),
+    start: roundMs(Math.max(0, at)),
     duration: 3,
     style: style.id,
     anim: spec.anim ?? usual.anim,

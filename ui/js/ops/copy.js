@@ -3,7 +3,9 @@ import { LISTS } from '../adv/items.js';
 import { groupById } from '../caption-edit.js';
 import { M } from '../stage-api.js';
 import { placeItem } from '../tracks.js';
-import { ms, step } from './step.js';
+import { step } from './step.js';
+import { roundMs } from '../../stage/model/numbers.js';
+import { refuse } from '../../stage/model/refuse.js';
 
 const PREFIX = Object.freeze({
   __proto__: null,
@@ -17,10 +19,6 @@ const PREFIX = Object.freeze({
 });
 const NOT_HERE = 'The captions cannot go there. Drop them on the video.';
 const TAKEN = 'The captions cannot go there. Words are already spoken at that spot.';
-const refuse = (sentence) => {
-  throw new M.TrackError(sentence);
-};
-
 /** One new id for every old one. */
 function renamer(prefix) {
   const ids = new Map();
@@ -87,8 +85,8 @@ function copyWords(project, group, dt) {
     delete copy.line;
     if (word.free) {
       copy.nb = i > 0;
-      copy.start = ms(Math.max(0, word.start + dt));
-      copy.end = ms(copy.start + word.end - word.start);
+      copy.start = roundMs(Math.max(0, word.start + dt));
+      copy.end = roundMs(copy.start + word.end - word.start);
       return copy;
     }
     const t = M.sourceToTimeline(project, word.media, word.start);
@@ -97,8 +95,8 @@ function copyWords(project, group, dt) {
     const length = Math.max(0.02, word.end - word.start);
     if (spot.mediaTime + length > spot.clip.out + 0.02) refuse(NOT_HERE);
     copy.media = spot.clip.media;
-    copy.start = ms(spot.mediaTime);
-    copy.end = ms(spot.mediaTime + length);
+    copy.start = roundMs(spot.mediaTime);
+    copy.end = roundMs(spot.mediaTime + length);
     const spoken = all.some(
       (other) =>
         !other.free &&
@@ -151,7 +149,7 @@ export function copyItems(S, items, { dt = 0, dropT = 0 } = {}) {
     const clipIds = originals.filter(({ type }) => type === 'clip').map(({ item }) => item.id);
     for (const { type, item } of made) {
       if (type === 'clip') continue;
-      item.start = ms(Math.max(0, item.start + dt));
+      item.start = roundMs(Math.max(0, item.start + dt));
       placeItem(project, type, item, item.track);
       project[LISTS[type]].push(item);
     }

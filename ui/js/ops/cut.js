@@ -6,6 +6,7 @@ import { M } from '../stage-api.js';
 import { removeCut } from '../transition-ops.js';
 import { toast } from '../ui.js';
 import { step } from './step.js';
+import { refuse } from '../../stage/model/refuse.js';
 
 const TOO_CLOSE = 'Click a little further from the edge to cut there.';
 
@@ -79,7 +80,7 @@ export function splitAtPlayhead(S, { t = S.time, target, all, remove, quiet } = 
   const label = remove ? `Cut and remove the ${remove} part` : 'Split';
   const done = step(S, label, (project) => {
     pieces = M.splitItems(project, items, t);
-    if (!pieces.right.length) throw new M.TrackError(pieces.notes[0] ?? TOO_CLOSE);
+    if (!pieces.right.length) refuse(pieces.notes[0] ?? TOO_CLOSE);
     if (!remove) return;
     for (const id of pieces[remove]) delete M.findItem(project, id).item.group;
     M.deleteItems(project, pieces[remove]);

@@ -1,5 +1,5 @@
 import { M } from '../stage-api.js';
-import { ms } from './step.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
 /** A main clip that plays a whole file. */
 export const newClip = (media) => ({
@@ -7,7 +7,7 @@ export const newClip = (media) => ({
   id: M.uid('c'),
   media: media.id,
   in: 0,
-  out: ms(media.duration || 1),
+  out: roundMs(media.duration || 1),
   transition: null,
   effect: null,
 });

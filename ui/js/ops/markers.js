@@ -3,6 +3,7 @@ import { cutText } from '../dom.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { step } from './step.js';
+import { refuse } from '../../stage/model/refuse.js';
 
 const BLUE = 8;
 const halfFrame = (S) => 0.5 / S.fps;
@@ -23,7 +24,7 @@ export const updateMarker = (S, id, fields, label = 'Change marker') =>
     label,
     (project) => {
       const marker = markersOf(project).find((one) => one.id === id);
-      if (!marker) throw new M.TrackError(`There is no marker "${id}".`);
+      if (!marker) refuse(`There is no marker "${id}".`);
       if (fields.name !== undefined) marker.name = cutText(fields.name, 60);
       if (fields.label === null) delete marker.label;
       else if (fields.label !== undefined) marker.label = fields.label;

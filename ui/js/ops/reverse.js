@@ -5,7 +5,8 @@ import { runJob } from '../jobs.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { clipSpan } from './cut.js';
-import { ms, step } from './step.js';
+import { step } from './step.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
 /** Work under way: item id → {label, pct}. */
 export const busy = new Map();
@@ -33,7 +34,7 @@ const fail = (error, what) => {
 function sourceOf(item) {
   const from = item.in || 0;
   const to = Number.isFinite(item.out) ? item.out : from + item.duration * speedOf(item);
-  return { in: ms(from), out: ms(to) };
+  return { in: roundMs(from), out: roundMs(to) };
 }
 
 /** Plays an item backwards, or forwards again. */
@@ -90,7 +91,7 @@ export async function freezeHere(S, type, id, seconds = 2) {
   }
   let media;
   try {
-    const at = ms(Math.max(0, momentOf(item, t - start)));
+    const at = roundMs(Math.max(0, momentOf(item, t - start)));
     const args = { projectId: S.id, mediaId: item.media, at };
     media = (await api('media.freezeFrame', args))?.media;
   } catch (error) {

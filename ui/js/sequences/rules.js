@@ -1,6 +1,7 @@
 // Frames, copies and use of the sequences of a project, as changes of the project alone.
 import { M } from '../stage-api.js';
 import { nameOf } from './list.js';
+import { refuse } from '../../stage/model/refuse.js';
 
 const SIDES = ['clips', 'titles', 'overlays', 'shapes', 'comps', 'audio', 'adjust', 'markers'];
 // What a person wrote or chose, where an id can only stand by chance.
@@ -10,7 +11,7 @@ const mainOf = (project) => project.root ?? project;
 const nestOf = (root, id) => (Object.hasOwn(root.nests ?? {}, id) ? root.nests[id] : null);
 const needNest = (root, id) => {
   const nest = nestOf(root, id);
-  if (!nest) throw new M.TrackError(`There is no sequence "${id}".`);
+  if (!nest) refuse(`There is no sequence "${id}".`);
   return nest;
 };
 

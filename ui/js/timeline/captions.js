@@ -8,14 +8,16 @@ import { toast } from '../ui.js';
 import { dragOnTimeline } from './drag.js';
 import { ITEM_LISTS, liveEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
-const ms = (t) => Math.round(t * 1000) / 1000;
 const JUST_INSIDE = 0.001;
 const STAYS = 'A caption stays inside its video clip, so it stops at the clip edge';
 
 const lineOf = (group) => group.line ?? {};
 const put = (project, group, field, by) =>
-  M.setCaptionLine(project, group.first, { [field]: ms((lineOf(group)[field] ?? 0) + by) || null });
+  M.setCaptionLine(project, group.first, {
+    [field]: roundMs((lineOf(group)[field] ?? 0) + by) || null,
+  });
 
 export const openText = (tl, id) => {
   const group = groupById(tl.S, id);
@@ -147,7 +149,7 @@ export function dragCaptions(tl, press, hit) {
         dt = Math.max(dt + by, -earliest);
         lines.snap(at);
       }
-      dt = ms(dt);
+      dt = roundMs(dt);
       tryOthers(dt);
       step(dt);
       target = targetAt(y, dy);

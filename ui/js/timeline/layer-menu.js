@@ -6,6 +6,7 @@ import { T, editTracks, lockMessage, setRowHeight } from '../tracks.js';
 import { confirmDialog, toast } from '../ui.js';
 import { showMenu } from '../itemmenu.js';
 import { legalRange, toggleLayer } from './headers.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
 const HEIGHTS = [
   ['Small', 24],
@@ -41,7 +42,7 @@ function addAdjustment(tl) {
   const { S } = tl;
   const item = {
     id: M.uid('j'),
-    start: Math.round(S.time * 1000) / 1000,
+    start: roundMs(S.time),
     duration: 3,
     strength: 1,
   };

@@ -5,8 +5,8 @@ import { M } from '../stage-api.js';
 import { dragOnTimeline } from './drag.js';
 import { liveEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
-const ms = (t) => Math.round(t * 1000) / 1000;
 const SAME = 0.0006;
 
 /** A live gesture whose pointer time snaps; `change(project, t)` runs at every move. */
@@ -29,7 +29,7 @@ function dragTime(tl, press, { label, lists, from, times, range, change, click, 
           t += near.by;
           lines.snap(near.at);
         }
-        last = ms(Math.min(Math.max(t, range[0]), range[1]));
+        last = roundMs(Math.min(Math.max(t, range[0]), range[1]));
         live.step((project) => change(project, last));
       },
       click,
@@ -93,10 +93,10 @@ export function dragKey(tl, press, { type, id, t, prop }) {
     edge: false,
     change(project, at) {
       const now = S.itemOf(type, id);
-      for (const one of props) KF.moveKey(now, one, t, ms(at - start));
+      for (const one of props) KF.moveKey(now, one, t, roundMs(at - start));
     },
     done(at) {
-      tl.mark({ key: { id, t: ms(at - start) } });
+      tl.mark({ key: { id, t: roundMs(at - start) } });
       S.seek(at);
     },
   });

@@ -14,8 +14,7 @@ import {
 import { toast } from '../ui.js';
 import { dragOnTimeline } from './drag.js';
 import { snap, snapTimes } from './snap.js';
-
-const ms = (t) => Math.round(t * 1000) / 1000;
+import { roundMs } from '../../stage/model/numbers.js';
 
 /** `hit`: {type, id, sound?} of the pressed item; `several`: it was one of several picked ones. */
 export function dragItems(tl, press, hit, { several }) {
@@ -67,7 +66,7 @@ export function dragItems(tl, press, hit, { several }) {
         dt = Math.max(dt + by, -block.start);
         lines.snap(at);
       }
-      dt = ms(dt);
+      dt = roundMs(dt);
       const row = view.rowAt(y);
       if (hit.sound && row && row.track.kind === 'audio' && row.id !== tl.rowOfPress && !told) {
         told = true;

@@ -15,9 +15,9 @@ import { dragMarquee } from './marquee.js';
 import { dragKey, dragMarker, dragRange } from './marks.js';
 import { dragItems } from './move.js';
 import { dragTrim } from './trim.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
 const TWICE = 450; // ms between the presses of a double press
-const ms = (t) => Math.round(t * 1000) / 1000;
 
 /** Wires the timeline `tl`; answers the function that ends it. */
 export function routePresses(tl) {
@@ -97,7 +97,7 @@ export function routePresses(tl) {
     if (tl.tool === 'split' && item && item.type !== 'caption') {
       const lock = lockOf(item);
       if (lock) return toast(lock);
-      const t = ms(view.timeAt(event.clientX));
+      const t = roundMs(view.timeAt(event.clientX));
       if (splitAtPlayhead(S, { t, target: item })) S.seek(t);
       return;
     }
@@ -173,7 +173,7 @@ export function routePresses(tl) {
   function emptyMenu(event, thing) {
     const { clientX: x, clientY: y } = event;
     if (thing.what === 'ruler') {
-      const t = ms(Math.min(Math.max(0, view.timeAt(x)), S.duration + 3600));
+      const t = roundMs(Math.min(Math.max(0, view.timeAt(x)), S.duration + 3600));
       return showMenu(x, y, [
         { label: 'Add marker here', icon: 'map-pin', run: () => tl.addMarker(t) },
       ]);

@@ -5,6 +5,7 @@ import { places, spansOn } from '../tl-plan.js';
 import { dragOnTimeline } from './drag.js';
 import { liveEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
 const MIN = 0.1;
 const MIN_COMP = 0.2;
@@ -72,7 +73,7 @@ export function dragTrim(tl, press, hit, side) {
         }
         const to = Math.min(Math.max(t, least), most);
         lines.snap(to === t ? line : null);
-        live.step((project) => M.trimItem(project, id, { [side]: Math.round(to * 1000) / 1000 }));
+        live.step((project) => M.trimItem(project, id, { [side]: roundMs(to) }));
       },
       drop: () => live.end(),
       cancel: () => live.cancel(),

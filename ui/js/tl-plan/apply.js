@@ -2,19 +2,16 @@ import { refusalOf } from '../../stage/model/trial.js';
 import { M } from '../stage-api.js';
 import { mainLock, mainTrackOf } from '../tracks.js';
 import { NUDGE_AFTER, NUDGE_BEFORE, NUDGE_START } from './words.js';
+import { roundMs } from '../../stage/model/numbers.js';
+import { refuse } from '../../stage/model/refuse.js';
 
-const ms = (t) => Math.round(t * 1000) / 1000;
 const NOTHING = 0.0005;
-
-const refuse = (sentence) => {
-  throw new M.TrackError(sentence);
-};
 
 /** Adds a layer of a kind before or after the row of a "New layer" strip {ref, side}. */
 export const addAt = (project, kind, { ref, side }) => M.addTrack(project, kind, { [side]: ref });
 
 function setGap(clip, gap) {
-  if (gap > NOTHING) clip.gap = ms(gap);
+  if (gap > NOTHING) clip.gap = roundMs(gap);
   else delete clip.gap;
 }
 
@@ -45,7 +42,7 @@ export function reorderMain(project, ids, k) {
   if (others.length && Math.abs(by) > NOTHING) {
     for (const id of others) {
       const { item } = M.openItem(project, id);
-      item.start = ms(Math.max(0, item.start + by));
+      item.start = roundMs(Math.max(0, item.start + by));
     }
     for (const id of others) {
       const { item } = M.findItem(project, id);

@@ -6,8 +6,8 @@ import { M } from '../stage-api.js';
 import { lockMessage, mainLock, spotFreeAll } from '../tracks.js';
 import { insertAtPointer, nearestCut } from './cuts.js';
 import { mediaGhosts, mediaLength, newMediaItem, newSequenceItem, usableRange } from './media.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
-const ms = (t) => Math.round(t * 1000) / 1000;
 const VIDEO_ONLY = 'Drop it on a video layer.';
 const AUDIO_ONLY = 'Drop it on an audio layer.';
 const COMP_TAKEN =
@@ -38,7 +38,7 @@ function onMain(project, row, { t, length, item, pps }) {
   const lock = mainLock(project);
   if (lock) return no(lock);
   const cut = insertAtPointer(project, row.id, t, { pps });
-  const at = cut?.at ?? ms(nearestCut(project, row.id, t, undefined, length, t));
+  const at = cut?.at ?? roundMs(nearestCut(project, row.id, t, undefined, length, t));
   const free = !M.layout(project).clips.some(
     ({ start, end }) => Math.min(end, at + length) - Math.max(start, at) > 0.001,
   );
@@ -66,7 +66,7 @@ function planMedia(project, { media, range, take }, at) {
   const { row, zone, t, pps, left } = at;
   const sound = media.kind === 'audio' || take === 'audio';
   if (!row && !zone) return no(beside(sound));
-  const length = ms(mediaLength(media, sound ? { kind: 'audio' } : row, left, range));
+  const length = roundMs(mediaLength(media, sound ? { kind: 'audio' } : row, left, range));
   const make = sound ? 'music' : 'overlay';
   if (zone)
     return { ok: true, make, at: t, where: { newLayer: { [zone.side]: zone.ref } }, length };
@@ -95,7 +95,7 @@ function planSequence(project, { seq }, { row, zone, t, pps }) {
   } catch (error) {
     return no(error.message);
   }
-  const length = ms(nest.duration || 0);
+  const length = roundMs(nest.duration || 0);
   if (!(length > 0)) return no('This sequence is empty. Put something in it first.');
   const make = 'sequence';
   const withLength = (plan) => ({ ...plan, length });
@@ -123,7 +123,7 @@ function planComp(project, { comp }, { row, t }) {
  * seconds from there to the end of the film}.
  */
 export function planCard(project, card, at) {
-  const place = { ...at, t: ms(Math.max(0, at.t)) };
+  const place = { ...at, t: roundMs(Math.max(0, at.t)) };
   if (card.comp) return planComp(project, card, place);
   if (card.seq) return planSequence(project, card, place);
   return planMedia(project, { ...card, range: usableRange(card.media, card.range) }, place);

@@ -1,7 +1,7 @@
 // What a card from a panel becomes on a row.
 import { M } from '../stage-api.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
-const ms = (t) => Math.round(t * 1000) / 1000;
 const hasSound = (media) =>
   !!media && media.kind !== 'image' && (media.kind === 'audio' || media.hasAudio !== false);
 
@@ -41,8 +41,8 @@ export function newMediaItem(media, row, range, take) {
       item: {
         kind: 'music',
         media: media.id,
-        in: ms(from),
-        duration: ms(part ? part.out - part.in : media.duration || 10),
+        in: roundMs(from),
+        duration: roundMs(part ? part.out - part.in : media.duration || 10),
         volume: ofVideo ? 1 : 0.3,
         fadeIn: ofVideo ? 0 : 0.5,
         fadeOut: ofVideo ? 0 : 1.5,
@@ -51,13 +51,13 @@ export function newMediaItem(media, row, range, take) {
   }
   if (isMain(row)) {
     const out = part?.out ?? (media.kind === 'image' ? 3 : media.duration || 1);
-    const item = { media: media.id, in: ms(from), out: ms(out) };
+    const item = { media: media.id, in: roundMs(from), out: roundMs(out) };
     return { type: 'clip', item: pictureOnly ? { ...item, detached: true } : item };
   }
   const item = {
     media: media.id,
-    in: ms(from),
-    duration: ms(part ? part.out - part.in : layerLength(media)),
+    in: roundMs(from),
+    duration: roundMs(part ? part.out - part.in : layerLength(media)),
     mode: 'full',
     volume: hasSound(media) ? 1 : 0,
     cut: true,
@@ -67,7 +67,7 @@ export function newMediaItem(media, row, range, take) {
 
 /** A new item {type, item} that shows a sequence. */
 export function newSequenceItem(nest, length, row) {
-  const duration = ms(Math.max(0.1, length));
+  const duration = roundMs(Math.max(0.1, length));
   if (isMain(row))
     return {
       type: 'clip',

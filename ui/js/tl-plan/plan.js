@@ -6,10 +6,10 @@
 import { M } from '../stage-api.js';
 import { insertAtPointer, mainCut, mainParts, nearestCut, spansOn } from './cuts.js';
 import { blockLength, bounds, kindOf, places } from './places.js';
+import { roundMs } from '../../stage/model/numbers.js';
 
 const TOUCH = 0.001;
 const NOTHING = 0.0005;
-const ms = (t) => Math.round(t * 1000) / 1000;
 
 const overlap = (a, b) => Math.min(a.end, b.end) - Math.max(a.start, b.start) > TOUCH;
 
@@ -47,12 +47,12 @@ export function slideDt(project, ids, dt, stay, all = places(project)) {
         .find((g) => t >= g.start && t <= g.end && g.end - g.start >= item.duration - TOUCH);
     const centre = item.start + item.duration / 2;
     const gap = holds(centre + wanted) ?? holds(centre);
-    if (!gap) return { ok: false, dt: ms(wanted) };
+    if (!gap) return { ok: false, dt: roundMs(wanted) };
     low = Math.max(low, gap.start - item.start);
     high = Math.min(high, gap.end - item.end);
   }
-  if (low > high + TOUCH) return { ok: false, dt: ms(wanted) };
-  return { ok: true, dt: ms(Math.min(Math.max(wanted, low), high)) };
+  if (low > high + TOUCH) return { ok: false, dt: roundMs(wanted) };
+  return { ok: true, dt: roundMs(Math.min(Math.max(wanted, low), high)) };
 }
 
 /** The main clip under `t` that is not among `ids`, or null. */
@@ -89,9 +89,14 @@ export function mainClipPlan(project, ids, { dt, tp, pps = 40, px = 8, all = pla
   const reach = bounds(block);
   const span = neighbours ? reach.end - reach.start : length;
   if (span > to - from + TOUCH) return reorder(before, stays(before));
-  const start = ms(Math.max(from, Math.min(reach.start + dt, to - span)));
+  const start = roundMs(Math.max(from, Math.min(reach.start + dt, to - span)));
   if (neighbours)
-    return { mode: 'move', kind: 'video', opts: { dt: ms(start - reach.start) }, toTrack: null };
+    return {
+      mode: 'move',
+      kind: 'video',
+      opts: { dt: roundMs(start - reach.start) },
+      toTrack: null,
+    };
   return { mode: 'insert', kind: 'video', ins: { at: start, track, place: true } };
 }
 
@@ -121,7 +126,7 @@ export function planMove(
     if (target.main) {
       const length = blockLength(project, ids, all);
       const start = Math.max(0, anchor.start + dt);
-      const at = ms(nearestCut(project, target.id, tp, exclude, length, start, all));
+      const at = roundMs(nearestCut(project, target.id, tp, exclude, length, start, all));
       const block = { start: at, end: at + length };
       const free = !spansOn(project, target.id, all).some(
         (span) => !exclude.has(span.id) && overlap(span, block),

@@ -5,7 +5,6 @@ import { itemSoundOn } from '../model/layers.js';
 import { clipEffect } from '../model/clips.js';
 import { fitLayout } from '../model/fit.js';
 import { safeColor } from '../model/clean-members.js';
-import { speedOf } from '../model/time.js';
 import { hasMotion } from '../motion.js';
 import { itemColour } from './colour.js';
 import {

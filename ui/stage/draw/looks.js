@@ -1,7 +1,7 @@
 // Looks (halftone, CRT stripes, duotone) as numbers: what the film's SVG filter, the preview's WebGL
 // pass and the pixels of the gallery cards all work with.
 import { clamp, clampNum, roundTo } from '../model/numbers.js';
-import { cleanVlook, vfxDef, vfxKeyParam, vfxKeyProps } from '../vfx.js';
+import { cleanVlook, vfxKeyParam, vfxKeyProps } from '../vfx.js';
 import { LUMA, rgbOf } from './colour-grade.js';
 import { rand01, stepAt } from './random.js';
 

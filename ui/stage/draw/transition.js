@@ -1,5 +1,4 @@
 // What transitions add to the main clips of a scene.
-import { speedOf } from '../model/time.js';
 import { clipTransition } from '../model/clips.js';
 import { cutoutCopy } from '../model/cutout.js';
 import { findMedia } from '../model/items.js';
