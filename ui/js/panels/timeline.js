@@ -256,7 +256,10 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
 
   let sized = false;
   function resize() {
+    // The window may still grow while it opens.
+    const fitted = sized && view.fitted;
     if (!view.measure()) return;
+    if (fitted) view.fit();
     if (!sized && view.width > 100) {
       sized = true;
       if (!ctx.ui.pps) view.fit();

@@ -54,6 +54,12 @@ export function createView(tl, { moved, settled }) {
     }
   }
 
+  /** The scale at which the whole film just fills the view. */
+  function wholeFilm() {
+    const end = tl.contentEnd();
+    return clamp(end < 0.5 ? 40 : (size.w - 28) / end, MIN_PPS, MAX_PPS);
+  }
+
   const view = {
     /** Makes an element a time layer; answers the function that ends it. */
     layer(node) {
@@ -162,12 +168,14 @@ export function createView(tl, { moved, settled }) {
     },
     zoomIn: () => view.zoomBy(ZOOM_STEP),
     zoomOut: () => view.zoomBy(1 / ZOOM_STEP),
+    get fitted() {
+      return !left && Math.abs(pps - wholeFilm()) < 1e-6;
+    },
     fit() {
       cancelAnimationFrame(frame);
       view.measure();
-      const end = tl.contentEnd();
       keep = 0;
-      view.setPps(end < 0.5 ? 40 : (size.w - 28) / end, 0);
+      view.setPps(wholeFilm(), 0);
       scroller.scrollLeft = left = 0;
       view.fitWidth();
     },
