@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
+#include <mutex>
 
 #include "ovr-core/helpers.h"
 
@@ -33,6 +35,20 @@ const char* const kNoVideoTools = "Video tools are not installed on this Mac.";
 Args operator+(Args a, const Args& b) {
   a.insert(a.end(), b.begin(), b.end());
   return a;
+}
+
+Report only_forward(Report report) {
+  struct State {
+    std::mutex mutex;
+    double furthest = 0;
+  };
+  return [report = std::move(report), state = std::make_shared<State>()](double fraction,
+                                                                         std::string_view text) {
+    const std::lock_guard lock(state->mutex);
+    if (!report || fraction < state->furthest) return;
+    state->furthest = fraction;
+    report(fraction, text);
+  };
 }
 
 Args input(const std::filesystem::path& file) {

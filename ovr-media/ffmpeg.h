@@ -32,6 +32,9 @@ struct Bar {
   }
 };
 
+// For several threads that report on one bar: it never goes back.
+Report only_forward(Report report);
+
 // One run of ffmpeg: whether it succeeded, or the error that ends the work (a stop, no ffmpeg).
 // `seconds` is the length of what it writes; 0 reports nothing. `last_error` gets its last line.
 Result<bool> run_ffmpeg(const Tools& tools, const Args& args, double seconds, const Bar& bar,

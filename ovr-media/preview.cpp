@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
-#include <mutex>
 #include <vector>
 
 #include "ovr-core/files.h"
@@ -247,23 +246,15 @@ Result<void> prepare(const Tools& tools, const ProbeInfo& info, const fs::path& 
   } else {
     stages = {strip};
   }
-  const auto make = [&](const Stage& stage, const Report& to) {
-    return stage.make(work, {to, stage.from, stage.to, stage.sentence});
+  const Report forward = only_forward(report);
+  const auto make = [&](const Stage& stage) {
+    return stage.make(work, {forward, stage.from, stage.to, stage.sentence});
   };
-  if (auto made = make(stages.front(), report); !made) return made;
+  if (auto made = make(stages.front()); !made) return made;
   // All else is made from that copy, side by side; the bar tells the one that is furthest.
   stages.erase(stages.begin());
   std::vector<Result<void>> made(stages.size());
-  std::mutex mutex;
-  double furthest = 0;
-  in_parallel(stages.size(), [&](std::size_t i) {
-    made[i] = make(stages[i], [&](double fraction, std::string_view text) {
-      const std::lock_guard lock(mutex);
-      if (!report || fraction < furthest) return;
-      furthest = fraction;
-      report(fraction, text);
-    });
-  });
+  in_parallel(stages.size(), [&](std::size_t i) { made[i] = make(stages[i]); });
   for (auto& one : made) {
     if (!one) return std::move(one);
   }

@@ -19,10 +19,6 @@ namespace {
 
 constexpr const char* kUnknownCopy = "This prepared copy has a name Ovrel does not know.";
 
-Report reports_to(const Ctx& job) {
-  return [&job](double fraction, std::string_view text) { job.progress(fraction, text); };
-}
-
 Result<Json> started(const Result<std::string>& job) {
   if (!job) return fail(job.error());
   return Json{{"job", *job}, {"jobId", *job}};

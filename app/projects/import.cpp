@@ -28,52 +28,79 @@ bool is_video_name(const fs::path& file) {
   return std::ranges::find(names, extension_of(file)) != names.end();
 }
 
+// Pictures and sounds are read side by side, videos one after another. With `strict`, no file is
+// begun after one has failed. Files that were not read answer "Cancelled".
+std::vector<Result<Media>> import_all(const Tools& tools, const ProjectDir& project,
+                                      const std::vector<fs::path>& files, bool strict,
+                                      const Bar& bar, const Cancel& cancel) {
+  std::vector<Result<Media>> read(files.size(), fail(kCancelled));
+  const Report report = only_forward(bar.report);
+  std::atomic<std::size_t> done = 0;
+  std::atomic<bool> failed = false;
+  std::mutex video;
+  in_parallel(files.size(), [&](std::size_t i) {
+    std::unique_lock turn(video, std::defer_lock);
+    if (is_video_name(files[i])) turn.lock();
+    if (cancel.is_cancelled() || (strict && failed)) return;
+    const double count = static_cast<double>(files.size());
+    read[i] = import_one(
+        tools, project, files[i], std::nullopt,
+        [&](double fraction, std::string_view text) {
+          const double at = static_cast<double>(done) + std::clamp(fraction, 0.0, 1.0);
+          Bar{report, bar.from, bar.to, std::string(text)}.at(std::min(1.0, at / count));
+        },
+        cancel);
+    if (!read[i]) failed = true;
+    ++done;
+  });
+  return read;
+}
+
+// The records of several files, or the sentence of the first one that could not be read.
+Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& project,
+                                        const std::vector<fs::path>& files, const Bar& bar,
+                                        const Cancel& cancel) {
+  auto read = import_all(tools, project, files, true, bar, cancel);
+  std::vector<Media> media;
+  const auto bad =
+      std::ranges::find_if(read, [](const auto& one) { return !one && one.error() != kCancelled; });
+  if (bad != read.end()) return fail(bad->error());
+  for (auto& one : read) {
+    if (!one) return fail(one.error());
+    media.push_back(std::move(*one));
+  }
+  return media;
+}
+
 // Chosen files, and every media file in chosen folders. A broken file inside a folder is passed
 // over; a broken loose one ends the job.
 Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
                          const std::vector<fs::path>& paths, const Ctx& job) {
-  std::vector<fs::path> folders, loose;
+  std::vector<fs::path> folders, loose, inside;
   for (const auto& path : paths) {
     std::error_code ignored;
     (fs::is_directory(path, ignored) ? folders : loose).push_back(path);
   }
   job.progress(0, "Looking through the folder...");
   const Walk found = walk(folders);
+  for (const auto& file : found.files) inside.push_back(file.path);
+  const double total = static_cast<double>(std::max<std::size_t>(1, loose.size() + inside.size()));
+  const Bar bar{reports_to(job)};
+  const double border = static_cast<double>(loose.size()) / total;
+  const auto chosen = import_files(tools, project, loose, bar.part(0, border), job.cancel);
+  if (!chosen) return fail(chosen.error());
+  const auto read = import_all(tools, project, inside, false, bar.part(border, 1), job.cancel);
+
+  Json media = *chosen, placement = Json::array();
   std::size_t skipped = found.skipped;
-  std::atomic<std::size_t> done = 0;
-  const double total =
-      static_cast<double>(std::max<std::size_t>(1, loose.size() + found.files.size()));
-  const Report report = [&](double fraction, std::string_view text) {
-    job.progress((static_cast<double>(done) + fraction) / total, text);
-  };
-  // Pictures and sounds of a folder are read side by side, videos one after another.
-  std::mutex video;
-  std::vector<Result<Media>> read(found.files.size(), fail(kCancelled));
-  Json media = Json::array(), placement = Json::array();
-  for (const auto& file : loose) {
-    const auto one = import_one(tools, project, file, std::nullopt, report, job.cancel);
-    if (!one) return fail(one.error());
-    media.push_back(*one);
-    ++done;
-  }
-  in_parallel(found.files.size(), [&](std::size_t i) {
-    const fs::path& file = found.files[i].path;
-    std::unique_lock turn(video, std::defer_lock);
-    if (is_video_name(file)) turn.lock();
-    if (job.cancel.is_cancelled()) return;
-    read[i] = import_one(tools, project, file, std::nullopt, report, job.cancel);
-    ++done;
-  });
   for (std::size_t i = 0; i < read.size(); ++i) {
-    const auto& file = found.files[i];
-    const auto& one = read[i];
-    if (one) {
-      media.push_back(*one);
-      placement.push_back({{"id", one->id}, {"folder", file.folders}});
-    } else if (job.cancel.is_cancelled() || one.error() == kCancelled) {
+    if (read[i]) {
+      media.push_back(*read[i]);
+      placement.push_back({{"id", read[i]->id}, {"folder", found.files[i].folders}});
+    } else if (job.cancel.is_cancelled() || read[i].error() == kCancelled) {
       return fail(kCancelled);
     } else {
-      log("folder import: skipped " + to_utf8(file.path.string()) + ": " + one.error());
+      log("folder import: skipped " + to_utf8(inside[i].string()) + ": " + read[i].error());
       ++skipped;
     }
   }
@@ -83,7 +110,26 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
               {"truncated", found.truncated}};
 }
 
+// The job itself joins the records to the project when it is asked to.
+Result<Json> with_added(const App& app, const std::string& project, bool add, Json result) {
+  if (!add) return result;
+  std::vector<Media> media;
+  for (const auto& one : result["media"]) media.push_back(*read_media(one));
+  if (auto added = add_to_project(app, project, media); !added) return fail(added.error());
+  return result;
+}
+
+// Fetches what a web link shows into a folder; answers the file. Nobody does yet.
+Result<fs::path> download(const Tools&, const std::string& /*url*/, const fs::path& /*folder*/,
+                          const Bar&, const Cancel&) {
+  return fail(not_yet("Downloads from links are"));
+}
+
 }  // namespace
+
+Report reports_to(const Ctx& job) {
+  return [&job](double fraction, std::string_view text) { job.progress(fraction, text); };
+}
 
 Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project, const fs::path& file,
                           const std::string& id, const Cancel& cancel) {
@@ -141,25 +187,6 @@ Result<Media> import_one(const Tools& tools, const ProjectDir& project, const fs
   return std::move(media);
 }
 
-Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& project,
-                                        const std::vector<fs::path>& files, const Ctx& job,
-                                        double from, double to) {
-  std::vector<Media> list;
-  const double share = (to - from) / static_cast<double>(std::max<std::size_t>(1, files.size()));
-  for (const auto& file : files) {
-    const double base = from + share * static_cast<double>(list.size());
-    auto media = import_one(
-        tools, project, file, std::nullopt,
-        [&](double fraction, std::string_view text) {
-          job.progress(base + share * std::clamp(fraction, 0.0, 1.0), text);
-        },
-        job.cancel);
-    if (!media) return fail(media.error());
-    list.push_back(std::move(*media));
-  }
-  return list;
-}
-
 Result<void> add_to_project(const App& app, const std::string& project,
                             const std::vector<Media>& media) {
   const auto is_in = [](const Json& list, const Media& one) {
@@ -204,28 +231,18 @@ Result<Json> media_import(App& app, const Json& args) {
         std::error_code ignored;
         return fs::is_directory(path, ignored);
       });
-  const auto job =
-      app.jobs.spawn("import", id,
-                     [&app, id, paths, folders, add = flag(args, "add"), tools = app.tools(),
-                      project = *project](const Ctx& ctx) -> Result<Json> {
-                       Json result;
-                       if (folders) {
-                         auto tree = import_tree(tools, project, paths, ctx);
-                         if (!tree) return tree;
-                         result = std::move(*tree);
-                       } else {
-                         const auto media = import_files(tools, project, paths, ctx, 0, 1);
-                         if (!media) return fail(media.error());
-                         result = {{"media", *media}};
-                       }
-                       if (add) {
-                         std::vector<Media> media;
-                         for (const auto& one : result["media"]) media.push_back(*read_media(one));
-                         if (auto added = add_to_project(app, id, media); !added)
-                           return fail(added.error());
-                       }
-                       return result;
-                     });
+  const auto job = app.jobs.spawn(
+      "import", id,
+      [&app, id, paths, folders, add = flag(args, "add"), tools = app.tools(),
+       project = *project](const Ctx& ctx) -> Result<Json> {
+        if (folders) {
+          auto tree = import_tree(tools, project, paths, ctx);
+          return tree ? with_added(app, id, add, std::move(*tree)) : std::move(tree);
+        }
+        const auto media = import_files(tools, project, paths, {reports_to(ctx)}, ctx.cancel);
+        if (!media) return fail(media.error());
+        return with_added(app, id, add, {{"media", *media}});
+      });
   if (!job) return fail(job.error());
   return Json{{"job", *job}};
 }
@@ -238,7 +255,22 @@ Result<Json> media_import_url(App& app, const Json& args) {
   if (!url.starts_with("https://") && !url.starts_with("http://")) {
     return fail("Please paste a web link that starts with https://");
   }
-  return fail(not_yet("Downloads from links are"));
+  const auto job = app.jobs.spawn(
+      "download", project->id(),
+      [&app, url = std::string(url), add = flag(args, "add"), tools = app.tools(),
+       project = *project](const Ctx& ctx) -> Result<Json> {
+        if (!project.make("downloads")) return fail("Could not make the downloads folder.");
+        const Bar bar{reports_to(ctx), 0, 0.6, "Downloading..."};
+        bar.at(0);
+        const auto file = download(tools, url, project.path() / "downloads", bar, ctx.cancel);
+        if (!file) return fail(file.error());
+        const auto media =
+            import_files(tools, project, {*file}, {reports_to(ctx), 0.6, 1}, ctx.cancel);
+        if (!media) return fail(media.error());
+        return with_added(app, project.id(), add, {{"media", *media}});
+      });
+  if (!job) return fail(job.error());
+  return Json{{"job", *job}};
 }
 
 }  // namespace ovr

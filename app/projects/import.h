@@ -23,10 +23,8 @@ Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project,
                           const std::filesystem::path& file, const std::string& id,
                           const Cancel& cancel);
 
-// Several files on the stretch `from` to `to` of a job's progress; the first failure ends it.
-Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& project,
-                                        const std::vector<std::filesystem::path>& files,
-                                        const Ctx& job, double from, double to);
+// Reports of a job's work, for as long as the job's body runs.
+Report reports_to(const Ctx& job);
 
 // Adds records to the project's `media` by id, whoever else writes the project meanwhile.
 Result<void> add_to_project(const App& app, const std::string& project,

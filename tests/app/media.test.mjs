@@ -254,6 +254,30 @@ test('a list of other files is no video', async () => {
   await assert.rejects(add(project, source('list.mp4')), { message: /could not be read/ });
 });
 
+test('what a project names as its file is shown when it is media, and never else', async () => {
+  ffmpeg('-f', 'lavfi', '-i', 'color=red:s=16x16', '-frames:v', '1', source('scan.bmp'));
+  writeFileSync(source('secret.txt'), 'a password\n'.repeat(50));
+  const project = await newProject();
+  const { id } = await add(project, source('scan.bmp'));
+  const shown = async () => (await app.get(`media/${project.id}/${id}/proxy`)).status;
+  assert.equal(await shown(), 200);
+  const meta = project.cache(id, 'meta.json');
+  const record = JSON.parse(readFileSync(meta, 'utf8'));
+  writeFileSync(meta, JSON.stringify({ ...record, path: source('secret.txt') }));
+  assert.equal(await shown(), 404);
+});
+
+test('links are checked at once; their download says that it is not there yet', async () => {
+  const { id: projectId } = await newProject();
+  const fetchFrom = (url) => run('media.importUrl', { projectId, url });
+  await assert.rejects(fetchFrom('HTTPS://a.b'), {
+    message: 'Please paste a web link that starts with https://',
+  });
+  await assert.rejects(fetchFrom(' https://a.b '), {
+    message: 'Downloads from links are not available yet in this version of Ovrel.',
+  });
+});
+
 test('the same file added five times at once is whole, and in the project once', async () => {
   const file = source('many.mp4');
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=4', '-pix_fmt', 'yuv420p', file);
