@@ -261,6 +261,29 @@ static std::optional<std::string> stamp_after(const std::string& before) {
   return iso_from_secs(now);
 }
 
+// A caller without a base compares no stamps and gets the clock's, twice the same within a second.
+// Only where the file has one from somebody who does compare, it must differ from that.
+class ClockStamps {
+ public:
+  std::optional<std::string> next(const fs::path& folder, const std::string& before) {
+    std::string now = now_iso();
+    std::lock_guard lock(mutex_);
+    const auto last = last_.find(folder);
+    const bool compared = last == last_.end() || last->second != before;
+    if (before >= now && compared) return stamp_after(before);
+    return last_[folder] = now;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::map<fs::path, std::string> last_;
+};
+
+static ClockStamps& clock_stamps() {
+  static ClockStamps instance;
+  return instance;
+}
+
 Result<Stamps> Store::update(std::string_view id, const Change& change) const {
   for (;;) {
     const auto found = dir(id);
@@ -304,8 +327,9 @@ Result<std::string> Store::save(Json project, const std::optional<std::string>& 
       if (!text && text.error() != kDamaged && base) return fail(kNotSaved);
       if (base && text && text->modified != *base)
         return fail("This project was changed somewhere else.");
-      // A caller without a base compares no stamps; it gets the clock's.
-      if (const auto now = text && base ? stamp_after(text->modified) : now_iso()) {
+      const std::string before = text ? text->modified : "";
+      if (const auto now =
+              base ? stamp_after(before) : clock_stamps().next(found->path(), before)) {
         project["modified"] = *now;
         if (auto written = write_project(*found, project); !written) return fail(written.error());
         return *now;
@@ -327,7 +351,7 @@ Result<Json> Store::create(std::string_view name) const {
   const ProjectDir dir(projects_ / id);
   fs::create_directory(dir.path(), error);
   if (error) return fail(plain("Could not make the project folder.", error));
-  const std::string now = now_iso();
+  const std::string now = *clock_stamps().next(dir.path(), "");
   Json project = {{"version", 1},
                   {"id", id},
                   {"name", trimmed.empty() ? "Untitled project" : trimmed},

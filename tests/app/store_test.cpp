@@ -46,6 +46,16 @@ TEST(Store, SavingWhatWasChangedElsewhereIsRefused) {
   EXPECT_FALSE(store.save(project, first));
 }
 
+TEST(Store, ASaveWithoutBaseIsSeenByWhoeverComparesStamps) {
+  const TempDir dir;
+  const Store store(dir.path);
+  const Json project = *store.create("Film");
+  const std::string held = *store.save(project, s(project, "modified"));
+  ASSERT_TRUE(store.rename(s(project, "id"), "Other"));
+  ASSERT_NE(*store.save(project, std::nullopt), held);
+  EXPECT_FALSE(store.save(project, held));
+}
+
 TEST(Store, AStampNeverComesTwiceWhenTheClockIsSetBack) {
   const TempDir dir;
   const Store store(dir.path);
