@@ -1,15 +1,15 @@
 // What the panels of files and sequences decide, without a page.
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import * as oseq from '../../ui/js/oseq-model.js';
-import { bringIn } from '../../ui/js/oseq-flow.js';
-import * as pj from '../../ui/js/pj-model.js';
-import * as replace from '../../ui/js/replace-model.js';
-import * as tabs from '../../ui/js/seq-tabs-model.js';
+import * as oseq from '../../ui/js/sequences/oseq-model.js';
+import { bringIn } from '../../ui/js/sequences/oseq-flow.js';
+import * as pj from '../../ui/js/project-panel/pj-model.js';
+import * as replace from '../../ui/js/replace/replace-model.js';
+import * as tabs from '../../ui/js/sequences/seq-tabs-model.js';
 import { copySequence, removeUnused, setFrame, unusedIds } from '../../ui/js/sequences/rules.js';
 import { Session } from '../../ui/js/session/session.js';
-import { planInsert, planOnTop } from '../../ui/js/source-plan.js';
-import { columns, polygon, stageHeight } from '../../ui/js/source-view.js';
+import { planInsert, planOnTop } from '../../ui/js/source/source-plan.js';
+import { columns, polygon, stageHeight } from '../../ui/js/source/source-view.js';
 import { loadModel } from '../../ui/js/stage-api.js';
 
 let M;

@@ -131,7 +131,7 @@ async function show({ project, film, url }) {
       import('/ui/stage/draw/tree.js'),
       import('/ui/stage/draw/scene.js'),
       import('/ui/stage/draw/mask-swapper.js'),
-      import('/ui/js/colour-pass.js'),
+      import('/ui/js/preview/colour-pass.js'),
     ]);
   window.stop?.();
   const stage = document.getElementById('stage');

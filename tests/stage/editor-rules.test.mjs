@@ -4,9 +4,9 @@ import { test } from 'node:test';
 import { cleanFileName, layerNote, outputOptions, pictureSize } from '../../ui/js/export/facts.js';
 import { commandsOf, comboOf, keysText } from '../../ui/js/keys.js';
 import * as range from '../../ui/js/render-range.js';
-import { coveredAt, guideBox, guideChoice } from '../../ui/js/safe-guide-model.js';
-import { nextZoom, viewGeometry } from '../../ui/js/view/geometry.js';
-import { rulerStep } from '../../ui/js/view/ruler.js';
+import { coveredAt, guideBox, guideChoice } from '../../ui/js/preview/safe-guide-model.js';
+import { nextZoom, viewGeometry } from '../../ui/js/preview/geometry.js';
+import { rulerStep } from '../../ui/js/preview/ruler.js';
 import { layoutFor } from '../../ui/js/workspaces.js';
 import * as M from '../../ui/stage/model.js';
 

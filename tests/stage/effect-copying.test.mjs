@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import * as clipboard from '../../ui/js/fx-clipboard.js';
-import { presetStore } from '../../ui/js/fx-presets.js';
+import * as clipboard from '../../ui/js/effects/fx-clipboard.js';
+import { presetStore } from '../../ui/js/effects/fx-presets.js';
 
 const SET = {
   v: 1,

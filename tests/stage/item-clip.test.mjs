@@ -1,7 +1,7 @@
 // Copying items of the timeline and pasting them.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { copyPayload, pasteItems } from '../../ui/js/item-clip.js';
+import { copyPayload, pasteItems } from '../../ui/js/items/item-clip.js';
 import { loadModel } from '../../ui/js/stage-api.js';
 
 const M = await loadModel();

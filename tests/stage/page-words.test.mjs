@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import * as F from '../../ui/js/format.js';
-import { importText } from '../../ui/js/pj-model.js';
+import { importText } from '../../ui/js/project-panel/pj-model.js';
 import { moveSentences } from '../../ui/js/tl-plan/words.js';
 
 const back = (seconds) => new Date(Date.now() - seconds * 1000).toISOString();

@@ -3,8 +3,8 @@ import { api } from './api.js';
 import { seqIdOf } from './captions-gate.js';
 import { runJob } from './jobs.js';
 import { addImportedMedia, mediaName } from './ops.js';
-import { currentFolder } from './pj-state.js';
-import { importText } from './pj-model.js';
+import { currentFolder } from './project-panel/pj-state.js';
+import { importText } from './project-panel/pj-model.js';
 import { M } from './stage-api.js';
 import { toast } from './ui.js';
 

@@ -19,16 +19,16 @@ import { buildLayout, tellInactive } from './layout.js';
 import { openSaved, saveOnLeave } from './leave.js';
 import { cancelLook } from './look-ops.js';
 import { clearMissing } from './media-status.js';
-import { openOtherSequence } from './oseq.js';
+import { openOtherSequence } from './sequences/oseq.js';
 import { notYet } from './panels/pending.js';
 import { addTitleAtPlayhead } from './panels/text.js';
-import { openReplaceClip } from './replace-clip.js';
-import { bindRulers } from './rulers.js';
-import { createSeqTabs } from './seq-tabs.js';
+import { openReplaceClip } from './replace/replace-clip.js';
+import { bindRulers } from './preview/rulers.js';
+import { createSeqTabs } from './sequences/seq-tabs.js';
 import { newSequenceDialog } from './sequences/edit.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
 import { Session } from './store.js';
-import { initSource } from './source-player.js';
+import { initSource } from './source/source-player.js';
 import { closePopover, openDialog, toast } from './ui.js';
 import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspaces.js';
 
@@ -95,7 +95,7 @@ export async function mountEditor(root, projectId, { goHome }) {
       ctx.status = (await setupMissing()) ?? ctx.status;
       return ctx.status;
     },
-    openSettings: async () => (await import('./settings-window.js')).openSettings(),
+    openSettings: async () => (await import('./settings/settings-window.js')).openSettings(),
     openExport: (opts) => openExport(S, ctx, opts),
     openOtherSequence: () => openOtherSequence(S, ctx),
     newSequence: () => newSequenceDialog(S, ctx),

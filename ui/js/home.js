@@ -5,8 +5,8 @@ import { logoTile } from './brand.js';
 import { $, $$, cutText, debounce, el, esc } from './dom.js';
 import { downloadable, getStatus, isMissing, missingLabel, setupMissing } from './engine.js';
 import { baseName, stripExt } from './format.js';
-import { chooseEmptyProject, makeEmptyProject, makeProjectFrom } from './new-project.js';
-import { compCardHtml, paintProjectThumbs, projectCardHtml } from './proj-cards.js';
+import { chooseEmptyProject, makeEmptyProject, makeProjectFrom } from './home/new-project.js';
+import { compCardHtml, paintProjectThumbs, projectCardHtml } from './home/proj-cards.js';
 import { confirmDialog, openDialog, openMenu, promptDialog, toast } from './ui.js';
 
 const UPDATE_POLL = 1500;
@@ -383,7 +383,7 @@ export async function mountHome(root, { openProject, openComposition }) {
   });
 
   $('#h-settings', page).addEventListener('click', async () => {
-    (await import('./settings-window.js')).openSettings();
+    (await import('./settings/settings-window.js')).openSettings();
   });
 
   const searchSoon = debounce((text) => {

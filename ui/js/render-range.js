@@ -2,7 +2,7 @@
 // whole sequence.
 import { clock } from './format.js';
 import { comboOf } from './keys.js';
-import { MIN_RANGE, dragEnd, setIn, setOut } from './media-range.js';
+import { MIN_RANGE, dragEnd, setIn, setOut } from './source/media-range.js';
 import { roundMs } from '../stage/model/numbers.js';
 
 /** The shortest part, about one frame. */

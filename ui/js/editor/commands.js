@@ -1,6 +1,6 @@
 // What the editor does on a key or a menu row, by command.
 import { nextEdit, prevEdit } from '../edit-points.js';
-import { copy, paste } from '../item-clip-ops.js';
+import { copy, paste } from '../items/item-clip-ops.js';
 import {
   deleteSelection,
   groupSelection,

@@ -1,6 +1,6 @@
 // The menus of the editor's top bar.
 import { keysText } from '../keys.js';
-import { rulersOn, toggleRulers } from '../rulers.js';
+import { rulersOn, toggleRulers } from '../preview/rulers.js';
 import { openMenu } from '../ui.js';
 import { WORKSPACES } from '../workspaces.js';
 import { openShortcuts } from './shortcuts.js';

@@ -1,5 +1,5 @@
 // Which item lies on top at a point of the picture.
-import { insideItem, localTime } from '../item-api.js';
+import { insideItem, localTime } from '../items/item-api.js';
 import { listFor } from '../adv/items.js';
 import { trackIdOf } from '../tracks.js';
 import { covers, poseOf } from './pose.js';

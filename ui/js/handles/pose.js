@@ -1,6 +1,6 @@
 // Where an item stands on the canvas, as numbers: the one place that knows it for every kind.
 import { compBox } from '../../stage/components/state.js';
-import { val } from '../item-api.js';
+import { val } from '../items/item-api.js';
 import { M } from '../stage-api.js';
 
 const TURN = Math.PI / 180;

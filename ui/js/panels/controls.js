@@ -3,11 +3,11 @@
 import { cutPlace } from '../../stage/transition-sound.js';
 import { mountColorPanel } from '../color-panel.js';
 import { el } from '../dom.js';
-import { itemRows } from '../item-rows.js';
+import { itemRows } from '../items/item-rows.js';
 import { abilities, colourTargets } from '../look-ops.js';
 import { section } from '../panel-kit.js';
 import { M } from '../stage-api.js';
-import { vfxGroup } from '../vfx-ui.js';
+import { vfxGroup } from '../effects/vfx-ui.js';
 import { itemSections, transitionSection } from './item-controls.js';
 import { notYet } from './pending.js';
 

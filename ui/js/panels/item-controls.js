@@ -10,8 +10,8 @@ import {
   transitionDef,
 } from '../../stage/transitions.js';
 import { el } from '../dom.js';
-import { K, VISUAL, findItem, localTime, val, write } from '../item-api.js';
-import { itemRows } from '../item-rows.js';
+import { K, VISUAL, findItem, localTime, val, write } from '../items/item-api.js';
+import { itemRows } from '../items/item-rows.js';
 import { section, tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 

@@ -1,7 +1,7 @@
 // The Media tab of the Simple workspace: the project's files, without folders.
 import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
-import { mediaCardHtml } from '../bin-cards.js';
+import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { $, el, esc } from '../dom.js';
 import { downloadable, isMissing as lacks, missingLabel } from '../engine.js';
 import { mediaDrag } from '../media-drag.js';

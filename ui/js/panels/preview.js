@@ -1,12 +1,12 @@
 // The player panel: the picture at the playhead, the transport and the tools of the view.
 import { ic } from '../../icons/icons.js';
-import { createHandles } from '../canvas-handles.js';
+import { createHandles } from '../handles/canvas-handles.js';
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
-import { createFullView, fullViewButton } from '../fullview.js';
-import { isPreviewMuted, setPreviewMuted } from '../mute.js';
-import { openGuides, openQuality, openZoom } from '../preview-menus.js';
-import { linkStage } from '../preview-stage.js';
+import { createFullView, fullViewButton } from '../preview/fullview.js';
+import { isPreviewMuted, setPreviewMuted } from '../preview/mute.js';
+import { openGuides, openQuality, openZoom } from '../preview/preview-menus.js';
+import { linkStage } from '../preview/preview-stage.js';
 import {
   guidesButton,
   paintQualityButton,
@@ -15,9 +15,9 @@ import {
   qualityButton,
   ratioSpan,
   safeButton,
-} from '../pv-opts.js';
-import { createSafeGuide } from '../safe-guide.js';
-import { createView } from '../view.js';
+} from '../preview/pv-opts.js';
+import { createSafeGuide } from '../preview/safe-guide.js';
+import { createView } from '../preview/view.js';
 
 const button = (id, icon, title, size = 16) =>
   `<button class="ib" type="button" id="${id}" title="${title}" aria-label="${title}">${ic(icon, size)}</button>`;

@@ -1,11 +1,11 @@
 // The Project tab: the files and sequences of the project, in folders.
 import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
-import { folderCardHtml, mediaCardHtml } from '../bin-cards.js';
+import { folderCardHtml, mediaCardHtml } from '../project-panel/bin-cards.js';
 import { $, $$, el, esc } from '../dom.js';
 import { isMissing, missingCount, refreshMissing } from '../media-status.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
-import * as act from '../pj-actions.js';
+import * as act from '../project-panel/pj-actions.js';
 import {
   cardKeys,
   crumbs,
@@ -21,14 +21,14 @@ import {
   selectedText,
   seqKey,
   viewOf,
-} from '../pj-model.js';
-import { pjView } from '../pj-state.js';
+} from '../project-panel/pj-model.js';
+import { pjView } from '../project-panel/pj-state.js';
 import { dropOnFolders } from '../project-panel/drag.js';
 import { createMenus } from '../project-panel/menus.js';
 import { startRename } from '../project-panel/rename.js';
 import { sequenceGroup } from '../project-panel/sequences.js';
-import { missingText } from '../replace-model.js';
-import { locateAll } from '../replace-ops.js';
+import { missingText } from '../replace/replace-model.js';
+import { locateAll } from '../replace/replace-ops.js';
 import { deleteUnused } from '../sequences/edit.js';
 import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';

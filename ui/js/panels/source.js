@@ -14,12 +14,12 @@ import {
   setIn,
   setOut,
   shortTime,
-} from '../media-range.js';
+} from '../source/media-range.js';
 import { addMusic, addOverlay, insertAt } from '../ops.js';
-import { WORDS as PLAN, planInsert, planOnTop } from '../source-plan.js';
-import { WORDS, currentMedia, rangeOf, setRange, source } from '../source-player.js';
-import { canTake, ghostLabel, hasSound, takeFor, takeTitle } from '../source-take.js';
-import { columns, polygon, stageHeight } from '../source-view.js';
+import { WORDS as PLAN, planInsert, planOnTop } from '../source/source-plan.js';
+import { WORDS, currentMedia, rangeOf, setRange, source } from '../source/source-player.js';
+import { canTake, ghostLabel, hasSound, takeFor, takeTitle } from '../source/source-take.js';
+import { columns, polygon, stageHeight } from '../source/source-view.js';
 import { toast } from '../ui.js';
 
 export {
@@ -29,7 +29,7 @@ export {
   currentMedia,
   rangeOf,
   setRange,
-} from '../source-player.js';
+} from '../source/source-player.js';
 
 const COLUMNS = 480;
 const WAVE_HEIGHT = 40;

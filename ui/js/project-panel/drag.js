@@ -1,8 +1,8 @@
 // Cards of the Project panel that are dragged: onto the timeline, and onto folders of the panel.
 import { $ } from '../dom.js';
 import { mediaDrag } from '../media-drag.js';
-import { moveTo } from '../pj-actions.js';
-import { canDropOn, parseKey } from '../pj-model.js';
+import { moveTo } from './pj-actions.js';
+import { canDropOn, parseKey } from './pj-model.js';
 
 /**
  * Folder cards and the buttons of the path carry `data-drop`, the folder's id. `cardOf(target)` answers

@@ -1,10 +1,10 @@
 // The menus of the Project panel.
 import { keysText } from '../keys.js';
 import { isMissing } from '../media-status.js';
-import { moveTo, newFolderAndMove, openInSource } from '../pj-actions.js';
-import { canDropOn, folderText, parseKey, partsOf } from '../pj-model.js';
-import { projectMenuPlan } from '../replace-model.js';
-import { locateFiles, replaceFile, showInFinder } from '../replace-ops.js';
+import { moveTo, newFolderAndMove, openInSource } from './pj-actions.js';
+import { canDropOn, folderText, parseKey, partsOf } from './pj-model.js';
+import { projectMenuPlan } from '../replace/replace-model.js';
+import { locateFiles, replaceFile, showInFinder } from '../replace/replace-ops.js';
 import { unusedIds } from '../sequences.js';
 import { deleteUnused, duplicateSequence, frameDialog, renameSequence } from '../sequences/edit.js';
 import { M } from '../stage-api.js';

@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { esc } from '../dom.js';
 import { duration } from '../format.js';
-import { seqKey } from '../pj-model.js';
+import { seqKey } from './pj-model.js';
 import { fpsText, listSequences, openId, sizeText, unusedIds } from '../sequences.js';
 
 /**

@@ -1,7 +1,7 @@
 // Making, framing, naming, copying and deleting the sequences of a project.
 import { FPS, SHAPES } from '../defaults.js';
 import { $, el, esc } from '../dom.js';
-import { currentFolder } from '../pj-state.js';
+import { currentFolder } from '../project-panel/pj-state.js';
 import { M } from '../stage-api.js';
 import { editTracks } from '../tracks.js';
 import { confirmDialog, openDialog, promptDialog, toast } from '../ui.js';

@@ -1,7 +1,7 @@
 // Cards dragged from the panels onto the timeline.
 import { addMusic, addOverlay, insertAt, placeSequenceAt } from '../ops.js';
-import { fitsItems } from '../replace-model.js';
-import { applyToItems, replaceableOf } from '../replace-ops.js';
+import { fitsItems } from '../replace/replace-model.js';
+import { applyToItems, replaceableOf } from '../replace/replace-ops.js';
 import { M } from '../stage-api.js';
 import { beside, cardGhosts, planCard } from '../tl-plan.js';
 import { dragging } from '../tracks.js';

@@ -11,7 +11,7 @@ import {
   speedOf,
 } from '../adv.js';
 import { el } from '../dom.js';
-import { canCopy, copy, hasClipboard, paste } from '../item-clip-ops.js';
+import { canCopy, copy, hasClipboard, paste } from '../items/item-clip-ops.js';
 import { keysText } from '../keys.js';
 import {
   deleteSelection,
@@ -31,7 +31,7 @@ import {
   unlinkSound,
   updateMarker,
 } from '../ops.js';
-import { replaceableOf } from '../replace-ops.js';
+import { replaceableOf } from '../replace/replace-ops.js';
 import { M } from '../stage-api.js';
 import { openPopover, toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';

@@ -1,0 +1,137 @@
+// Copying items of a timeline and pasting them, also into another sequence. No page is touched here.
+import { M } from '../stage-api.js';
+import { nearestCut, places } from '../tl-plan.js';
+import { roundMs } from '../../stage/model/numbers.js';
+import { refuse } from '../../stage/model/refuse.js';
+
+const COMP_GONE = 'A component of the copied items is not in this project any more.';
+const FILE_GONE = 'A file of the copied items is not in this project any more.';
+const ELSEWHERE =
+  'These items were copied in another project. Copy and paste works inside one project.';
+
+/** Type of the model to the list it lives in and the first letter of its ids. */
+const KINDS = {
+  __proto__: null,
+  clip: ['clips', 'c', 'video'],
+  overlay: ['overlays', 'o', 'video'],
+  shape: ['shapes', 's', 'video'],
+  adjust: ['adjust', 'j', 'video'],
+  comp: ['comps', 'm', 'video'],
+  title: ['titles', 't', 'text'],
+  sound: ['audio', 'a', 'audio'],
+};
+/** The id of the sequence on show, from the path of opened ones. */
+export const seqOf = (path) => path?.at(-1) ?? 'main';
+export const countOf = (payload) => payload?.items.length ?? 0;
+
+/** The picked items with their groups and links, or null when there is nothing to copy. */
+export function copyPayload(project, selection, projectId, seq) {
+  const ids = new Set();
+  for (const { type, id } of selection)
+    if (type !== 'caption') for (const member of M.groupMembers(project, id)) ids.add(member);
+  const all = places(project);
+  const items = [...ids]
+    .map((id) => {
+      const { type, item } = M.findItem(project, id);
+      return { type, item: structuredClone(item), start: all.get(id).start };
+    })
+    .sort((a, b) => a.start - b.start);
+  return items.length ? { kind: 'ovr-items', from: projectId, seq, items } : null;
+}
+
+function check(P, payload, projectId) {
+  if (payload?.kind !== 'ovr-items') refuse('Copy something on the timeline first.');
+  if (payload.from !== projectId) refuse(ELSEWHERE);
+  for (const { type, item } of payload.items) {
+    if (item.media && !M.findMedia(P, item.media)) refuse(FILE_GONE);
+    if (type === 'comp' && !M.compDefEntry(P, item.def)) refuse(COMP_GONE);
+    if (!item.nest) continue;
+    try {
+      M.canPlaceSequence(P, item.nest);
+    } catch (error) {
+      const name = (P.root ?? P).nests?.[item.nest]?.name ?? 'The sequence';
+      refuse(`"${name}" can not be pasted here. ${error.message}`);
+    }
+  }
+}
+
+/** New ids for a tie that two or more copies share; a lone one is dropped. */
+function retie(copies, tie, prefix) {
+  const members = new Map();
+  for (const { item } of copies)
+    if (item[tie]) members.set(item[tie], [...(members.get(item[tie]) ?? []), item]);
+  for (const items of members.values()) {
+    const id = items.length > 1 && M.uid(prefix);
+    for (const item of items) {
+      if (id) item[tie] = id;
+      else {
+        delete item[tie];
+        if (tie === 'link') delete item.detached;
+      }
+    }
+  }
+}
+
+/** The layer for a copy: its own when it is free there, else another of its kind, else a new one. */
+function layerFor(P, kind, item, notes) {
+  const fits = (track) => M.freeSpot(P, track.id, item.start, item.duration, item.id);
+  const own = M.trackById(P, item.track);
+  const usable = own?.kind === kind && !own.main;
+  if (usable && fits(own)) return own.id;
+  const other = M.tracksOfKind(P, kind).find(fits);
+  if (other) return other.id;
+  notes.add(M.LAYER_ADDED);
+  const beside = usable ? { [kind === 'audio' ? 'after' : 'before']: own.id } : {};
+  return M.addTrack(P, kind, beside).id;
+}
+
+/** Pastes at `at`, inside one edit: {ids: [{type, id}], notes}. */
+export function pasteItems(P, payload, at, { projectId }) {
+  check(P, payload, projectId);
+  const notes = new Set();
+  const copies = payload.items.map(({ type, item, start }) => ({
+    type,
+    item: { ...structuredClone(item), id: M.uid(KINDS[type][1]) },
+    start,
+  }));
+  retie(copies, 'group', 'g');
+  retie(copies, 'link', 'l');
+
+  const clips = copies.filter(({ type }) => type === 'clip');
+  const rest = copies.filter(({ type }) => type !== 'clip');
+  const starts = new Map();
+  if (clips.length) {
+    const main = M.tracksOfKind(P, 'video').find((track) => track.main);
+    if (!main) refuse('There is no main video layer.');
+    const lock = M.mainLockReason(P);
+    if (lock) refuse(lock);
+    const length = clips.reduce((sum, { item }) => sum + M.clipDuration(item), 0);
+    let to = nearestCut(P, main.id, at, undefined, length, at);
+    clips[0].item.transition = null;
+    for (const { item } of clips) {
+      // Ties come afterwards, so that no partner is moved while its clip is put in.
+      const { link, group, ...bare } = item;
+      const r = M.insertItems(P, { type: 'clip', item: bare }, main.id, roundMs(to));
+      for (const note of r.notes) notes.add(note);
+      const made = M.findItem(P, r.id).item;
+      if (link) made.link = link;
+      if (group) made.group = group;
+      if (link) starts.set(link, r.at);
+      to = r.at + M.clipDuration(made);
+    }
+  }
+  const first = clips[0] ?? copies[0];
+  const placed = clips.length ? M.itemStart(P, first.item.id) : at;
+  for (const { type, item, start } of rest) {
+    const [list, , kind] = KINDS[type];
+    const linked = type === 'sound' ? starts.get(item.link) : undefined;
+    item.start = roundMs(linked ?? Math.max(0, placed + start - first.start));
+    item.track = layerFor(P, kind, item, notes);
+    (P[list] ??= []).push(item);
+  }
+  const pageType = (type) => (type === 'sound' ? 'audio' : type);
+  return {
+    ids: copies.map(({ type, item }) => ({ type: pageType(type), id: item.id })),
+    notes: [...notes],
+  };
+}

@@ -1,0 +1,188 @@
+// Keeps the stage's player in step with the editing session: the project, the playhead, the sound.
+import { compUrl, fontUrl, mediaUrl, sfxUrl } from '../api.js';
+import { debounce, raf } from '../dom.js';
+import { isPreviewMuted, setPreviewMuted } from './mute.js';
+import { ensureSound, makeSharp } from './preview-files.js';
+import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
+
+const RELOAD = 140; // ms after the last change
+const LIVE = new Set(['picture', 'insp']); // sources of changes that are seen while they are made
+const NO_GSAP =
+  'A file the preview needs is missing. Close the app and open it again. If this keeps happening, install Ovrel again.';
+
+const isHigh = (S) => S.root.previewQuality === 'high';
+
+/**
+ * Plays the session's open sequence in `host`. `on` has `ready(stage)`, `state()` when it plays or
+ * stops, and `failed(error)`.
+ */
+export function linkStage(S, host, on) {
+  let stage = null;
+  let sharp = false; // whether the stage asks for the sharper copies
+  let builds = 0;
+  let seeking = false;
+  let trying = false; // something is shown for a moment that is not the project
+  let destroyed = false;
+  let sharpening = null;
+  let sounded = '';
+
+  const urls = () => ({
+    media: (id, variant) => mediaUrl(S.id, id, sharp && variant === 'proxy' ? 'proxy-hq' : variant),
+    sfx: sfxUrl,
+    font: fontUrl,
+    comp: (key, path) => compUrl(S.id, key, path),
+  });
+
+  async function build() {
+    const mine = ++builds;
+    try {
+      const [gsap, draw, audioEngine, colour] = await Promise.all([
+        ensureGsap().catch((error) => {
+          console.error(error);
+          throw new Error(NO_GSAP);
+        }),
+        loadStage(),
+        loadAudioEngine(),
+        import('./colour-pass.js'),
+      ]);
+      if (destroyed || mine !== builds) return;
+      sharp = isHigh(S);
+      const made = draw.createStage({
+        ...{ host, gsap, audioEngine, urls: urls(), ghosts: draw.createGhosts },
+        ...{ colourPass: colour.startFilterPreview, lastDraw: colour.lastDraw },
+      });
+      stage = made;
+      made.on('time', (t) => {
+        if (!trying && !seeking) S.stageTime(t);
+      });
+      made.on('state', on.state);
+      const at = S.time;
+      seeking = true;
+      made.load(S.project);
+      made.seek(at);
+      seeking = false;
+      made.setSafeArea('none');
+      setPreviewMuted(isPreviewMuted(), made);
+      on.ready(made);
+      makeSounds();
+      if (sharp) sharpen();
+    } catch (error) {
+      console.error(error);
+      seeking = false;
+      if (mine === builds && !destroyed) on.failed(error);
+    }
+  }
+
+  function rebuild() {
+    stage?.pause();
+    stage?.destroy();
+    stage = null;
+    build();
+  }
+
+  /** The sound files depend on what is saved: on the files, and on their noise reduction. */
+  const soundsOf = () => {
+    const { clips, overlays, audio, media } = S.root;
+    const levels = [clips, overlays, audio].flat().map((item) => item?.denoise ?? '');
+    return JSON.stringify([media.map(({ id }) => id), [...new Set(levels)]]);
+  };
+  function makeSounds() {
+    const now = soundsOf();
+    if (!stage?.audio || now === sounded) return;
+    sounded = now;
+    ensureSound(S.id).then(() => stage?.refreshSound());
+  }
+
+  async function sharpen() {
+    if (sharpening) return;
+    sharpening = makeSharp(S);
+    const made = await sharpening;
+    sharpening = null;
+    if (!destroyed && isHigh(S) && (made || !sharp)) rebuild();
+  }
+
+  const reload = debounce(() => {
+    if (!stage || trying) return;
+    try {
+      stage.load(S.project);
+    } catch (error) {
+      console.error(error);
+      on.failed(error);
+    }
+  }, RELOAD);
+
+  /** During a drag the whole picture is built anew only as often as that leaves time for the page. */
+  let next = 0;
+  const showLive = raf((live) => {
+    if (!stage || trying || stage.retouch(S.project) || !live || !S.dragging) return;
+    const from = performance.now();
+    if (from < next) return showLive(live);
+    reload();
+    reload.flush();
+    next = performance.now() + 3 * (performance.now() - from);
+  });
+
+  let videos = '';
+  const ends = [
+    S.on('change', ({ live, same, view, src } = {}) => {
+      if (trying) link.trial.restore();
+      if (LIVE.has(src)) showLive(live);
+      if (!live && (!same || view)) reload();
+      if (live || !isHigh(S)) return;
+      const now = S.root.media.map(({ id }) => id).join();
+      if (videos && now !== videos) sharpen();
+      videos = now;
+    }),
+    S.on('save', (state) => state === 'saved' && makeSounds()),
+    S.on('seek', (t) => {
+      seeking = true;
+      // The picture must know the new end before the playhead goes there.
+      reload.flush();
+      stage?.seek(t);
+      seeking = false;
+    }),
+  ];
+
+  const link = {
+    get stage() {
+      return stage;
+    },
+    play() {
+      reload.flush();
+      if (stage?.duration > 0) stage.play();
+    },
+
+    /** Takes up a change of the preview quality. */
+    qualityChanged() {
+      if (isHigh(S)) sharpen();
+      else if (sharp) rebuild();
+    },
+
+    /** Shows another state of the project for a moment; the session's playhead stays. */
+    trial: {
+      canRun: () => !!stage && !stage.playing,
+      show(project) {
+        trying = true;
+        stage.load(project);
+      },
+      at: (t) => stage?.seek(t),
+      restore() {
+        if (!trying) return;
+        stage?.load(S.project);
+        stage?.seek(S.time);
+        trying = false;
+      },
+    },
+
+    destroy() {
+      destroyed = true;
+      ends.forEach((end) => end());
+      reload.cancel();
+      showLive.cancel();
+      stage?.destroy();
+      stage = null;
+    },
+  };
+  build();
+  return link;
+}

@@ -1,0 +1,215 @@
+// Finding moved files again, and putting another file in the place of one or of picked items.
+import { api } from '../api.js';
+import { runJob } from '../jobs.js';
+import { copiesFor, prepareCopies } from '../look-ops.js';
+import { isMissing, missingCount, missingList, refreshMissing } from '../media-status.js';
+import {
+  W,
+  applyLocated,
+  clipReplacedText,
+  differentFileText,
+  locatable,
+  moreFoundText,
+  pickKindFor,
+  replacedText,
+  stillMissingText,
+} from './replace-model.js';
+import { M } from '../stage-api.js';
+import { editTracks } from '../tracks.js';
+import { confirmDialog, toast } from '../ui.js';
+
+const CLIP = 'Replace clip';
+const FILE = 'Replace file';
+
+const undoIfLast = (S, label) => ({
+  label: 'Undo',
+  run() {
+    if (S.lastUndoLabel === label) S.undo();
+    else toast('Use Undo in the timeline bar to step back.');
+  },
+});
+
+function tell(error) {
+  if (error.cancelled) return;
+  if (error.message === W.sameFile) toast(W.sameFile);
+  else toast(error.message || 'This did not work. Please try again.', { kind: 'err' });
+}
+
+let busy = false;
+
+/** Pauses, runs the job of `method`, then `body(answer)`; one at a time. Answers null when it failed. */
+async function runFileJob(S, ctx, title, method, args, body) {
+  if (busy) {
+    toast('Please wait for the current change to finish.');
+    return null;
+  }
+  busy = true;
+  try {
+    ctx.pause?.();
+    return await body(await runJob(method, { projectId: S.id, ...args }, { title }));
+  } catch (error) {
+    tell(error);
+    return null;
+  } finally {
+    busy = false;
+  }
+}
+
+/** The copies with less noise or a look that the items need of a file that is new to them. */
+async function remakeCopies(S, mediaId) {
+  const timelines = [S.root, ...Object.values(S.root.nests ?? {})];
+  const items = timelines
+    .flatMap(({ clips, overlays, audio }) => [clips, overlays, audio].flatMap((list) => list ?? []))
+    .filter((item) => item.media === mediaId);
+  const needs = copiesFor(S, items);
+  if (!needs.length) return;
+  try {
+    await prepareCopies(S, needs, { pct: 0, jobId: null, cancelled: false });
+    S.emit('change', { label: 'Prepared copies', live: false, same: true });
+  } catch (error) {
+    if (error.cancelled) return;
+    toast(
+      'The noise reduction or look for the new file could not be made. Turn it off and on again.',
+      { kind: 'err' },
+    );
+  }
+}
+
+/** The open panel for one file of a kind ("media" or "audio"); its path, or "". */
+async function ask(kind) {
+  try {
+    const answer = await api('app.pickFiles', { kind, multiple: false });
+    return answer?.paths?.[0] ?? '';
+  } catch (error) {
+    tell(error);
+    return '';
+  }
+}
+
+// --- A file of the project ---------------------------------------------------------------------------------
+
+/** Puts the file at `path` in the place of one of the project's, everywhere, as one undo step. */
+export async function swapFile(S, ctx, mediaId, path) {
+  if (!S.media(mediaId)) {
+    toast('This file is not in the project.');
+    return false;
+  }
+  const args = { mediaId, path };
+  const done = await runFileJob(S, ctx, 'Replacing…', 'media.replace', args, (answer) => {
+    const { media, changes } = answer;
+    const opts = { removeOld: changes.oldMissing, same: changes.sameContent };
+    let r = null;
+    const change = (project) => (r = M.replaceMedia(project, mediaId, media, opts));
+    if (!editTracks(S, FILE, change, undefined, toast)) return false;
+    toast(replacedText(r.oldName, r.newName, r.places), {
+      kind: 'ok',
+      timeout: 9000,
+      action: undoIfLast(S, FILE),
+    });
+    if (r.notes.length) toast(r.notes.join(' '), { timeout: 14000 });
+    remakeCopies(S, media.id);
+    return true;
+  });
+  if (done) refreshMissing(S);
+  return !!done;
+}
+
+/** "Replace…" on the card of a file. */
+export async function replaceFile(S, ctx, mediaId) {
+  const path = await ask(pickKindFor(S.media(mediaId)));
+  return path ? swapFile(S, ctx, mediaId, path) : false;
+}
+
+/** "Locate file…": asks for the first missing one; others are searched in the same folder. */
+export async function locateFiles(S, ctx, ids) {
+  const [mediaId] = locatable(
+    ids,
+    missingList().map(({ id }) => id),
+  );
+  const media = mediaId && S.media(mediaId);
+  if (!media) {
+    toast(W.nothingMissing);
+    return false;
+  }
+  const path = await ask(pickKindFor(media));
+  if (!path) return false;
+  const args = { mediaId, path, search: true };
+  const answer = await runFileJob(S, ctx, 'Looking for the file…', 'media.locate', args, (a) => a);
+  if (!answer) return false;
+  if (!answer.same) {
+    const use = await confirmDialog({
+      title: W.differentTitle,
+      message: differentFileText(answer.name, answer.oldName),
+      okLabel: W.differentUse,
+    });
+    return use ? swapFile(S, ctx, mediaId, path) : false;
+  }
+  const found = [answer.media, ...(answer.relinked ?? [])];
+  const link = (project) => applyLocated((project.root ?? project).media, found);
+  if (!editTracks(S, 'Locate file', link, { history: false }, toast)) return false;
+  await refreshMissing(S);
+  const words = [
+    `Linked ${media.name} again.`,
+    moreFoundText(found.length - 1),
+    stillMissingText(missingCount()),
+  ];
+  toast(words.filter(Boolean).join(' '), { kind: 'ok', timeout: 7000 });
+  return true;
+}
+
+export const locateAll = (S, ctx) =>
+  locateFiles(S, ctx, S.root.media.map(({ id }) => id).filter(isMissing));
+
+export const showInFinder = (S, mediaId) =>
+  api('app.reveal', { path: S.media(mediaId)?.path }).catch(tell);
+
+// --- Picked items --------------------------------------------------------------------------------------------
+
+/** The picked clips, pictures and sounds that play a file: [{type, id, item}]. */
+export const replaceableOf = (list) =>
+  list.filter(
+    ({ type, item }) =>
+      ['clip', 'overlay', 'audio'].includes(type) &&
+      item?.media &&
+      !item.nest &&
+      item.kind !== 'sfx',
+  );
+
+/** Gives the items {type, id, item} the file `media`, as one undo step. */
+export function applyToItems(S, ctx, list, media) {
+  const items = replaceableOf(list);
+  if (!items.length) {
+    toast('Select a clip, picture or sound first.');
+    return false;
+  }
+  ctx.pause?.();
+  const file = S.media(media.id) ?? media;
+  const from = file.kind !== 'image' && file.sourceIn > 0 ? file.sourceIn : 0;
+  const ids = items.map(({ id }) => id);
+  let r = null;
+  const change = (project) => (r = M.replaceItemMedia(project, ids, file, { in: from }));
+  if (!editTracks(S, CLIP, change, undefined, toast)) return false;
+  const sounds = items.every(({ type }) => type === 'audio');
+  const kind = sounds ? 'audio' : file.kind === 'image' ? 'image' : 'video';
+  toast([clipReplacedText(items.length, [kind], file.name), ...r.notes].join(' '), {
+    kind: 'ok',
+    timeout: 12000,
+    action: undoIfLast(S, CLIP),
+  });
+  refreshMissing(S);
+  remakeCopies(S, file.id);
+  return true;
+}
+
+/** Asks for a file of the disk, adds it to the project and gives it to the items. */
+export async function replaceItemsFromMac(S, ctx, list) {
+  const items = replaceableOf(list);
+  const sounds = items.length > 0 && items.every(({ type }) => type === 'audio');
+  const path = await ask(sounds ? 'audio' : 'media');
+  if (!path) return false;
+  const args = { paths: [path] };
+  const done = await runFileJob(S, ctx, 'Adding the file…', 'media.import', args, ({ media }) =>
+    media?.[0] ? applyToItems(S, ctx, items, media[0]) : false,
+  );
+  return !!done;
+}
