@@ -94,15 +94,13 @@ test('empty time opens at a cut and nowhere else', () => {
   );
 });
 
-const words = 'red green blue gold pink grey black white brown amber'
-  .split(' ')
-  .map((text, i) => ({
-    id: `w${i}`,
-    media: 'm1',
-    text,
-    start: 0.1 + 0.35 * i,
-    end: 0.4 + 0.35 * i,
-  }));
+const words = 'red green blue gold pink grey black white brown amber'.split(' ').map((text, i) => ({
+  id: `w${i}`,
+  media: 'm1',
+  text,
+  start: 0.1 + 0.35 * i,
+  end: 0.4 + 0.35 * i,
+}));
 const captions = () =>
   ops('describe').project.captions.lines.map((line) => line.words.map(({ id }) => id));
 

@@ -95,7 +95,8 @@ const routeNext = () => (routes = routes.then(route));
 
 // --- The whole page ----------------------------------------------------------------------------------
 
-const openSettings = async (page) => (await import('./settings/settings-window.js')).openSettings(page);
+const openSettings = async (page) =>
+  (await import('./settings/settings-window.js')).openSettings(page);
 
 const KEYS = new Map([['mod+,', () => openSettings()]]);
 window.addEventListener('keydown', (event) => {
