@@ -83,25 +83,6 @@ Result<void> make_audio(const Work& work, const Bar& bar) {
       bar, work.cancel);
 }
 
-struct Strip {
-  std::uint32_t count = 1, width = 2;
-  double step = 1;  // seconds between tiles
-};
-
-Strip strip_of(const Media& media) {
-  Strip strip;
-  strip.width = std::max<std::uint32_t>(
-      2, 2 * static_cast<std::uint32_t>(std::llround(
-                 media.width * static_cast<double>(kTileHeight) / std::max(media.height, 1u) / 2)));
-  const double length = media.duration;
-  if (media.kind == "image" || length <= 0) return strip;
-  const std::uint32_t most = std::max(1u, std::min(kMostTiles, kWidestStrip / strip.width));
-  if (length >= most - 1) strip.step = std::max(1.0, std::ceil(2 * length / (most - 1)) / 2);
-  const auto tiles = std::floor(std::max(length - 0.05, 0.0) / strip.step) + 1;
-  strip.count = std::min(most, static_cast<std::uint32_t>(tiles));
-  return strip;
-}
-
 Result<void> make_thumbs(const Work& work, const Bar& bar) {
   const Media& media = work.media();
   const bool picture = media.kind == "image";
@@ -219,6 +200,20 @@ Result<void> make_sound(const Work& work, const Bar& bar) {
 }
 
 }  // namespace
+
+Strip strip_of(const Media& media) {
+  Strip strip;
+  strip.width = std::max<std::uint32_t>(
+      2, 2 * static_cast<std::uint32_t>(std::llround(
+                 media.width * static_cast<double>(kTileHeight) / std::max(media.height, 1u) / 2)));
+  const double length = media.duration;
+  if (media.kind == "image" || length <= 0) return strip;
+  const std::uint32_t most = std::max(1u, std::min(kMostTiles, kWidestStrip / strip.width));
+  if (length >= most - 1) strip.step = std::max(1.0, std::ceil(2 * length / (most - 1)) / 2);
+  const auto tiles = std::floor(std::max(length - 0.05, 0.0) / strip.step) + 1;
+  strip.count = std::min(most, static_cast<std::uint32_t>(tiles));
+  return strip;
+}
 
 Result<void> prepare(const Tools& tools, const ProbeInfo& info, const fs::path& cache_dir,
                      const Report& report, const Cancel& cancel) {

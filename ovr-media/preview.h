@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 
@@ -12,6 +13,13 @@ namespace ovr {
 Result<void> prepare(const Tools& tools, const ProbeInfo& info,
                      const std::filesystem::path& cache_dir, const Report& report,
                      const Cancel& cancel);
+
+// How a film strip is divided: one row of pictures, `step` seconds apart.
+struct Strip {
+  std::uint32_t count = 1, width = 2;
+  double step = 1;
+};
+Strip strip_of(const Media& media);
 
 // The sharper preview copy of videos above 960 pixels; none for a file that needs none.
 bool needs_sharp_proxy(const Media& media);
