@@ -401,6 +401,23 @@ test('a moment of a video becomes a picture of the project', async () => {
   await assert.rejects(still(4.2), { message: 'This moment is outside the video.' });
 });
 
+test('one file of a moved folder finds those of its subfolders', async () => {
+  const project = await newProject();
+  const ids = [];
+  for (const [i, name] of ['was/top.mp4', 'was/day 1/low.mp4'].entries()) {
+    mkdirSync(path.dirname(source(name)), { recursive: true });
+    ffmpeg('-f', 'lavfi', '-i', `testsrc2=s=64x36:r=10:d=${1 + i}`, source(name));
+    ids.push((await add(project, source(name), { add: true })).id);
+  }
+  renameSync(source('was'), source('is'));
+  const ask = { projectId: project.id, mediaId: ids[1], search: true };
+  const { relinked } = await run('media.locate', { ...ask, path: source('is/day 1/low.mp4') });
+  assert.deepEqual(
+    relinked.map(({ id, path: now }) => [id, now]),
+    [[ids[0], source('is/top.mp4')]],
+  );
+});
+
 test('moved files are linked again together; another file is told apart', async () => {
   const names = ['one.mp4', 'two.mp4', 'three.mp4'];
   mkdirSync(source('old'));
