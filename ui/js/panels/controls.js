@@ -1,8 +1,8 @@
-// What can be changed of the picked items: the part of the Controls and Effect Control tabs that is there
-// so far.
+// The Controls and Effect Control tabs: what can be changed of the picked items, or of the whole video.
 import { cutPlace } from '../../stage/transition-sound.js';
 import { mountColorPanel } from '../color-panel.js';
 import { el } from '../dom.js';
+import { fitRefs, mountFitRow, mountProjectFit, mountSequenceFit } from '../items/fit-row.js';
 import { itemRows } from '../items/item-rows.js';
 import { abilities, colourTargets } from '../look-ops.js';
 import { section } from '../panel-kit.js';
@@ -55,6 +55,12 @@ export function createControls(S, host, mode) {
     const item = S.itemOf(type, id);
     return S.root.nests?.[item?.nest]?.name ?? S.media(item?.media)?.name ?? NAMES[type];
   }
+  function fit(picked) {
+    const [ref] = picked;
+    const sequence = picked.length === 1 && S.itemOf(ref.type, ref.id)?.nest;
+    if (sequence) mountSequenceFit(section(root, 'Frame').body, ref, { S });
+    else if (fitRefs(S, picked).length) mountFitRow(section(root, 'Frame').body, picked, { S });
+  }
   const hasCut = ({ type, id }) =>
     (type === 'clip' || type === 'transition') && !!cutPlace(M, S.project, id);
 
@@ -66,6 +72,7 @@ export function createControls(S, host, mode) {
     const [other, hint] = ELSE[mode];
     if (!picked.length && !S.sel) {
       heading('Whole video');
+      if (mode === 'stack') mountProjectFit(section(root, 'Frame').body, { S });
       mount('project');
       note(hint);
       return;
@@ -80,6 +87,7 @@ export function createControls(S, host, mode) {
           ? transitionSection(S, one.id, root)
           : itemSections(S, one, root)),
       );
+    if (mode === 'stack') fit(picked);
     if (one && targets.length) {
       const rows = itemRows(S);
       for (const [kind, title] of [

@@ -1,7 +1,7 @@
 // The "Fit" rows of the inspector: whether a clip shows its whole picture or fills the frame.
-import { el } from './dom.js';
-import { tryEdit } from './panel-kit.js';
-import { M } from './stage-api.js';
+import { el } from '../dom.js';
+import { tryEdit } from '../panel-kit.js';
+import { M } from '../stage-api.js';
 
 const WHOLE = 'Fit the whole picture';
 const FILL = 'Fill the frame';
