@@ -45,7 +45,7 @@ Result<void> ProjectDir::make(const fs::path& below) const {
     if (error == ENOENT) {
       return fail("This project was not found. It may have been moved or deleted.");
     }
-    return fail(plain("Could not save the preview files.", std::strerror(error)));
+    return fail(plain("Could not make the preview folder.", std::strerror(error)));
   }
   return {};
 }

@@ -18,7 +18,8 @@ Args decoder(const ProbeInfo& info) {
 }
 
 Result<std::optional<fs::path>> ensure_proxy(const Tools& tools, const ProbeInfo& info,
-                                             const fs::path& cache_dir, const Cancel& cancel) {
+                                             const fs::path& cache_dir, const Bar& bar,
+                                             const Cancel& cancel) {
   const Media& media = info.media;
   if (media.kind != "video" || !info.alpha) return std::nullopt;
   if (!tools.ffmpeg) return fail(kNoVideoTools);
@@ -63,9 +64,10 @@ Result<std::optional<fs::path>> ensure_proxy(const Tools& tools, const ProbeInfo
   const auto made = make_copy(tools,
                               {.target = target,
                                .attempts = args,
+                               .seconds = media.duration,
                                .failed = refused,
                                .not_saved = "Could not save the preview copy."},
-                              {}, cancel);
+                              bar, cancel);
   if (made) return target;
   if (made.error() != refused) return fail(made.error());
   log("alpha: no see-through preview copy for " + media.name);

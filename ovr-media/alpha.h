@@ -18,6 +18,6 @@ Args decoder(const ProbeInfo& info);
 // The copy's path, or none for a file without alpha and for one that cannot be encoded.
 Result<std::optional<std::filesystem::path>> ensure_proxy(const Tools& tools, const ProbeInfo& info,
                                                           const std::filesystem::path& cache_dir,
-                                                          const Cancel& cancel);
+                                                          const Bar& bar, const Cancel& cancel);
 
 }  // namespace ovr::alpha

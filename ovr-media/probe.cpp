@@ -86,7 +86,7 @@ bool has_alpha(const Json& stream) {
   const std::string format = s(stream, "pix_fmt");
   if (format.starts_with("yuva") || format.starts_with("rgba") || format.starts_with("bgra") ||
       format.starts_with("argb") || format.starts_with("abgr") || format.starts_with("gbrap") ||
-      format.starts_with("ya8") || format.starts_with("ya16")) {
+      format == "pal8" || format == "ya8" || format == "ya16le") {
     return true;
   }
   // VP8 and VP9 keep it in a layer of their own, which the pixel format does not show.

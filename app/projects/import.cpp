@@ -154,6 +154,22 @@ Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project, const f
   return info;
 }
 
+Result<void> make_previews(const Tools& tools, const ProbeInfo& info, const fs::path& cache,
+                           const Report& report, const Cancel& cancel) {
+  if (info.media.kind != "video" || !info.alpha) {
+    return prepare(tools, info, cache, report, cancel);
+  }
+  // The see-through copy takes about as long as all the others.
+  const auto first = [&](double fraction, std::string_view text) {
+    if (report && fraction < 1) report(fraction / 2, text);
+  };
+  if (auto made = prepare(tools, info, cache, first, cancel); !made) return made;
+  const Bar rest{report, 0.5, 1, "Making a preview copy…"};
+  const auto copy = alpha::ensure_proxy(tools, info, cache, rest, cancel);
+  if (!copy) return fail(copy.error());
+  return {};
+}
+
 Result<Media> import_one(const Tools& tools, const ProjectDir& project, const fs::path& file,
                          const std::optional<std::string>& name, const Report& report,
                          const Cancel& cancel) {
@@ -174,16 +190,13 @@ Result<Media> import_one(const Tools& tools, const ProjectDir& project, const fs
   if (name && !name->empty()) media.name = *name;
   if (auto made = project.make(*cache); !made) return fail(made.error());
 
-  const auto prepared = prepare(
+  const auto prepared = make_previews(
       tools, *info, *cache,
       [&](double fraction, std::string_view text) {
         if (report) report(fraction, text.empty() ? "Preparing " + shown + "..." : text);
       },
       cancel);
   if (!prepared) return fail(prepared.error());
-  if (const auto copy = alpha::ensure_proxy(tools, *info, *cache, cancel); !copy) {
-    return fail(copy.error());
-  }
   return std::move(media);
 }
 

@@ -9,8 +9,6 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
-#include "ovr-media/alpha.h"
-#include "ovr-media/preview.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -73,9 +71,8 @@ Result<Media> relink_one(const Tools& tools, const ProjectDir& project, const st
   auto info = look_at(tools, project, path, id, cancel);
   if (!info) return fail(info.error());
   info->media.name = before->name;
-  if (auto done = prepare(tools, *info, cache, report, cancel); !done) return fail(done.error());
-  if (const auto copy = alpha::ensure_proxy(tools, *info, cache, cancel); !copy) {
-    return fail(copy.error());
+  if (auto done = make_previews(tools, *info, cache, report, cancel); !done) {
+    return fail(done.error());
   }
   return std::move(info->media);
 }

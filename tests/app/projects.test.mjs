@@ -81,7 +81,10 @@ test('an update that fails changes nothing, and says why', async () => {
     [{ ops: [{ op: 'add-imported-sequence' }] }, /^Unknown project operation/],
     [{ ops: [good, { op: 'remove-clip', args: { clip: 'gone' } }] }, /gone/],
     [{ patch: [1] }, /^The patch must be an object\.$/],
-    [{ patch: { clips: [{ id: 'c', media: 'gone', in: 0, out: 1 }] } }, /^The change was not saved: /],
+    [
+      { patch: { clips: [{ id: 'c', media: 'gone', in: 0, out: 1 }] } },
+      /^The change was not saved: /,
+    ],
   ]) {
     const update = app.api('agent.projectUpdate', { projectId: id, ...change });
     await assert.rejects(update, { message: sentence });
