@@ -219,8 +219,9 @@ class Shell {
     gtk_dialog_add_buttons(GTK_DIALOG(question), "Leave without saving", GTK_RESPONSE_ACCEPT,
                            "Stay", GTK_RESPONSE_CANCEL, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
+    asking_ = true;
     auto* go_on = new std::function<void(bool)>([this, then = std::move(then)](bool leave) {
-      leaving_ = false;
+      leaving_ = asking_ = false;
       if (leave) then();
     });
     g_signal_connect(
@@ -235,7 +236,10 @@ class Shell {
   }
 
   void quit(Asker asker) {
-    if (closing_ || std::exchange(leaving_, true)) return;  // asked once, however often one clicks
+    if (closing_) return;
+    // A person is asked once, however often they click. A program that ends waits for no answer.
+    const bool unanswered = asker == Asker::Program && std::exchange(asking_, false);
+    if (std::exchange(leaving_, true) && !unanswered) return;
     leave(asker, [this] { close(); });
   }
 
@@ -412,7 +416,7 @@ class Shell {
   std::optional<Json> open_next_;
   std::function<void()> fullscreen_changed_;
   bool page_was_loaded_ = false, fullscreen_ = false, rulers_ = true;
-  bool leaving_ = false, closing_ = false;
+  bool leaving_ = false, asking_ = false, closing_ = false;
 };
 
 // Without a graphics card WebKit's way through graphics memory shows a tenth of the pictures.
