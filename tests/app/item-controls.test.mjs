@@ -111,3 +111,18 @@ test('a clip gets a transition and another volume, and one undo takes each back'
   assert.equal((await stored()).clips[1].transition, null);
   assert.deepEqual(page.errors, []);
 });
+
+test('the whole video fills its frame, one clip does not, and the project keeps both', async () => {
+  await page.evaluate(() => window.__S.select(null));
+  await tab('Controls');
+  await page
+    .getByRole('combobox', { name: 'Clips that do not match the frame' })
+    .selectOption({ label: 'Fill the frame' });
+  const [clip] = (await stored()).clips;
+  await pick('clip', clip.id);
+  await page
+    .getByRole('combobox', { name: 'Fit', exact: true })
+    .selectOption({ label: 'Fit the whole picture' });
+  const { look, clips } = await stored();
+  assert.deepEqual([look.fit, clips[0].fit], ['fill', 'fit']);
+});
