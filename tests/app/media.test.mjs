@@ -391,6 +391,22 @@ test('less noise: the sound keeps its length and place, the picture its own', as
   assert.ok(existsSync(project.cache(media.id, 'sound-strong.wav')));
 });
 
+test('a large video gets a sharper preview when it is asked for, once', async () => {
+  const project = await newProject();
+  const { id } = await add(project, source('a.mp4'), { add: true });
+  const ask = { projectId: project.id, mediaIds: [id, '../x', 5] };
+  const width = async () => {
+    const served = await app.get(`media/${project.id}/${id}/proxy-hq`);
+    writeFileSync(source('served.mp4'), Buffer.from(await served.arrayBuffer()));
+    return probe(source('served.mp4'), 'stream=width').width;
+  };
+  assert.equal(await width(), 960);
+  assert.deepEqual(await run('media.sharpPreview', ask), { made: [id] });
+  assert.equal(await width(), 1920);
+  assert.deepEqual(await run('media.sharpPreview', ask), { ready: true });
+  assert.deepEqual(await run('media.sound', { projectId: project.id }), { ready: true });
+});
+
 test('a moment of a video becomes a picture of the project', async () => {
   const project = await newProject();
   const { id } = await add(project, source('a.mp4'));
