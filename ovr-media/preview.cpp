@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <fstream>
 #include <vector>
 
 #include "ovr-core/files.h"
@@ -137,16 +138,20 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
   return make_file(make, work.cancel);
 }
 
-// The loudest sample of each 1/50 s, from 0 to 100.
-std::string wave_text(const std::string& samples) {
-  constexpr std::size_t block = 8000 / kWaveRate;
-  const std::size_t count = samples.size() / 2;
+// The loudest sample of each 1/50 s, from 0 to 100, of a file with 8000 samples a second. Hours of
+// sound are never held as a whole.
+std::string wave_text(const fs::path& samples) {
   Json peaks = Json::array();
-  for (std::size_t i = 0; i < count; i += block) {
+  std::ifstream file(samples, std::ios::binary);
+  std::array<char, 2 * 8000 / kWaveRate> block;
+  while (file) {
+    file.read(block.data(), block.size());
+    const auto count = static_cast<std::size_t>(file.gcount()) / 2;
+    if (count == 0) break;
     int peak = 0;
-    for (std::size_t k = i; k < std::min(count, i + block); ++k) {
-      const auto low = static_cast<unsigned char>(samples[2 * k]);
-      const int value = static_cast<std::int16_t>(low | samples[2 * k + 1] << 8);
+    for (std::size_t i = 0; i < count; ++i) {
+      const auto low = static_cast<unsigned char>(block[2 * i]);
+      const int value = static_cast<std::int16_t>(low | block[2 * i + 1] << 8);
       peak = std::max(peak, std::abs(value));
     }
     peaks.push_back(std::min(100L, std::lround(peak / 32767.0 * 100)));
@@ -178,11 +183,11 @@ Result<void> make_wave(const Work& work, const Bar& bar) {
                                         "aresample=8000:async=1:first_pts=0", "-ac", "1", "-ar",
                                         "8000", "-c:a", "pcm_s16le", "-f", "s16le", raw.string()},
                    media.duration, bar, work.cancel, last_error);
-    const std::string samples = read_file(raw).text.value_or("");
+    const std::string text = worked && *worked ? wave_text(raw) : "";
     std::error_code ignored;
     fs::remove(raw, ignored);
     if (!worked || !*worked) return worked;
-    if (const auto saved = save(temporary, wave_text(samples)); !saved) return fail(saved.error());
+    if (const auto saved = save(temporary, text); !saved) return fail(saved.error());
     return true;
   }};
   return make_file(make, work.cancel);
