@@ -6,7 +6,7 @@ import { M } from '../stage-api.js';
 import { T, lockMessage } from '../tracks.js';
 import { toast } from '../ui.js';
 import { dragOnTimeline } from './drag.js';
-import { ITEM_LISTS, liveEdit } from './live.js';
+import { ITEM_LISTS, dragEdit, liveEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
 import { roundMs } from '../../stage/model/numbers.js';
 
@@ -39,16 +39,13 @@ export function dragCaptionEnd(tl, press, id, side) {
   const { S, ctx, view, lines } = tl;
   const group = groupById(S, id);
   const times = snapTimes(S, { without: new Set([id]), captions: true });
-  let live = null;
-  dragOnTimeline(
+  dragEdit(
     tl,
     press,
     {
-      start() {
-        ctx.pause?.();
-        live = liveEdit(S, `Change caption ${side}`, ['words']);
-      },
-      move({ dt }) {
+      label: `Change caption ${side}`,
+      lists: ['words'],
+      move(live, { dt }) {
         const near = ctx.ui.snap ? snap([group[side] + dt], times, view.pps) : { by: 0, at: null };
         lines.snap(near.at);
         let t = group[side] + dt + near.by;
@@ -59,8 +56,6 @@ export function dragCaptionEnd(tl, press, id, side) {
             : Math.max(t, group.start + least);
         live.step((project) => put(project, group, `${side}By`, t - group[side]));
       },
-      drop: () => live.end(),
-      cancel: () => live.cancel(),
     },
     { threshold: 2, cursor: 'ew-resize' },
   );

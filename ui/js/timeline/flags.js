@@ -3,32 +3,25 @@ import { KF } from '../adv.js';
 import { motionOf } from '../../stage/motion.js';
 import { flagDrag } from '../motion-ui-model.js';
 import { M } from '../stage-api.js';
-import { dragOnTimeline } from './drag.js';
-import { liveEdit } from './live.js';
+import { dragEdit } from './live.js';
 
 export function dragFlag(tl, press, { type, id }, side) {
-  const { S, ctx, view } = tl;
+  const { S, view } = tl;
   const item = S.itemOf(type, id);
   const motion = motionOf(item);
   const other = motion[side === 'in' ? 'out' : 'in']?.dur ?? 0;
   const length = KF.itemLength(item);
-  let live = null;
-  dragOnTimeline(
+  dragEdit(
     tl,
     press,
     {
-      start() {
-        ctx.pause?.();
-        live = liveEdit(S, 'Change motion speed');
-      },
-      move({ dx }) {
+      label: 'Change motion speed',
+      move(live, { dx }) {
         const dur = flagDrag(side, motion[side].dur, dx, view.pps, other, length);
         live.step((project) =>
           M.setMotion(project, [{ type, id }], side, { ...motion[side], dur }),
         );
       },
-      drop: () => live.end(),
-      cancel: () => live.cancel(),
     },
     { edge: false, cursor: 'ew-resize', still: true },
   );

@@ -2,6 +2,7 @@
 import { LISTS } from '../adv.js';
 import { editTracks } from '../tracks.js';
 import { toast } from '../ui.js';
+import { dragOnTimeline } from './drag.js';
 
 export const ITEM_LISTS = [...Object.values(LISTS), 'tracks'];
 
@@ -46,4 +47,27 @@ export function liveEdit(S, label, lists = ITEM_LISTS) {
     end: () => S.end(),
     cancel: () => S.abort(),
   };
+}
+
+/**
+ * A drag that changes the project as it moves. `move(live, at)` sets the state for one place of the pointer;
+ * `label` and `lists` as in `liveEdit`.
+ */
+export function dragEdit(tl, press, { label, lists, move }, options) {
+  const { S, ctx } = tl;
+  let live = null;
+  return dragOnTimeline(
+    tl,
+    press,
+    {
+      start() {
+        ctx.pause?.();
+        live = liveEdit(S, label, lists);
+      },
+      move: (at) => move(live, at),
+      drop: () => live.end(),
+      cancel: () => live.cancel(),
+    },
+    options,
+  );
 }

@@ -2,8 +2,7 @@
 import { clipOfSound, speedOf } from '../adv.js';
 import { M } from '../stage-api.js';
 import { places, spansOn } from '../tl-plan.js';
-import { dragOnTimeline } from './drag.js';
-import { liveEdit } from './live.js';
+import { dragEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
 import { roundMs } from '../../stage/model/numbers.js';
 
@@ -50,17 +49,13 @@ export function dragTrim(tl, press, hit, side) {
   const clip = type === 'clip';
   const [least, most] = trimLimits(S, type, id)[side];
   const times = clip ? null : snapTimes(S, { without: new Set([id]) });
-  let live = null;
 
-  dragOnTimeline(
+  dragEdit(
     tl,
     press,
     {
-      start() {
-        ctx.pause?.();
-        live = liveEdit(S, clip ? 'Trim clip' : 'Trim');
-      },
-      move({ dt }) {
+      label: clip ? 'Trim clip' : 'Trim',
+      move(live, { dt }) {
         let t = place[side] + dt;
         let line = null;
         if (clip) {
@@ -75,8 +70,6 @@ export function dragTrim(tl, press, hit, side) {
         lines.snap(to === t ? line : null);
         live.step((project) => M.trimItem(project, id, { [side]: roundMs(to) }));
       },
-      drop: () => live.end(),
-      cancel: () => live.cancel(),
     },
     { threshold: 2, cursor: 'ew-resize', still: !clip },
   );
