@@ -85,7 +85,10 @@ async function pull([x, y], [dx, dy]) {
   await page.mouse.down();
   await page.mouse.move(x + dx / 2, y + dy / 2, { steps: 3 });
   await page.mouse.move(x + dx, y + dy, { steps: 3 });
-  await page.evaluate(() => new Promise(requestAnimationFrame));
+  // One frame for the pull, one for the picture.
+  await page.evaluate(async () => {
+    for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame);
+  });
 }
 async function drag(from, way) {
   await pull(from, way);
