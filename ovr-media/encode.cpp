@@ -5,6 +5,7 @@
 
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
+#include "ovr-media/alpha.h"
 #include "platform/encoders.h"
 
 namespace ovr {
@@ -24,11 +25,17 @@ std::pair<std::uint32_t, std::uint32_t> copy_size(std::uint32_t width, std::uint
   return {even(width * scale), even(height * scale)};
 }
 
+std::string on_black(const ProbeInfo& info) {
+  return info.alpha ? "format=gbrap,premultiply=inplace=1," : "";
+}
+
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
                         bool still) {
   const std::string w = std::to_string(width), h = std::to_string(height);
   const std::string format = still ? "yuvj420p" : "yuv420p";
-  if (!info.media.hdr) return "scale=" + w + ":" + h + ":flags=bicubic,format=" + format;
+  if (!info.media.hdr) {
+    return on_black(info) + "scale=" + w + ":" + h + ":flags=bicubic,format=" + format;
+  }
   // Without its primaries the conversion finds no path from a file that tells only its transfer.
   return std::string(
              info.primaries_told ? "" : "setparams=color_primaries=bt2020:colorspace=bt2020nc,") +
@@ -50,8 +57,10 @@ std::vector<Args> encode_attempts(const ProbeInfo& info, const fs::path& source,
   const double fps = info.media.fps > 0 ? info.media.fps : 30;
   std::vector<Args> attempts;
   for (const std::string& encoder : platform::h264_encoders()) {
-    Args args = input(source) + Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
-                                     size_filter(info, settings.width, settings.height)};
+    const Args decoder = info.alpha ? alpha::decoder(info) : Args();
+    Args args = decoder + input(source) +
+                Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
+                     size_filter(info, settings.width, settings.height)};
     args = args + h264_args(encoder, settings.preset, settings.crf, fps, settings.keyint) +
            Args{"-force_key_frames", "expr:gte(t,n_forced*" + number_text(settings.keyint) + ")"};
     if (info.media.hdr) {

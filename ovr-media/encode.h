@@ -24,6 +24,10 @@ struct EncodeSettings {
 std::pair<std::uint32_t, std::uint32_t> copy_size(std::uint32_t width, std::uint32_t height,
                                                   std::uint32_t limit);
 
+// A filter in front of others that lays a see-through picture on black: what its hidden parts hold
+// is nobody's business. Empty for others.
+std::string on_black(const ProbeInfo& info);
+
 // The filter that brings a picture to a size, upright and, from HDR, to standard BT.709 colour.
 // `still` asks for the full range of a JPEG.
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,

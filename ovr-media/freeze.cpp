@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "ovr-core/helpers.h"
+#include "ovr-media/alpha.h"
 #include "ovr-media/encode.h"
 
 namespace ovr::freeze {
@@ -44,7 +45,8 @@ Result<void> make(const Tools& tools, const fs::path& media, const fs::path& out
   const double seek = std::max(std::min(at, std::max(length - 2 / fps, 0.0)) - 0.5 / fps, 0.0);
   const auto args = [&](const fs::path& out) {
     return std::vector<Args>{
-        Args{"-ss", number_text(seek, 3)} + input(media) +
+        (info->alpha ? alpha::decoder(*info) : Args()) + Args{"-ss", number_text(seek, 3)} +
+        input(media) +
         Args{"-map", "0:" + std::to_string(info->video_stream), "-an", "-sn", "-dn", "-frames:v",
              "1", "-vf", size_filter(*info, info->media.width, info->media.height, true), "-q:v",
              "2", "-map_metadata", "-1", "-update", "1", "-f", "image2", out.string()}};

@@ -94,9 +94,12 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
     const fs::path proxy = work.in("proxy.mp4");
     Args args;
     if (picture) {
-      args = input(work.source()) +
-             Args{"-frames:v", "1", "-vf", "scale=" + size + ":flags=bicubic,format=yuvj420p",
-                  "-q:v",      "4"};
+      args =
+          input(work.source()) +
+          Args{
+              "-frames:v", "1",
+              "-vf",       on_black(work.info) + "scale=" + size + ":flags=bicubic,format=yuvj420p",
+              "-q:v",      "4"};
     } else {
       // The preview copy has a keyframe each half second, so only those need decoding. A tile shows
       // the picture that stands at its time, also where a recording has no frames for a while; a

@@ -224,6 +224,7 @@ const kinds = [
       const copy = cache('proxy-alpha.webm');
       const decoder = ['-c:v', 'libvpx-vp9'];
       assert.equal(colourAt(copy, { x: 0.8, decoder })[3], 0);
+      assert.ok(isColour(colourAt(cache('thumbs.jpg'), { x: 0.8 }), [0, 0, 0]), 'not its red');
       assert.ok(isColour(colourAt(copy, { x: 0.2, decoder }), [0, 255, 0, 255], 20));
     },
   },
