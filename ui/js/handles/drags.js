@@ -97,15 +97,15 @@ function ownWay(pose, dx, dy) {
 
 export function moveMask(pose, dx, dy, { shift } = {}) {
   const [ax, ay] = along(...ownWay(pose, dx, dy), shift);
-  const x = round(clamp(pose.mask.x + ax / pose.w, ...MASK_PLACE), 3);
-  const y = round(clamp(pose.mask.y + ay / pose.h, ...MASK_PLACE), 3);
+  const x = round(clamp(pose.mask.x + ax / pose.mw, ...MASK_PLACE), 3);
+  const y = round(clamp(pose.mask.y + ay / pose.mh, ...MASK_PLACE), 3);
   return { values: { 'mask.x': x, 'mask.y': y }, tip: places(x, y) };
 }
 
 export function sizeMask(pose, sx, sy, dx, dy, { shift } = {}) {
   const { mask } = pose;
   const way = turned(...ownWay(pose, dx, dy), -(mask.rotation || 0));
-  const [w0, h0] = [mask.w * pose.w, mask.h * pose.h];
+  const [w0, h0] = [mask.w * pose.mw, mask.h * pose.mh];
   let [w1, h1] = [w0 + sx * way.x, h0 + sy * way.y];
   if (shift && sx && sy) {
     const grown = (w1 * w0 + h1 * h0) / (w0 * w0 + h0 * h0);
@@ -114,25 +114,25 @@ export function sizeMask(pose, sx, sy, dx, dy, { shift } = {}) {
     const k = clamp(grown, least, Math.max(least, most));
     [w1, h1] = [w0 * k, h0 * k];
   }
-  const w = sx ? round(clamp(w1 / pose.w, 0.02, 2), 3) : mask.w;
-  const h = sy ? round(clamp(h1 / pose.h, 0.02, 2), 3) : mask.h;
+  const w = sx ? round(clamp(w1 / pose.mw, 0.02, 2), 3) : mask.w;
+  const h = sy ? round(clamp(h1 / pose.mh, 0.02, 2), 3) : mask.h;
   const off = turned(
-    (sx * (w * pose.w - w0)) / 2,
-    (sy * (h * pose.h - h0)) / 2,
+    (sx * (w * pose.mw - w0)) / 2,
+    (sy * (h * pose.mh - h0)) / 2,
     mask.rotation || 0,
   );
   const values = {
     'mask.w': w,
     'mask.h': h,
-    'mask.x': round(clamp(mask.x + off.x / pose.w, ...MASK_PLACE), 3),
-    'mask.y': round(clamp(mask.y + off.y / pose.h, ...MASK_PLACE), 3),
+    'mask.x': round(clamp(mask.x + off.x / pose.mw, ...MASK_PLACE), 3),
+    'mask.y': round(clamp(mask.y + off.y / pose.mh, ...MASK_PLACE), 3),
   };
   return { values, tip: sizes(w, h) };
 }
 
 export function feather(pose, dx, dy) {
   const way = turned(...ownWay(pose, dx, dy), -(pose.mask.rotation || 0));
-  const by = way.x / Math.max(10, Math.min(pose.w, pose.h) / 2);
+  const by = way.x / Math.max(10, Math.min(pose.mw, pose.mh) / 2);
   const value = round(clamp(pose.mask.feather + by, 0, 1), 2);
   return { values: { 'mask.feather': value }, tip: `Feather ${percent(value)}` };
 }

@@ -1,6 +1,6 @@
 // The frame over the picked item: what there is to pull, and where it lies on the screen.
 import { el } from '../dom.js';
-import { seenBox, turned } from './pose.js';
+import { isCut, keptBox, seenBox, turned } from './pose.js';
 
 const STEM = 30; // px from the box to the round handle
 const TOP = 12; // px from the player's top that it keeps
@@ -110,11 +110,11 @@ const PLACE = {
     put(find('.turn'), middle, inside ? y + STEM : y - STEM);
     put(find('.ch-stem'), middle, inside ? y : y - STEM, 0, STEM);
   },
-  crop(find, { seen, pose }) {
-    put(find('.ch-box'), seen.x, seen.y, seen.w, seen.h);
+  crop(find, { kept, pose }) {
+    put(find('.ch-box'), kept.x, kept.y, kept.w, kept.h);
     for (const [side, [sx, sy]] of Object.entries(BARS)) {
       const bar = find(`[data-side="${side}"]`);
-      put(bar, seen.x + (seen.w * (sx + 1)) / 2, seen.y + (seen.h * (sy + 1)) / 2);
+      put(bar, kept.x + (kept.w * (sx + 1)) / 2, kept.y + (kept.h * (sy + 1)) / 2);
       bar.style.cursor = cursorOf(sx, sy, pose.rotation);
       bar.style.setProperty('--turn', sx ? '0deg' : '90deg');
       bar.setAttribute('aria-valuenow', Math.round(100 * pose.crop[side]));
@@ -160,15 +160,16 @@ export function createFrame(layer) {
       const size = pose.scale * k;
       const scaled = ({ x, y, w, h }) => ({ x: x * size, y: y * size, w: w * size, h: h * size });
       const pivot = { x: left + pose.px * k, y: top + pose.py * k };
-      const own = { x: pose.dx - pose.w / 2, y: pose.dy - pose.h / 2, w: pose.w, h: pose.h };
-      const [seen, whole] = [scaled(seenBox(pose)), scaled(own)];
+      const { dx, dy, mw, mh } = pose;
+      const own = { x: dx - mw / 2, y: dy - mh / 2, w: mw, h: mh };
+      const [seen, kept, whole] = [seenBox(pose), keptBox(pose), own].map(scaled);
       frame.hidden = false;
       frame.style.transform = `translate(${px(pivot.x)}, ${px(pivot.y)}) rotate(${pose.rotation}deg)`;
       const ghost = frame.querySelector('.ch-ghost');
       put(ghost, whole.x, whole.y, whole.w, whole.h);
-      ghost.hidden = mode !== 'mask' && seen.w === whole.w && seen.h === whole.h;
+      ghost.hidden = mode !== 'mask' && !isCut(pose);
       const find = (selector) => (selector ? frame.querySelector(selector) : frame);
-      PLACE[mode](find, { seen, whole, pose, pivot });
+      PLACE[mode](find, { seen, kept, whole, pose, pivot });
     },
     hide: () => (frame.hidden = true),
   };

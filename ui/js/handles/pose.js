@@ -43,6 +43,7 @@ function baseBox(p, type, item, t, text) {
 /**
  * How an item stands `t` seconds after its start, in canvas pixels: `px`, `py` is the point that it is
  * turned and scaled about, `w` × `h` its box before that, whose middle lies `dx`, `dy` from the point.
+ * Crop and mask are shares of `mw` × `mh` about the same middle: for a sequence that is the whole frame.
  * `text` is the size of a drawn text {w, h, dx, dy}.
  */
 export function poseOf(p, type, item, t, text) {
@@ -61,26 +62,47 @@ export function poseOf(p, type, item, t, text) {
     ...{ scale: at('scale'), rotation: at('rotation') },
     px: box.cx + x * W,
     py: box.cy + y * H,
+    mw: item.nest ? W : box.w,
+    mh: item.nest ? H : box.h,
   };
 }
 
-/** The part of the box that is seen, about the turning point: {x, y, w, h}. */
-export function seenBox({ w, h, dx, dy, fitted, crop, type }) {
-  const box = { x: dx - w / 2, y: dy - h / 2, w, h };
-  const cuts = !fitted && (type === 'clip' || type === 'overlay');
-  if (!cuts) return box;
+/** Whether a crop takes something off the box; a fitted picture is placed anew instead. */
+export const isCut = ({ type, fitted, crop }) =>
+  !fitted &&
+  (type === 'clip' || type === 'overlay') &&
+  Object.values(crop).some((share) => share > 0);
+
+/** What a crop leaves of its frame, about the turning point: {x, y, w, h}. */
+export function keptBox(pose) {
+  const { w, h, dx, dy, mw, mh, crop } = pose;
+  if (pose.fitted) return { x: dx - w / 2, y: dy - h / 2, w, h };
   return {
-    x: box.x + crop.l * w,
-    y: box.y + crop.t * h,
-    w: Math.max(0, 1 - crop.l - crop.r) * w,
-    h: Math.max(0, 1 - crop.t - crop.b) * h,
+    x: dx + (crop.l - 0.5) * mw,
+    y: dy + (crop.t - 0.5) * mh,
+    w: Math.max(0, 1 - crop.l - crop.r) * mw,
+    h: Math.max(0, 1 - crop.t - crop.b) * mh,
   };
 }
 
-/** The whole picture's size; a fitted one shows only what its crop keeps. */
-export function wholeSize({ w, h, fitted, crop }) {
+/** The part of the box that is seen, in the same way. */
+export function seenBox(pose) {
+  const { w, h, dx, dy } = pose;
+  const [left, top] = [dx - w / 2, dy - h / 2];
+  if (!isCut(pose)) return { x: left, y: top, w, h };
+  const kept = keptBox(pose);
+  const [x, y] = [Math.max(left, kept.x), Math.max(top, kept.y)];
+  return {
+    ...{ x, y },
+    w: Math.max(0, Math.min(left + w, kept.x + kept.w) - x),
+    h: Math.max(0, Math.min(top + h, kept.y + kept.h) - y),
+  };
+}
+
+/** What a crop is a share of; a fitted picture shows only what its crop keeps. */
+export function wholeSize({ mw, mh, fitted, crop }) {
   const kept = (a, b) => (fitted ? Math.max(LEAST_KEPT, 1 - a - b) : 1);
-  return { w: w / kept(crop.l, crop.r), h: h / kept(crop.t, crop.b) };
+  return { w: mw / kept(crop.l, crop.r), h: mh / kept(crop.t, crop.b) };
 }
 
 /** A canvas point in the item's own axes, from its turning point, before its scale. */
