@@ -4,21 +4,15 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, mkdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
-import { after, before, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
-import { startApp } from './harness.mjs';
+import { before, test } from 'node:test';
+import { openPage } from '../support/browser.mjs';
+import { startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
+const { app, browser } = await startInBrowser();
 let folder;
 before(async () => {
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
   folder = path.join(app.home, 'clips');
   mkdirSync(folder);
-});
-after(async () => {
-  await browser?.close();
-  await app?.stop();
 });
 
 function video(name, seconds, size = '320x180') {

@@ -4,6 +4,8 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { after } from 'node:test';
+import { openBrowser } from '../support/browser.mjs';
 
 export const root = path.resolve(import.meta.dirname, '../..');
 export const program = process.env.OVR_APP ?? path.join(root, 'build/Ovrel/bin/ovrel');
@@ -73,4 +75,14 @@ export async function startApp({ env = {}, home, program: copy = program } = {})
     job,
     stop,
   };
+}
+
+/** The program and a browser for all tests of a file, which end with them: {app, browser}. */
+export async function startInBrowser() {
+  const [app, browser] = await Promise.all([startApp(), openBrowser()]);
+  after(async () => {
+    await browser.close();
+    await app.stop();
+  });
+  return { app, browser };
 }

@@ -4,24 +4,18 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { after, before, test } from 'node:test';
+import { before, test } from 'node:test';
 import { compose } from '../../ui/stage/compose.mjs';
-import { openBrowser, serveFolder } from '../support/browser.mjs';
+import { serveFolder } from '../support/browser.mjs';
 import { evil, hostileProject } from '../support/hostile-project.mjs';
-import { program, startApp } from './harness.mjs';
+import { program, startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
+const { app, browser } = await startInBrowser();
 let picture;
 before(async () => {
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
   picture = path.join(app.home, 'picture.png');
   const source = ['-f', 'lavfi', '-i', 'testsrc=s=64x36', '-frames:v', '1'];
   execFileSync('ffmpeg', ['-v', 'error', ...source, picture]);
-});
-after(async () => {
-  await browser?.close();
-  await app?.stop();
 });
 
 /** Puts the project among those of the app; answers its file. */

@@ -3,16 +3,14 @@
 import assert from 'node:assert/strict';
 import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { after, before, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
+import { before, test } from 'node:test';
+import { openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
-import { startApp } from './harness.mjs';
+import { startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
+const { app, browser } = await startInBrowser();
 let page;
 before(async () => {
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
   const folder = path.join(app.home, 'Holiday');
   mkdirSync(path.join(folder, 'sound'), { recursive: true });
   const source = (text) => ['-f', 'lavfi', '-i', text];
@@ -27,10 +25,6 @@ before(async () => {
     window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths: [dropped] } }));
   await page.evaluate(drop, folder);
   await page.locator('.editor').waitFor({ timeout: 30000 });
-});
-after(async () => {
-  await browser?.close();
-  await app?.stop();
 });
 
 async function stored() {

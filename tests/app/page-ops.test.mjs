@@ -1,14 +1,12 @@
 // What a person does in the editor, called as its buttons and drags call it.
 import assert from 'node:assert/strict';
-import { after, before, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
-import { startApp } from './harness.mjs';
+import { before, test } from 'node:test';
+import { openPage } from '../support/browser.mjs';
+import { startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
+const { app, browser } = await startInBrowser();
 let page;
 before(async () => {
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
   page = await openPage(browser, app.url, { width: 1280, height: 800 });
   await page.evaluate(async () => {
     const { loadModel } = await import('./js/stage-api.js');
@@ -39,10 +37,6 @@ before(async () => {
       };
     };
   });
-});
-after(async () => {
-  await browser?.close();
-  await app?.stop();
 });
 
 const run = (fn) => page.evaluate(fn);

@@ -3,19 +3,11 @@ import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { after, before, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
-import { startApp } from './harness.mjs';
+import { test } from 'node:test';
+import { openPage } from '../support/browser.mjs';
+import { startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
-before(async () => {
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
-});
-after(async () => {
-  await browser?.close();
-  await app?.stop();
-});
+const { app, browser } = await startInBrowser();
 
 const open = () => openPage(browser, app.url, { width: 1280, height: 800 });
 

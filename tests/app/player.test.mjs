@@ -3,23 +3,15 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { after, before, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
+import { test } from 'node:test';
+import { openPage } from '../support/browser.mjs';
 import { MIXED_TIMES, mixedProject } from '../support/mixed-project.mjs';
 import { ssim } from '../support/stage-pages.mjs';
-import { startApp } from './harness.mjs';
+import { startInBrowser } from './harness.mjs';
 
 const FPS = 25;
 
-let app;
-let browser;
-before(async () => {
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
-});
-after(async () => {
-  await browser?.close();
-  await app?.stop();
-});
+const { app, browser } = await startInBrowser();
 
 /** A video whose columns show the bits of its frame numbers, with a tone. */
 function countingVideo(name, tone) {
@@ -155,14 +147,21 @@ test('the player shows the very frames of the film', async () => {
       stage.setView({ zoom: 1 });
       stage.seek(time);
     }, t);
-    await page.waitForTimeout(300);
-    const picture = await page.locator('.ovr-canvas').first().screenshot();
     const n = Math.round(t * fps);
-    const like = (i) => ssim(picture, frame(i), 'yuv444p');
-    const same = like(n);
-    assert.ok(same >= 0.95, `at ${t} s: ${same}`);
-    if (t === MIXED_TIMES[0])
-      assert.ok(same > like(n - 1) && same > like(n + 1), `a neighbour of the frame at ${t} s`);
+    const beside = t === MIXED_TIMES[0] ? [frame(n - 1), frame(n + 1)] : [];
+    // The videos come to their frames in their own time.
+    const until = Date.now() + 8000;
+    let like;
+    let others;
+    do {
+      const picture = await page.locator('.ovr-canvas').first().screenshot();
+      [like, ...others] = [frame(n), ...beside].map((one) => ssim(picture, one, 'yuv444p'));
+    } while ((like < 0.95 || others.some((other) => other >= like)) && Date.now() < until);
+    assert.ok(like >= 0.95, `at ${t} s: ${like}`);
+    assert.ok(
+      others.every((other) => other < like),
+      `a neighbour of the frame at ${t} s`,
+    );
   }
   await page.close();
 });

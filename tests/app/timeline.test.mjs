@@ -5,11 +5,10 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
-import { startApp } from './harness.mjs';
+import { openPage } from '../support/browser.mjs';
+import { startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
+const { app, browser } = await startInBrowser();
 let page;
 let id;
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-timeline-'));
@@ -21,15 +20,12 @@ before(async () => {
     ...['-v', 'error', ...source('testsrc2=s=320x180:r=25:d=10'), ...source('sine=d=10')],
     ...['-pix_fmt', 'yuv420p', video],
   ]);
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
   ({ id } = await app.api('project.create', { name: 'By hand' }));
   await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
   page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   await file().waitFor();
 });
 after(async () => {
-  await browser?.close();
-  await app?.stop();
   rmSync(folder, { recursive: true, force: true });
 });
 
