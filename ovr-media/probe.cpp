@@ -235,6 +235,8 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   }
   media.kind = "video";
   media.fps = frames_per_second(*video);
+  const double all = rate(member(*video, "r_frame_rate")).value_or(0);
+  if (all <= 240 && all - media.fps >= 0.1) info.steady_fps = all;
   if (media.duration <= 0) media.duration = number(member(*video, "duration")).value_or(0);
   return info;
 }

@@ -22,6 +22,7 @@ struct ProbeInfo {
   bool alpha = false;          // the stream carries see-through parts
   std::uint32_t rotation = 0;  // 0, 90, 180 or 270 degrees clockwise to stand upright
   std::uint32_t coded_width = 0, coded_height = 0;
+  double steady_fps = 0;  // of a recording that leaves frames out: with all of them; else 0
   int video_stream = -1;  // its index in the file, for -map 0:<index>
 };
 

@@ -31,6 +31,7 @@ struct Recipe {
   bool picture = true, sound = true;
   int video_stream = 0;
   double fps = 30;
+  bool steady = true;  // false: the source leaves frames out
   std::uint32_t width = 0, height = 0;
   std::string preset = "veryfast";
   int crf = 23;
@@ -73,17 +74,39 @@ Args sound_args(const Recipe& recipe, const fs::path& out) {
               out.string()};
 }
 
+// The frames of a chunk, from the input to the filter that hands them on.
+struct Frames {
+  Args input;
+  std::string filter;
+};
+
+Frames frames_of(const Recipe& recipe, const Span& chunk) {
+  if (recipe.steady) {
+    const double seek = std::max(chunk.start - 1, 0.0);
+    return {Args{"-ss", six(seek)} + input(recipe.source),
+            "trim=start=" + six(chunk.start - seek) + ":end=" + six(chunk.end - seek)};
+  }
+  // What is left out is filled in with the picture that stands then, which may be much older; so
+  // reading begins at the keyframe before, and frames are counted.
+  const auto count = [&](double t) { return std::ceil(t * recipe.fps - 0.01); };
+  const double first = count(chunk.start), frames = count(chunk.end) - first;
+  return {Args{"-copyts", "-start_at_zero", "-noaccurate_seek", "-ss", six(chunk.start)} +
+              input(recipe.source),
+          "fps=" + six(recipe.fps) + ":start_time=" + six(first / recipe.fps) +
+              ",tpad=stop=-1:stop_mode=clone,trim=end_frame=" +
+              std::to_string(std::max(1LL, std::llround(frames)))};
+}
+
 Args chunk_args(const Recipe& recipe, const Span& chunk, const fs::path& out) {
-  const double seek = std::max(chunk.start - 1, 0.0);
-  return Args{"-ss", six(seek)} + input(recipe.source) +
+  const Frames frames = frames_of(recipe, chunk);
+  return frames.input +
          Args{"-map",
               "0:" + std::to_string(recipe.video_stream),
               "-an",
               "-sn",
               "-dn",
               "-vf",
-              "trim=start=" + six(chunk.start - seek) + ":end=" + six(chunk.end - seek) +
-                  ",setpts=PTS-STARTPTS,scale=" + std::to_string(recipe.width) + ":" +
+              frames.filter + ",setpts=PTS-STARTPTS,scale=" + std::to_string(recipe.width) + ":" +
                   std::to_string(recipe.height) + ":flags=bicubic,format=yuv420p,reverse"} +
          h264_args("libx264", recipe.preset, recipe.crf, std::max(recipe.fps, 1.0), recipe.keyint) +
          Args{"-fps_mode", "passthrough", "-map_metadata", "-1", "-f", "mp4", out.string()};
@@ -212,7 +235,7 @@ Result<Reversed> ensure_preview(const Tools& tools, const Media& media, const fs
                 .picture = picture,
                 .sound = info->media.has_audio,
                 .video_stream = info->video_stream,
-                .fps = media.fps,
+                .fps = info->media.fps,
                 .width = width,
                 .height = height};
   if (report) report(0, kWorking);
@@ -237,7 +260,8 @@ Result<fs::path> ensure_master(const Tools& tools, const Media& media, const fs:
       .picture = picture,
       .sound = info->media.has_audio,
       .video_stream = info->video_stream,
-      .fps = info->media.fps,
+      .fps = info->steady_fps > 0 ? info->steady_fps : info->media.fps,
+      .steady = info->steady_fps == 0,
       .preset = "fast",
       .crf = 16,
       .keyint = 1,
@@ -259,6 +283,7 @@ Result<fs::path> ensure_master(const Tools& tools, const Media& media, const fs:
     if (*master) {
       recipe.source = **master;
       recipe.video_stream = 0;
+      recipe.steady = true;
       from = 0.5;
     }
   }
