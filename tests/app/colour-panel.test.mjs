@@ -6,11 +6,10 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { gradeToCube, parseCube } from '../../ui/stage/look-file.js';
-import { openBrowser, openPage } from '../support/browser.mjs';
-import { startApp } from './harness.mjs';
+import { openPage } from '../support/browser.mjs';
+import { startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
+const { app, browser } = await startInBrowser();
 let page;
 let id;
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-colour-'));
@@ -21,7 +20,6 @@ before(async () => {
   const picture = ['-f', 'lavfi', '-i', 'color=0xC07030:s=320x180', '-frames:v', '1'];
   execFileSync('ffmpeg', ['-v', 'error', ...picture, file('plain.png')]);
   writeFileSync(file('grey.cube'), gradeToCube({ saturation: -1 }, { size: 5, title: 'Grey' }));
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
   ({ id } = await app.api('project.create', { name: 'Colour' }));
   const paths = [file('plain.png')];
   await app.job(await app.api('media.import', { projectId: id, paths, add: true }));
@@ -38,8 +36,6 @@ before(async () => {
     });
 });
 after(async () => {
-  await browser?.close();
-  await app?.stop();
   rmSync(folder, { recursive: true, force: true });
 });
 

@@ -6,11 +6,10 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
-import { startApp } from './harness.mjs';
+import { openPage } from '../support/browser.mjs';
+import { startInBrowser } from './harness.mjs';
 
-let app;
-let browser;
+const { app, browser } = await startInBrowser();
 let page;
 let id;
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-handles-'));
@@ -20,15 +19,12 @@ before(async () => {
   execFileSync('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=180x240', '-frames:v', '1', picture],
   ]);
-  [app, browser] = await Promise.all([startApp(), openBrowser()]);
   ({ id } = await app.api('project.create', { name: 'Hands' }));
   await app.job(await app.api('media.import', { projectId: id, paths: [picture], add: true }));
   page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   await page.waitForFunction(() => document.querySelector('.ovr-host')?.__ovrStage);
 });
 after(async () => {
-  await browser?.close();
-  await app?.stop();
   rmSync(folder, { recursive: true, force: true });
 });
 beforeEach(() => (page.errors.length = 0));
