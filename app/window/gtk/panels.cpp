@@ -78,6 +78,9 @@ void Panels::show_next() {
   GtkFileChooser* chooser = GTK_FILE_CHOOSER(shown_);
   gtk_dialog_set_default_response(GTK_DIALOG(shown_), GTK_RESPONSE_ACCEPT);
   gtk_window_set_modal(GTK_WINDOW(shown_), TRUE);
+  // By itself the panel begins with "Recent", which is empty or long.
+  gtk_file_chooser_set_current_folder(chooser,
+                                      folder_.empty() ? g_get_home_dir() : folder_.c_str());
   if (open) {
     add_filter(chooser, kind_of(open->kind));
     gtk_file_chooser_set_select_multiple(chooser, open->multiple);
@@ -126,6 +129,7 @@ void Panels::answer(int response) {
       paths.emplace_back(static_cast<char*>(file->data));
     }
     g_slist_free_full(list, g_free);
+    if (!paths.empty()) folder_ = std::filesystem::path(paths[0]).parent_path();
   }
   if (!extension_.empty() && !paths.empty()) {
     if (!lower_ascii(paths[0]).ends_with("." + lower_ascii(extension_)))

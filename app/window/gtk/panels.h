@@ -28,6 +28,7 @@ class Panels {
   GtkWindow* parent_;
   GtkWidget* shown_ = nullptr;
   std::string extension_;      // of the open save panel
+  std::string folder_;         // where something was chosen last
   std::deque<Asked> waiting_;  // the first one is on show
 };
 
