@@ -93,6 +93,9 @@ class Shell {
     gtk_widget_set_size_request(page_->widget(), 1180, 780);
     gtk_container_add(GTK_CONTAINER(window_), box);
     gtk_widget_show_all(box);
+    // The page loads before the window is shown, and lays itself out for the size that it has then.
+    GtkAllocation room{0, 0, 1440, 900};
+    gtk_widget_size_allocate(page_->widget(), &room);
 
     g_signal_connect(window_, "delete-event",
                      G_CALLBACK(+[](GtkWidget*, GdkEvent*, Shell* self) -> gboolean {
