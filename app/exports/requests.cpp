@@ -53,4 +53,10 @@ Result<Json> app_setup_engine(App& app, const Json&) {
   return Json{{"job", *job}};
 }
 
+std::optional<Served> gsap_route(App& app, std::string_view) {
+  const auto path = engine::gsap_path(app.tools());
+  if (!path) return std::nullopt;
+  return Served{.body = *path};
+}
+
 }  // namespace ovr

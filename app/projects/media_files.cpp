@@ -124,4 +124,15 @@ Result<Media> meta_of(const ProjectDir& project, std::string_view media) {
   return std::move(*record);
 }
 
+std::optional<Served> media_route(App& app, std::string_view rest) {
+  const auto parts = split(rest, '/');
+  std::optional<fs::path> file;
+  if (parts.size() == 3) file = media_file(app.tools(), parts[0], parts[1], parts[2]);
+  if (parts.size() == 4 && parts[2] == ".clean") {
+    file = clean_file(app.tools(), parts[0], parts[1], parts[3]);
+  }
+  if (!file) return std::nullopt;
+  return Served{.body = *file, .headers = {{"X-Content-Type-Options", "nosniff"}}};
+}
+
 }  // namespace ovr

@@ -3,12 +3,16 @@
 #include <optional>
 #include <string_view>
 
+#include "app/app.h"
+#include "app/server/served.h"
 #include "ovr-core/project_dir.h"
 #include "ovr-core/tools.h"
 #include "ovr-core/types.h"
 
 // Which file on disk answers the page's name for a media file of a project.
 namespace ovr {
+
+std::optional<Served> media_route(App& app, std::string_view rest);
 
 std::optional<std::filesystem::path> media_file(const Tools& tools, std::string_view project,
                                                 std::string_view media, std::string_view variant);
