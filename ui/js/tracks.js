@@ -1,7 +1,7 @@
 // The layers of the timeline as the editor asks about them. Their rules are the model's.
 import { cleanTracks, layItems } from '../stage/model/tracks.js';
 import { M } from './stage-api.js';
-import { LISTS, listFor } from './adv/items.js';
+import { LISTS, byType, listFor } from './adv/items.js';
 
 const NAMES = [
   'defaultTracks',
@@ -41,15 +41,8 @@ export const KIND_LABEL = Object.freeze({
 
 const KIND_OF = Object.freeze({
   __proto__: null,
-  title: 'text',
-  overlay: 'video',
-  shape: 'video',
-  adjust: 'video',
-  comp: 'video',
-  audio: 'audio',
-  clip: 'video',
-  transition: 'video',
-  caption: 'captions',
+  ...byType('kind'),
+  ...{ transition: 'video', caption: 'captions' },
 });
 
 export const itemType = (kind) => ({ text: 'title', video: 'overlay', audio: 'audio' })[kind] ?? '';

@@ -1,19 +1,20 @@
 import { itemLength } from '../../stage/keyframes.js';
+import { ITEM } from '../../stage/model/items.js';
 import { M } from '../stage-api.js';
 
 export { itemLength };
 
+/** The page's name for an item type of the model. */
+export const pageType = (type) => (type === 'sound' ? 'audio' : type);
+
+/** Item type of the page → what the model's table of items says of it. */
+export const byType = (what) =>
+  Object.freeze({
+    __proto__: null,
+    ...Object.fromEntries(Object.entries(ITEM).map(([type, row]) => [pageType(type), row[what]])),
+  });
 /** Item type of the page → its list in the project. */
-export const LISTS = Object.freeze({
-  __proto__: null,
-  clip: 'clips',
-  title: 'titles',
-  overlay: 'overlays',
-  shape: 'shapes',
-  adjust: 'adjust',
-  comp: 'comps',
-  audio: 'audio',
-});
+export const LISTS = byType('list');
 export const TYPE_LIST = Object.keys(LISTS);
 
 export const SPEED_MIN = 0.1;

@@ -1,25 +1,16 @@
 // Copying items of a timeline and pasting them, also into another sequence. No page is touched here.
-import { M } from '../stage-api.js';
-import { nearestCut, places } from '../tl-plan.js';
+import { ITEM } from '../../stage/model/items.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
+import { pageType } from '../adv/items.js';
+import { M } from '../stage-api.js';
+import { nearestCut, places } from '../tl-plan.js';
 
 const COMP_GONE = 'A component of the copied items is not in this project any more.';
 const FILE_GONE = 'A file of the copied items is not in this project any more.';
 const ELSEWHERE =
   'These items were copied in another project. Copy and paste works inside one project.';
 
-/** Type of the model to the list it lives in and the first letter of its ids. */
-const KINDS = {
-  __proto__: null,
-  clip: ['clips', 'c', 'video'],
-  overlay: ['overlays', 'o', 'video'],
-  shape: ['shapes', 's', 'video'],
-  adjust: ['adjust', 'j', 'video'],
-  comp: ['comps', 'm', 'video'],
-  title: ['titles', 't', 'text'],
-  sound: ['audio', 'a', 'audio'],
-};
 /** The id of the sequence on show, from the path of opened ones. */
 export const seqOf = (path) => path?.at(-1) ?? 'main';
 export const countOf = (payload) => payload?.items.length ?? 0;
@@ -91,7 +82,7 @@ export function pasteItems(P, payload, at, { projectId }) {
   const notes = new Set();
   const copies = payload.items.map(({ type, item, start }) => ({
     type,
-    item: { ...structuredClone(item), id: M.uid(KINDS[type][1]) },
+    item: { ...structuredClone(item), id: M.uid(ITEM[type].prefix) },
     start,
   }));
   retie(copies, 'group', 'g');
@@ -123,13 +114,12 @@ export function pasteItems(P, payload, at, { projectId }) {
   const first = clips[0] ?? copies[0];
   const placed = clips.length ? M.itemStart(P, first.item.id) : at;
   for (const { type, item, start } of rest) {
-    const [list, , kind] = KINDS[type];
+    const { list, kind } = ITEM[type];
     const linked = type === 'sound' ? starts.get(item.link) : undefined;
     item.start = roundMs(linked ?? Math.max(0, placed + start - first.start));
     item.track = layerFor(P, kind, item, notes);
     (P[list] ??= []).push(item);
   }
-  const pageType = (type) => (type === 'sound' ? 'audio' : type);
   return {
     ids: copies.map(({ type, item }) => ({ type: pageType(type), id: item.id })),
     notes: [...notes],

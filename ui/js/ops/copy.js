@@ -1,5 +1,5 @@
 // Copies of the picked items, made by dragging them with Option held.
-import { LISTS } from '../adv/items.js';
+import { LISTS, byType } from '../adv/items.js';
 import { groupById } from '../caption-edit.js';
 import { M } from '../stage-api.js';
 import { placeItem } from '../tracks.js';
@@ -7,18 +7,10 @@ import { step } from './step.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
 
-const PREFIX = Object.freeze({
-  __proto__: null,
-  clip: 'c',
-  title: 't',
-  overlay: 'o',
-  audio: 'a',
-  shape: 's',
-  adjust: 'j',
-  comp: 'm',
-});
+const PREFIX = byType('prefix');
 const NOT_HERE = 'The captions cannot go there. Drop them on the video.';
 const TAKEN = 'The captions cannot go there. Words are already spoken at that spot.';
+
 /** One new id for every old one. */
 function renamer(prefix) {
   const ids = new Map();

@@ -1,12 +1,11 @@
 // Where the items of a timeline are, and which of them a drag takes along.
-import { LISTS, listFor } from '../adv/items.js';
+import { LISTS, listFor, pageType } from '../adv/items.js';
 import { M } from '../stage-api.js';
 import { mainTrackOf, trackKindOf } from '../tracks.js';
 
 /** The kind of layer an item of the page's types lies on. */
 export const kindOf = trackKindOf;
-/** The page's name for an item type of the model. */
-export const pageType = (type) => (type === 'sound' ? 'audio' : type);
+export { pageType };
 
 const MOVABLE = Object.keys(LISTS).filter((type) => type !== 'clip');
 
