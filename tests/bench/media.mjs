@@ -170,19 +170,22 @@ const parts = {
   },
 
   async "an assistant's changes"() {
-    const id = plant('p-assistant', 2e6);
-    const file = path.join(app.projects, id, 'project.json');
+    // Each on a project of its own: changes of one project wait for a second of their own.
+    const planted = [1, 40].map((count) =>
+      Array.from({ length: 5 }, (_, i) => plant(`p-${count}-${i}`, 2e6)),
+    );
+    const file = path.join(app.projects, planted[0][0], 'project.json');
     const marker = (i) => ({ op: 'add-marker', args: { time: i, name: `Marker ${i}` } });
-    const change = (count) => () =>
+    const change = (count, ids) => (turn) =>
       run('agent.projectUpdate', {
-        projectId: id,
+        projectId: ids[turn],
         ops: Array.from({ length: count }, (_, i) => marker(i)),
       });
     const rewrite = `
       const fs = require('fs');
       const project = JSON.parse(fs.readFileSync('${file}', 'utf8'));
       fs.writeFileSync('${at('copy.json')}', JSON.stringify(project, null, 2));`;
-    const [one, many, bare] = await inTurns(5, change(1), change(40), () =>
+    const [one, many, bare] = await inTurns(5, change(1, planted[0]), change(40, planted[1]), () =>
       execFileSync('node', ['-e', rewrite]),
     );
     tell('40 changes against one', many / one, 3);
