@@ -46,7 +46,7 @@ test('a folder dropped on the start page becomes a project with its folders', as
 test('a new text is on the picture at once, and takes the words that are typed', async () => {
   await page.keyboard.press('t');
   await page.locator('.ovr-title .ovr-tl', { hasText: 'Your text' }).waitFor();
-  await page.getByRole('textbox', { name: 'Words' }).fill('');
+  await page.getByRole('textbox', { name: 'Words', exact: true }).fill('');
   await page.keyboard.type('Sun s q and sea');
   await page.getByRole('combobox', { name: 'Comes in' }).selectOption({ label: 'Whip' });
   const [title] = (await stored()).titles;
@@ -83,6 +83,20 @@ test('a caption is typed by hand', async () => {
     ],
   );
   assert.deepEqual([words[0].start, words.at(-1).end], [0, 1.6]);
+});
+
+test('a caption takes new words, and all captions another style', async () => {
+  const id = await page.evaluate(() => `c-${window.__S.project.captions.words[0].id}`);
+  await pick('caption', id);
+  await page.getByRole('textbox', { name: 'Words', exact: true }).fill('a *long* day');
+  const style = page.getByRole('combobox', { name: 'Style', exact: true });
+  await page.evaluate(() => window.__S.edit('Size', (p) => (p.captions.color = '#123456')));
+  await style.selectOption({ index: 3 });
+  const { captions } = await stored();
+  assert.equal(captions.words[0].line.text, 'a *long* day');
+  assert.equal(captions.style, await style.inputValue());
+  assert.notEqual(captions.style, 'bold-pop');
+  assert.equal(captions.color, null, 'another style brings its own colours');
 });
 
 test('a clip gets a transition and another volume, and one undo takes each back', async () => {

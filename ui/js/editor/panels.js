@@ -1,6 +1,7 @@
 // Which module makes which panel of the editor. Panels get the session and the editor's context and
 // never each other.
 import { mediaPanel } from '../panels/media.js';
+import { createCaptionSettings } from '../panels/caption-settings.js';
 import { createControls } from '../panels/controls.js';
 import { filtersPanel } from '../panels/filters.js';
 import { createPending } from '../panels/pending.js';
@@ -26,7 +27,7 @@ const PANELS = {
   inspector: (S, host) => createControls(S, host, 'stack'),
   controls: (S, host) => createControls(S, host, 'stack'),
   fxcontrol: (S, host) => createControls(S, host, 'fx'),
-  captionset: pending('Caption settings are'),
+  captionset: createCaptionSettings,
   source: hosted(sourcePanel),
   media: hosted(mediaPanel),
   project: hosted(projectPanel),

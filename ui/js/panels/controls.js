@@ -8,7 +8,8 @@ import { abilities, colourTargets } from '../look-ops.js';
 import { section } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { vfxGroup } from '../effects/vfx-ui.js';
-import { itemSections, transitionSection } from './item-controls.js';
+import { captionSettings } from './caption-settings.js';
+import { captionSection, itemSections, transitionSection } from './item-controls.js';
 import { notYet } from './pending.js';
 
 const COLOURED = ['clip', 'overlay', 'adjust'];
@@ -81,6 +82,12 @@ export function createControls(S, host, mode) {
     const targets = colourTargets(S, picked);
     if (one) heading(nameOf(one));
     else if (targets.length) heading(`${targets.length} clips and pictures`);
+    if (mode === 'stack' && picked.length === 1 && picked[0].type === 'caption') {
+      heading('Caption');
+      updates.push(...captionSection(S, picked[0].id, root));
+      updates.push(...captionSettings(S, root));
+      return;
+    }
     if (one && mode === 'stack')
       updates.push(
         ...(one.type === 'transition'

@@ -9,6 +9,7 @@ import {
   switchTransition,
   transitionDef,
 } from '../../stage/transitions.js';
+import { editableText, groupById, setCaptionText } from '../caption-edit.js';
 import { el } from '../dom.js';
 import { K, VISUAL, findItem, localTime, val, write } from '../items/item-api.js';
 import { itemRows } from '../items/item-rows.js';
@@ -159,6 +160,25 @@ export function itemSections(S, { type, id }, root) {
   if (type === 'clip') updates.push(...transitionSection(S, id, root));
   updates.forEach((update) => update());
   return updates;
+}
+
+/** The words of one caption; how captions look is set for all of them. */
+export function captionSection(S, id, root) {
+  const host = section(root, 'Words').body;
+  const area = el(
+    '<textarea class="input" rows="3" aria-label="Words" spellcheck="false"></textarea>',
+  );
+  host.append(area);
+  area.addEventListener('input', () => {
+    const group = groupById(S, id);
+    if (group) setCaptionText(S, group, area.value.toWellFormed());
+  });
+  const update = () => {
+    const group = groupById(S, id);
+    if (group && document.activeElement !== area) area.value = editableText(S, group);
+  };
+  update();
+  return [update];
 }
 
 function hasSound(S, type, item) {
