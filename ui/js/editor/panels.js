@@ -1,6 +1,7 @@
 // Which module makes which panel of the editor. Panels get the session and the editor's context and
 // never each other.
 import { mediaPanel } from '../panels/media.js';
+import { captionsPanel } from '../panels/captions.js';
 import { createCaptionSettings } from '../panels/caption-settings.js';
 import { createControls } from '../panels/controls.js';
 import { filtersPanel } from '../panels/filters.js';
@@ -17,7 +18,7 @@ const hosted = (make) => (S, host, ctx) => {
   host.append(panel.el);
   return panel;
 };
-const pending = (what) => (S, host) => createPending(host, what);
+const pending = (what, instead) => (S, host) => createPending(host, what, instead);
 
 /** Panel id to its maker (S, host, ctx, opts), which answers {destroy()}. */
 const PANELS = {
@@ -33,11 +34,14 @@ const PANELS = {
   project: hosted(projectPanel),
   audio: pending('The sound library is'),
   text: hosted(textPanel),
-  motion: pending('Motion presets are'),
+  motion: pending('The gallery of motions is', 'Pick a text or picture: Controls has its motion.'),
   components: pending('Components are'),
-  captions: pending('The caption editor is'),
-  transitions: pending('Transitions are'),
-  effects: pending('Effects are'),
+  captions: hosted(captionsPanel),
+  transitions: pending(
+    'The gallery of transitions is',
+    'Pick a clip: Controls has its transition.',
+  ),
+  effects: pending('The gallery of effects is', 'Pick a clip: Controls has its look and overlay.'),
   filters: hosted(filtersPanel),
   zarerezav: pending('Za-Rerezav is'),
 };

@@ -4,9 +4,10 @@ import { el } from '../dom.js';
 /** "Effects are not available yet in this version of Ovrel." */
 export const notYet = (what) => `${what} not available yet in this version of Ovrel.`;
 
-export function createPending(host, what) {
+/** `instead` tells where the same can be done meanwhile. */
+export function createPending(host, what, instead = '') {
   const line = el('<p class="pane-note"></p>');
-  line.textContent = notYet(what);
+  line.textContent = `${notYet(what)} ${instead}`;
   host.append(line);
   return { destroy() {} };
 }
