@@ -1,6 +1,7 @@
 // Which tools this machine lacks, and how to get them.
 import { api } from './api.js';
 import { runJob } from './jobs.js';
+import { inWords } from './format.js';
 
 export const getStatus = () => api('app.status').catch(() => null);
 
@@ -15,9 +16,6 @@ export const isMissing = (status, id) => missingOf(status).some((entry) => entry
 
 export const missingLabel = (list) =>
   `Download missing ${list.length === 1 ? list[0].label : 'resources'}`;
-
-const inWords = (names) =>
-  names.length < 2 ? names.join('') : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`;
 
 /** Why a video cannot be exported yet, or "". */
 export function exportBlock(status) {

@@ -65,3 +65,10 @@ export const dirName = (path) => String(path).slice(0, Math.max(0, String(path).
 /** A path with the home folder as "~". */
 export const prettyPath = (path) =>
   String(path ?? '').replace(/^(?:\/(?:Users|home)\/[^/]+|\/root)(?=\/|$)/, '~');
+
+/** "1 file", "3 files" */
+export const count = (n, word, words = `${word}s`) => `${n} ${n === 1 ? word : words}`;
+
+/** "a, b and c" */
+export const inWords = (parts) =>
+  parts.length < 2 ? parts.join('') : `${parts.slice(0, -1).join(', ')} and ${parts.at(-1)}`;

@@ -1,12 +1,12 @@
 // What the export dialog knows about a project before it asks anything.
-import { dirName } from '../format.js';
+import { dirName, count } from '../format.js';
 import { isMissing } from '../media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
 import { isSfxSound } from '../sound-packs-model.js';
 import { M } from '../stage-api.js';
+import { findNest } from '../../stage/model/items.js';
 
 const NEST_DEPTH = 4;
-const plural = (n, one, more) => `${n} ${n === 1 ? one : more}`;
 
 /** A name that every file system takes. */
 export const cleanFileName = (name) =>
@@ -15,17 +15,15 @@ export const cleanFileName = (name) =>
     .replace(/\s+/g, ' ')
     .trim() || 'Video';
 
-const nestOf = (root, id) => (Object.hasOwn(root.nests ?? {}, id) ? root.nests[id] : null);
-
 export const fileNameOf = (root, id) =>
   cleanFileName(
-    id === 'main' ? root.name : `${root.name} - ${nestOf(root, id)?.name || 'Sequence'}`,
+    id === 'main' ? root.name : `${root.name} - ${findNest(root, id)?.name || 'Sequence'}`,
   );
 
 /** The first media file that a sequence shows, for its picture; "" when there is none. */
 export function firstMedia(root, project) {
   let clip = project.clips?.[0];
-  for (let i = 0; i < NEST_DEPTH && clip?.nest; i++) clip = nestOf(root, clip.nest)?.clips?.[0];
+  for (let i = 0; i < NEST_DEPTH && clip?.nest; i++) clip = findNest(root, clip.nest)?.clips?.[0];
   return clip?.media ?? '';
 }
 
@@ -52,7 +50,7 @@ export function soundText(project) {
   return [
     'Sound of the video',
     music && `${music} music`,
-    effects && plural(effects, 'sound effect', 'sound effects'),
+    effects && count(effects, 'sound effect', 'sound effects'),
   ]
     .filter(Boolean)
     .join(', ');
@@ -69,11 +67,11 @@ export function blockOf(root, project, { id, length, tools }) {
   }
   const known = new Set(root.media.map((media) => media.id));
   const lost = project.clips.filter((clip) => !clip.nest && !known.has(clip.media)).length;
-  if (lost) return `${plural(lost, 'clip uses', 'clips use')} a file that is missing.`;
+  if (lost) return `${count(lost, 'clip uses', 'clips use')} a file that is missing.`;
   const items = [...project.clips, ...project.overlays, ...project.audio];
   const gone = items.filter((item) => item.media && isMissing(item.media)).length;
   if (gone) {
-    return `${plural(gone, 'item uses a file that is', 'items use files that are')} not on your Mac any more. Right-click the file in Project and choose Locate file.`;
+    return `${count(gone, 'item uses a file that is', 'items use files that are')} not on your Mac any more. Right-click the file in Project and choose Locate file.`;
   }
   return tools;
 }
@@ -83,13 +81,13 @@ export function layerNote(project, format) {
   const tracks = project.tracks ?? [];
   const solo = tracks.some((track) => track.kind === 'audio' && track.solo);
   const silent = (track) => track.muted || (solo && track.kind === 'audio' && !track.solo);
-  const count = tracks.filter((track) => {
+  const unheard = tracks.filter((track) => {
     if (silent(track)) return true;
     return track.hidden && (format === 'mp4' || (track.kind === 'video' && !track.main));
   }).length;
-  if (!count) return '';
+  if (!unheard) return '';
   const what = format === 'mp4' ? 'video' : 'sound';
-  const note = `${plural(count, 'layer is', 'layers are')} muted or hidden and will not be in the ${what}.`;
+  const note = `${count(unheard, 'layer is', 'layers are')} muted or hidden and will not be in the ${what}.`;
   return solo ? `${note} Solo is on, so only the solo layers are heard.` : note;
 }
 

@@ -12,5 +12,4 @@ export const newClip = (media) => ({
   effect: null,
 });
 
-export const hasSound = (media) =>
-  !!media && media.kind !== 'image' && (media.kind === 'audio' || media.hasAudio !== false);
+export { hasSound } from '../tl-plan/media.js';

@@ -3,15 +3,13 @@ import { cutText } from '../dom.js';
 import { confirmCopy, deletePlan, doneText, partsOf, unusedOnly } from './pj-model.js';
 import { currentFolder } from './pj-state.js';
 import { M } from '../stage-api.js';
-import { editTracks } from '../tracks.js';
 import { openDialog, promptDialog, toast } from '../ui.js';
+import { mainOf } from '../../stage/model/sequences.js';
+import { step } from '../ops/step.js';
 
 const REMOVE = 'Remove from the project';
 const NAME_MAX = 200;
 const OUTSIDE = { history: false };
-
-const step = (S, label, fn, opts) => editTracks(S, label, fn, opts, toast);
-const mainOf = (project) => project.root ?? project;
 
 /** Asks a file of the project to be shown in the Source panel. */
 export const openInSource = (mediaId) =>

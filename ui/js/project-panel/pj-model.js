@@ -1,10 +1,7 @@
 // Rules and sentences of the Project panel, without any page markup.
 import { shownIn } from '../../stage/model/nests.js';
 import { M } from '../stage-api.js';
-
-const count = (n, word) => `${n} ${word}${n === 1 ? '' : 's'}`;
-const inWords = (parts) =>
-  parts.length < 2 ? parts.join('') : `${parts.slice(0, -1).join(', ')} and ${parts.at(-1)}`;
+import { inWords, count } from '../format.js';
 
 // --- Keys of what can be picked --------------------------------------------------------------------
 

@@ -7,8 +7,7 @@ import { editTracks } from '../tracks.js';
 import { confirmDialog, openDialog, promptDialog, toast } from '../ui.js';
 import { fpsText, nameOf } from './list.js';
 import { copySequence, nextName, removeUnused, setFrame, unusedIds } from './rules.js';
-
-const step = (S, label, fn) => editTracks(S, label, fn, undefined, toast);
+import { step } from '../ops/step.js';
 
 // --- The form for a frame ----------------------------------------------------------------------------------
 

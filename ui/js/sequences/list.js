@@ -1,6 +1,7 @@
 // The sequences of a project as rows, and how they are named.
 import { shownIn } from '../../stage/model/nests.js';
 import { M } from '../stage-api.js';
+import { findNest } from '../../stage/model/items.js';
 
 export const sizeText = (width, height) => `${width}×${height}`;
 export const fpsText = (fps) => `${Number(fps.toFixed(2))} fps`;
@@ -10,10 +11,8 @@ export const frameLine = (row) => `${sizeText(row.width, row.height)} · ${fpsTe
 /** The sequence that the timeline shows. */
 export const openId = (S) => S.nestPath.at(-1) ?? 'main';
 
-const nestOf = (root, id) => (Object.hasOwn(root.nests ?? {}, id) ? root.nests[id] : null);
-
 export const nameOf = (root, id) =>
-  !id || id === 'main' ? 'Main' : nestOf(root, id)?.name || 'Sequence';
+  !id || id === 'main' ? 'Main' : findNest(root, id)?.name || 'Sequence';
 
 /** {id, name, main, width, height, fps, duration, usedBy, own}; the main sequence comes first. */
 export function listSequences(root) {

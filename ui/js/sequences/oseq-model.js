@@ -1,5 +1,5 @@
 // Rules and words of the "Open other sequence" box. No page and no request is touched here.
-import { ago, duration } from '../format.js';
+import { ago, duration, count } from '../format.js';
 
 export const WORDS = {
   title: 'Open other sequence',
@@ -119,8 +119,6 @@ export function filterSources({ projects, compositions }, query) {
 }
 
 // --- Cards ---------------------------------------------------------------------------------------------------------
-
-const count = (n, word) => `${n} ${word}${n === 1 ? '' : 's'}`;
 
 export const lengthText = duration;
 export const editedText = (time) => ['Edited', ago(time)].filter(Boolean).join(' ');

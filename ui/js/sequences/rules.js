@@ -2,15 +2,15 @@
 import { M } from '../stage-api.js';
 import { nameOf } from './list.js';
 import { refuse } from '../../stage/model/refuse.js';
+import { findNest } from '../../stage/model/items.js';
+import { mainOf } from '../../stage/model/sequences.js';
 
 const SIDES = ['clips', 'titles', 'overlays', 'shapes', 'comps', 'audio', 'adjust', 'markers'];
 // What a person wrote or chose, where an id can only stand by chance.
 const WORDS = new Set(['text', 'name', 'values']);
 
-const mainOf = (project) => project.root ?? project;
-const nestOf = (root, id) => (Object.hasOwn(root.nests ?? {}, id) ? root.nests[id] : null);
 const needNest = (root, id) => {
-  const nest = nestOf(root, id);
+  const nest = findNest(root, id);
   if (!nest) refuse(`There is no sequence "${id}".`);
   return nest;
 };
@@ -29,7 +29,7 @@ export function nextName(root) {
  * the project's, and a size written into that would not be saved.
  */
 export function setFrame(project, id, opts) {
-  const nest = id && id !== 'main' ? nestOf(mainOf(project), id) : null;
+  const nest = id && id !== 'main' ? findNest(mainOf(project), id) : null;
   const lent = nest && Object.getOwnPropertyDescriptor(nest, 'canvas');
   const isLent = !!lent && !lent.enumerable;
   if (isLent) delete nest.canvas;

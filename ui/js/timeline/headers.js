@@ -4,10 +4,10 @@ import { cutText, el } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { fullPlace } from '../captions-gate.js';
 import { M } from '../stage-api.js';
-import { MAX_H, MIN_H, T, badgeOf, editTracks, setRowHeight } from '../tracks.js';
-import { toast } from '../ui.js';
+import { MAX_H, MIN_H, T, badgeOf, setRowHeight } from '../tracks.js';
 import { clamp } from '../dom.js';
 import { openLayerMenu } from './layer-menu.js';
+import { step } from '../ops/step.js';
 
 const MUTE = [
   'Mute: turn the sound of this layer off, with the sound of the video that goes with it',
@@ -18,8 +18,6 @@ const LOCK = [
   'Lock: nothing on this layer can be changed',
   'This layer is locked. Click to unlock it.',
 ];
-
-export const editLayer = (S, label, fn, opts) => editTracks(S, label, fn, opts, toast);
 
 /** The switch of a layer: its label for undo and what it changes. */
 export function toggleLayer(S, id, flag) {
@@ -34,11 +32,11 @@ export function toggleLayer(S, id, flag) {
   }[flag];
   // With all captions turned off, the eye of a caption layer turns them on again.
   if (flag === 'hidden' && track.kind === 'captions' && !S.project.captions.enabled)
-    return editLayer(S, `Show ${name}`, (project) => {
+    return step(S, `Show ${name}`, (project) => {
       project.captions.enabled = true;
       T.setTrack(project, id, { hidden: false });
     });
-  return editLayer(S, `${words[Number(on)]} ${name}`, (project) =>
+  return step(S, `${words[Number(on)]} ${name}`, (project) =>
     T.setTrack(project, id, { [flag]: on }),
   );
 }
@@ -70,7 +68,7 @@ export function createHeaders(tl) {
     head.addEventListener('dblclick', (event) => {
       if (event.target.closest('.hd-grip')) {
         const ids = event.shiftKey ? sameKind(id) : [id];
-        editLayer(S, 'Change row height', (project) => setRowHeight(project, ids, null));
+        step(S, 'Change row height', (project) => setRowHeight(project, ids, null));
       } else if (event.target.closest('.hd-name, .hd-badge')) rename(id);
     });
     head.addEventListener('pointerdown', (event) => press(event, id));
@@ -155,7 +153,7 @@ export function createHeaders(tl) {
       title.textContent = before;
       if (focused) heads.get(id)?.focus({ preventScroll: true });
       if (keep && name && name !== before)
-        editLayer(S, 'Rename layer', (project) => T.setTrack(project, id, { name }));
+        step(S, 'Rename layer', (project) => T.setTrack(project, id, { name }));
     };
     input.addEventListener('blur', () => close(true));
     input.addEventListener('pointerdown', (event) => event.stopPropagation());
@@ -228,7 +226,7 @@ export function createHeaders(tl) {
           const shown = tl.rows.map(({ track }) => track);
           const to = fullPlace(S.project, shown, id, target.place);
           if (to !== S.project.tracks.findIndex((track) => track.id === id))
-            editLayer(S, 'Move layer', (project) => T.moveTrack(project, id, to));
+            step(S, 'Move layer', (project) => T.moveTrack(project, id, to));
         },
         finish() {
           heads.get(id)?.classList.remove('dragged');

@@ -2,18 +2,19 @@
 import { hasCaptions } from '../captions-gate.js';
 import { M } from '../stage-api.js';
 import { trial } from '../tl-plan.js';
-import { T, editTracks, lockMessage, setRowHeight } from '../tracks.js';
+import { T, lockMessage, setRowHeight } from '../tracks.js';
 import { confirmDialog, toast } from '../ui.js';
 import { showMenu } from '../itemmenu.js';
 import { legalRange, toggleLayer } from './headers.js';
 import { roundMs } from '../../stage/model/numbers.js';
+import { count } from '../format.js';
+import { step } from '../ops/step.js';
 
 const HEIGHTS = [
   ['Small', 24],
   ['Medium', 44],
   ['Large', 90],
 ];
-const edit = (S, label, fn) => editTracks(S, label, fn, undefined, toast);
 const firstOf = (S, kind) => T.tracksOfKind(S.project, kind)[0]?.id;
 
 /** Where a new layer goes when the menu of layer `id` is open. */
@@ -29,7 +30,7 @@ export function addLayer(tl, kind, id) {
   const { S } = tl;
   const name = kind === 'captions' ? 'caption' : kind;
   let made = null;
-  const done = edit(S, `Add ${name} layer`, (project) => {
+  const done = step(S, `Add ${name} layer`, (project) => {
     made = T.addTrack(project, kind, besideFor(S, kind, id)).id;
   });
   if (!done) return;
@@ -46,7 +47,7 @@ function addAdjustment(tl) {
     duration: 3,
     strength: 1,
   };
-  const done = edit(S, 'Add adjustment layer', (project) => {
+  const done = step(S, 'Add adjustment layer', (project) => {
     item.track = M.videoTrackFor(project, null, item.start, item.duration);
     (project.adjust ??= []).push(item);
   });
@@ -68,7 +69,7 @@ export async function deleteLayer(tl, id) {
     });
     if (!sure) return;
   }
-  edit(S, 'Delete layer', (project) => T.removeTrack(project, id, { withItems: true }));
+  step(S, 'Delete layer', (project) => T.removeTrack(project, id, { withItems: true }));
 }
 
 const addRows = (tl, id) => [
@@ -100,14 +101,14 @@ function moveRow(S, id, way) {
     icon: way < 0 ? 'arrow-up' : 'arrow-down',
     disabled: to < first || to > last,
     tip: to < first || to > last ? `This layer is already at the ${end} of its group.` : '',
-    run: () => edit(S, 'Move layer', (project) => T.moveTrack(project, id, to)),
+    run: () => step(S, 'Move layer', (project) => T.moveTrack(project, id, to)),
   };
 }
 
 export const referenceRow = (S, id) => ({
   label: 'Use as reference for Close gaps',
   checked: M.gapTrackOf(S.project) === id,
-  run: () => edit(S, 'Change reference layer', (project) => M.setGapTrack(project, id)),
+  run: () => step(S, 'Change reference layer', (project) => M.setGapTrack(project, id)),
 });
 
 export function openLayerMenu(tl, id, { x, y }) {
@@ -119,7 +120,7 @@ export function openLayerMenu(tl, id, { x, y }) {
     run: () => toggleLayer(S, id, name),
   });
   const height = (h) => (ids) =>
-    edit(S, 'Change row height', (project) => setRowHeight(project, ids, h));
+    step(S, 'Change row height', (project) => setRowHeight(project, ids, h));
   const home = T.tracksOfKind(S.project, 'captions')[0]?.id;
   const kept = track.main || id === 'C' || (track.kind === 'captions' && id === home);
   const row = tl.rows.find((one) => one.id === id);
@@ -179,13 +180,13 @@ export function closeGaps(S) {
     return toast(error.message || 'The gaps could not be closed.');
   }
   if (!closed) return toast('There are no gaps.');
-  const done = edit(S, 'Close gaps', (project) => {
+  const done = step(S, 'Close gaps', (project) => {
     ({ closed, notes = [] } = M.closeAllGaps(project));
   });
   if (!done) return;
   for (const note of notes) toast(note);
-  toast(`Closed ${closed} ${closed === 1 ? 'gap' : 'gaps'}.`);
+  toast(`Closed ${count(closed, 'gap')}.`);
 }
 
 export const closeOneGap = (S, clipId) =>
-  edit(S, 'Close gap', (project) => M.closeGap(project, clipId));
+  step(S, 'Close gap', (project) => M.closeGap(project, clipId));

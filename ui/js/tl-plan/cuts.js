@@ -7,7 +7,7 @@ const TOUCH = 0.001;
 const NONE = new Set();
 
 const rowOf = (project, track) => M.trackById(project, track);
-const isMainVideo = (row) => row?.kind === 'video' && !!row.main;
+export const isMainVideo = (row) => row?.kind === 'video' && !!row.main;
 
 /** The stretches {id, start, end} that lie on a row, in order; none where nothing can be put. */
 export function spansOn(project, track, all = places(project)) {

@@ -1,8 +1,9 @@
 // What a card from a panel becomes on a row.
 import { M } from '../stage-api.js';
+import { isMainVideo } from './cuts.js';
 import { roundMs } from '../../stage/model/numbers.js';
 
-const hasSound = (media) =>
+export const hasSound = (media) =>
   !!media && media.kind !== 'image' && (media.kind === 'audio' || media.hasAudio !== false);
 
 /** The part {in, out} of a file that is marked in the Source panel, or null; pictures have none. */
@@ -14,7 +15,6 @@ export function usableRange(media, range) {
 }
 
 const isAudio = (row) => row?.kind === 'audio';
-const isMain = (row) => row?.kind === 'video' && !!row.main;
 const layerLength = (media) => (media.kind === 'image' ? 3 : Math.min(media.duration || 3, 4));
 
 /** How long a file gets on a row; `left` is the time from the drop to the end of the film. */
@@ -25,7 +25,7 @@ export function mediaLength(media, row, left = 0, range = null) {
     const length = media.duration || (left > 0 ? left : 10);
     return left > 0 ? Math.min(length, left) : length;
   }
-  if (isMain(row)) return media.kind === 'image' ? 3 : media.duration || 1;
+  if (isMainVideo(row)) return media.kind === 'image' ? 3 : media.duration || 1;
   return layerLength(media);
 }
 
@@ -49,7 +49,7 @@ export function newMediaItem(media, row, range, take) {
       },
     };
   }
-  if (isMain(row)) {
+  if (isMainVideo(row)) {
     const out = part?.out ?? (media.kind === 'image' ? 3 : media.duration || 1);
     const item = { media: media.id, in: roundMs(from), out: roundMs(out) };
     return { type: 'clip', item: pictureOnly ? { ...item, detached: true } : item };
@@ -68,7 +68,7 @@ export function newMediaItem(media, row, range, take) {
 /** A new item {type, item} that shows a sequence. */
 export function newSequenceItem(nest, length, row) {
   const duration = roundMs(Math.max(0.1, length));
-  if (isMain(row))
+  if (isMainVideo(row))
     return {
       type: 'clip',
       item: { nest, media: null, in: 0, out: duration, speed: 1, volume: 1 },

@@ -26,6 +26,9 @@ const mean = (c) => (c[0] + c[1] + c[2]) / 3;
 const cos = (degrees) => Math.cos((degrees * Math.PI) / 180);
 const sin = (degrees) => Math.sin((degrees * Math.PI) / 180);
 
+/** The colour at `t` on the way from `a` to `b`. */
+export const mix = (a, b, t) => a.map((v, i) => v + (b[i] - v) * t);
+
 /** "#rrggbb" as three shares of 1. */
 export const rgbOf = (hex) => [1, 3, 5].map((i) => parseInt(hex.slice(i, i + 2), 16) / 255);
 

@@ -1,11 +1,9 @@
 // The film burn between two main clips, painted on a 2D canvas.
 import { clamp } from '../model/numbers.js';
 import { BURN_PALETTES } from '../vfx.js';
-import { rgbOf } from './colour-grade.js';
+import { mix, rgbOf } from './colour-grade.js';
 import { rgba } from './looks-overlay.js';
 import { rngOf } from './random.js';
-
-const mix = (a, b, t) => a.map((v, i) => v + (b[i] - v) * t);
 
 /**
  * Where a clean burn of D seconds is at `t` seconds: {phase, step, u, cover, full}. `phase` is

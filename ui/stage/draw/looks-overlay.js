@@ -1,12 +1,11 @@
 // Overlays (film edge, dust, light leak), painted on a 2D canvas: the same code in preview, cards and
 // film. Everything that moves depends on the item's own time and its seed.
 import { clamp } from '../model/numbers.js';
-import { rgbOf } from './colour-grade.js';
+import { mix, rgbOf } from './colour-grade.js';
 import { num } from './markup.js';
 import { rngOf, stepAt } from './random.js';
 
 const TAU = 2 * Math.PI;
-const mix = (a, b, t) => a.map((v, i) => v + (b[i] - v) * t);
 const smooth = (x) => {
   const t = clamp(x, 0, 1);
   return t * t * (3 - 2 * t);

@@ -2,11 +2,10 @@
 // pass and the pixels of the gallery cards all work with.
 import { clamp, clampNum, roundTo } from '../model/numbers.js';
 import { cleanVlook, vfxKeyParam, vfxKeyProps } from '../vfx.js';
-import { LUMA, rgbOf } from './colour-grade.js';
+import { LUMA, mix, rgbOf } from './colour-grade.js';
 import { rand01, stepAt } from './random.js';
 
 const unit = (v) => clamp(v, 0, 1);
-const mix = (a, b, t) => a.map((v, i) => v + (b[i] - v) * t);
 
 // --- Settings that move -------------------------------------------------------------------------
 

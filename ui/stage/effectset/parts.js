@@ -26,7 +26,7 @@ import { resolveMotion } from '../model/captions-settings.js';
 import { CAPTION_ACTIVE, CAPTION_MODES, captionStyleOf } from '../model/captions-styles.js';
 import { FX_KEY_PROPS } from '../model/drawn.js';
 import { cleanTitleFont, fontRef, TITLE_FONT_FIELDS, titleFontProblem } from '../model/fonts.js';
-import { clampNum, isPlain, roundMs, roundTo } from '../model/numbers.js';
+import { clampNum, isPlain, roundMs, roundTo, present, percent } from '../model/numbers.js';
 import { cleanMotion } from '../motion.js';
 import { cleanTransition, transitionSummary } from '../transitions.js';
 import { cleanVlook, cleanVover, vfxKeyProps, vfxSummary } from '../vfx.js';
@@ -47,12 +47,9 @@ export const CAPTION_LOOK_FIELDS = [
 ];
 
 const r4 = (v) => roundTo(v, 4);
-const percent = (v) => `${Math.round(v * 100)}%`;
 const listed = (list, v, other = null) => (list.some(({ id }) => id === v) ? v : other);
 const capital = (text) => text && text[0].toUpperCase() + text.slice(1);
-const given = (fields) =>
-  Object.fromEntries(Object.entries(fields).filter(([, v]) => v !== undefined && v !== null));
-const pick = (item, names) => given(Object.fromEntries(names.map((name) => [name, item[name]])));
+const pick = (item, names) => present(Object.fromEntries(names.map((name) => [name, item[name]])));
 
 /** A colour as text that can do no harm in a style, or `other`. */
 function colour(v, other) {
@@ -103,7 +100,7 @@ function cleanTitleMotion(d) {
   return {
     for: 'title',
     anim: listed(TITLE_ANIMS, d.anim, 'rise'),
-    ...given({
+    ...present({
       animDir: dir(d.animDir),
       animOut: listed(TITLE_ANIMS_OUT, d.animOut),
       animOutDir: dir(d.animOutDir),
@@ -208,7 +205,7 @@ const PARTS = {
     read: (item) => item.cutout,
     clean(d) {
       const { kind, edge, feather } = normalizeCutout(d);
-      return given({ kind, edge, feather });
+      return present({ kind, edge, feather });
     },
     words: ({ kind }) => (kind === 'subject' ? 'Whole subject' : 'Person'),
   },

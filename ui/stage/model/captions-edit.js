@@ -6,7 +6,7 @@ import { captionSettings } from './captions-settings.js';
 import { captionStyleOf } from './captions-styles.js';
 import { parseCaptionText } from './captions-words.js';
 import { withTracks } from './clean.js';
-import { normalizeCaptionLine, normalizeTranslation } from './clean-members.js';
+import { normalizeCaptionLine, normalizeTranslation, fold } from './clean-members.js';
 import { homeCaptionTrack, trackById, trackLabel, trackLockReason } from './layers.js';
 import { CAPTION_SHIFT_MAX, EDGE_TOL } from './limits.js';
 import { clampNum, isPlain } from './numbers.js';
@@ -14,8 +14,6 @@ import { refuse } from './refuse.js';
 
 export const CAPTION_LINE_FIELDS = ['text', 'x', 'y', 'shift', 'startBy', 'endBy', 'track'];
 const OWN_CHANGES = CAPTION_LINE_FIELDS.filter((name) => name !== 'track');
-
-const fold = (text) => text.trim().replace(/\s+/g, ' ');
 
 // ---- finding and keeping captions -----------------------------------------------------------
 

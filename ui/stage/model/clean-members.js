@@ -4,7 +4,8 @@ import { CAPTION_SHIFT_MAX } from './limits.js';
 import { clampNum, isPlain, roundMs, roundTo } from './numbers.js';
 
 const isText = (v) => typeof v === 'string' && v.trim() !== '';
-const fold = (text) => text.trim().replace(/\s+/g, ' ');
+/** A text on one line, without spare spaces. */
+export const fold = (text) => text.trim().replace(/\s+/g, ' ');
 
 /** The name of a built-in sound effect, or null. */
 export const cleanSfxName = (v) =>

@@ -18,3 +18,10 @@ export const roundMs = (v) => roundTo(v, 3);
 export const isPlain = (v) => !!v && typeof v === 'object' && !Array.isArray(v);
 
 export const clamp = (v, lo, hi) => Math.min(hi, Math.max(lo, v));
+
+/** The members that have a value. */
+export const present = (fields) =>
+  Object.fromEntries(Object.entries(fields).filter(([, v]) => v !== undefined && v !== null));
+
+/** 0.5 as "50%". */
+export const percent = (v) => `${Math.round(v * 100)}%`;

@@ -2,11 +2,9 @@
 import { cleanGrade, gradeIsEmpty } from '../grade.js';
 import { easeWords } from '../keyframes.js';
 import { findMedia, findNest } from '../model/items.js';
-import { isPlain, roundTo } from '../model/numbers.js';
+import { isPlain, roundTo, percent } from '../model/numbers.js';
 import { presetDefaults } from '../motion.js';
 import { fmt } from './args.js';
-
-export const percent = (v) => `${Math.round(v * 100)}%`;
 
 const EXTRA = {
   vignette: ({ amount, size, feather }) => `vignette ${amount} (size ${size}, feather ${feather})`,

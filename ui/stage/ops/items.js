@@ -18,12 +18,10 @@ import {
   r3,
   timeOf,
 } from './args.js';
+import { present } from '../model/numbers.js';
 
 /** The longest that an added video lasts by itself, in seconds. */
 const OVERLAY_LEN_DEFAULT = 4;
-
-const given = (fields) =>
-  Object.fromEntries(Object.entries(fields).filter(([, v]) => v !== undefined && v !== null));
 
 const pick = (a, names) =>
   Object.fromEntries(names.filter((k) => a[k] !== undefined).map((k) => [k, a[k]]));
@@ -57,7 +55,7 @@ function addTitle(project, args) {
     y: numOr(a.y, 0.22, 'y', 0, 1),
     size: numOr(a.size, 1, 'size', 0.2, 4),
     color: a.color ?? '#FFFFFF',
-    ...given(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
+    ...present(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
   };
   item.track = placeOn(project, 'text', a.track, start, duration);
   (project.titles ??= []).push(item);

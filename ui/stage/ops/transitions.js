@@ -11,6 +11,7 @@ import {
   transitionProblem,
 } from '../transitions.js';
 import { clipRef, fail, mainOpen } from './args.js';
+import { present } from '../model/numbers.js';
 
 const NOT_SETTINGS = ['op', 'note', 'sequence', 'clip', 'all', 'type', 'sound'];
 
@@ -45,18 +46,15 @@ function cutsOf(project, a, type) {
 
 /** The settings that a cut gets: given ones over its own when the kind stays the same. */
 function transitionFor(current, { type, preset, given }) {
-  if (preset) return presetTransition(preset, withoutNulls(given));
+  if (preset) return presetTransition(preset, present(given));
   const kind = transitionDef(type).id;
   const start = current && transitionDef(current.type)?.id === kind ? { ...current } : {};
   // An id of an older version says itself which way it goes.
   if (type !== kind) delete start.dir;
   const next = { ...start, ...given, type };
   // A preset that was changed by hand is still named by it; null sets one setting back.
-  return cleanTransition(withoutNulls(next));
+  return cleanTransition(present(next));
 }
-
-const withoutNulls = (settings) =>
-  Object.fromEntries(Object.entries(settings).filter(([, v]) => v !== null && v !== undefined));
 
 function wantedSound(project, clip, sound, samePreset) {
   if (typeof sound === 'string') return sound;
