@@ -7,6 +7,7 @@ import { currentFolder } from './project-panel/pj-state.js';
 import { importText } from './project-panel/pj-model.js';
 import { M } from './stage-api.js';
 import { toast } from './ui.js';
+import { count } from './format.js';
 
 /** `ctx` gives fitTimeline(). */
 export function createActions(S, ctx) {
@@ -166,7 +167,7 @@ export function createActions(S, ctx) {
       S.clearSelection();
       ctx.fitTimeline();
       S.seek(S.time);
-      const cuts = `${plan.cuts} ${plan.cuts === 1 ? 'cut' : 'cuts'}`;
+      const cuts = count(plan.cuts, 'cut');
       toast(`Removed ${Math.round(plan.removedSeconds)} s in ${cuts}`, {
         timeout: 15000,
         action: { label: 'Undo', run: undoCut },

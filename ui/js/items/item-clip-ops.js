@@ -4,6 +4,7 @@ import { keysText } from '../keys.js';
 import { editTracks } from '../tracks.js';
 import { toast } from '../ui.js';
 import { roundMs } from '../../stage/model/numbers.js';
+import { count } from '../format.js';
 
 let held = null;
 let time = 0;
@@ -16,7 +17,7 @@ export const heldCopy = () => held;
 export const heldFrom = () => held?.from ?? '';
 export const canCopy = (S) => S.selection.some(({ type }) => type !== 'caption');
 
-const items = (n) => `${n} ${n === 1 ? 'item' : 'items'}`;
+const items = (n) => count(n, 'item');
 
 export function copy(S) {
   const payload = copyPayload(S.project, S.selection, S.id, seqOf(S.nestPath));

@@ -34,6 +34,7 @@ import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';
 import { hasOverlay } from '../ui.js';
 import { backgroundsView } from './backgrounds.js';
+import { count } from '../format.js';
 
 const RENAME_AFTER = 600; // ms between the second click on a name and the field
 const SIZE = { min: 84, max: 220, step: 4 };
@@ -182,7 +183,7 @@ export function projectPanel(S, ctx) {
     const shown = view.folders.length + view.media.length;
     part('count').textContent = picked.sel.size
       ? selectedText(picked.sel.size)
-      : `${shown} ${shown === 1 ? 'item' : 'items'}`;
+      : count(shown, 'item');
     const media = onlyFile();
     const add = $('.pj-foot [data-do="add"]', root);
     add.disabled = !media;

@@ -1,4 +1,5 @@
 // Missing and replaced files: which file can take the place of which items, and the words for it.
+import { count } from '../format.js';
 
 export const W = {
   replaceTitle: 'Replace clip',
@@ -28,7 +29,7 @@ export const moreFoundText = (n) =>
 
 export const replacedText = (old, now, places) =>
   places
-    ? `Replaced ${old} with ${now} in ${places} ${places === 1 ? 'place' : 'places'}.`
+    ? `Replaced ${old} with ${now} in ${count(places, 'place')}.`
     : `Replaced ${old} with ${now}. ${old} was not used in your video.`;
 
 export const differentFileText = (found, old) =>

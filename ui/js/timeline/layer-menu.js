@@ -60,7 +60,7 @@ export async function deleteLayer(tl, id) {
   if (track.locked) return toast(lockMessage(S.project, id));
   const n = T.itemsOnTrack(S.project, id).length;
   if (n) {
-    const items = `${n} ${n === 1 ? 'item' : 'items'}`;
+    const items = count(n, 'item');
     const sure = await confirmDialog({
       title: 'Delete this layer?',
       message: `${M.trackLabel(track)} has ${items} on it. They are deleted with it. You can undo this.`,

@@ -1,7 +1,7 @@
 // The bar above the timeline, and the strip of tools beside it.
 import { ic } from '../../icons/icons.js';
 import { el } from '../dom.js';
-import { duration, timecode } from '../format.js';
+import { duration, timecode, count } from '../format.js';
 import { keysText } from '../keys.js';
 import { deleteSelection, splitAtPlayhead } from '../ops.js';
 import { label, read, within } from '../render-range.js';
@@ -83,7 +83,7 @@ export function createToolbar(tl) {
     const length = duration(S.duration);
     const range = within(read(M, S.project), S.duration);
     if (!n && !S.duration) return 'Nothing yet';
-    const clips = n ? `${n} ${n === 1 ? 'clip' : 'clips'}` : 'No clips';
+    const clips = n ? count(n, 'clip') : 'No clips';
     return `${clips} · ${length}${range ? ` · ${label(range)}` : ''}`;
   }
 
