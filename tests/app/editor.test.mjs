@@ -5,6 +5,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -39,14 +40,6 @@ const retype = (page, text, live = false) =>
   );
 const state = (page) => page.evaluate(() => [window.__S.time, window.__S.project.titles.length]);
 
-async function until(what, check) {
-  for (let i = 0; i < 100; i++) {
-    if (await check()) return;
-    await new Promise((resolve) => setTimeout(resolve, 100));
-  }
-  assert.fail(what);
-}
-
 test('keys: steps, split, undo, and a text field that keeps its own', async () => {
   const id = await makeProject();
   const page = await openEditor(id);
@@ -70,7 +63,7 @@ test('keys: steps, split, undo, and a text field that keeps its own', async () =
   await page.keyboard.type('<b>New</b>');
   await page.keyboard.press('Enter');
   assert.equal((await state(page))[1], 1);
-  await until('the new name is saved', () => onDisk(id).name === '<b>New</b>');
+  await until(() => onDisk(id).name === '<b>New</b>', 'the new name is saved');
   assert.equal(await page.evaluate(() => window.__S.canUndo), false);
   assert.deepEqual(page.errors, []);
   await page.close();
@@ -172,11 +165,12 @@ test('two pages, one project: a saved page follows, an unsaved one asks', async 
     await dialog.waitFor();
     assert.equal(textOf(id), 'Theirs');
     await dialog.getByRole('button', { name: button }).click();
-    await until(`${button}: the file`, () => textOf(id) === text);
-    await until(`${button}: the page`, () =>
-      two.evaluate((want) => window.__S.project.titles[0].text === want, text),
+    await until(() => textOf(id) === text, `${button}: the file`);
+    await until(
+      () => two.evaluate((want) => window.__S.project.titles[0].text === want, text),
+      `${button}: the page`,
     );
-    await until(`${button}: saved`, () => two.evaluate(() => !window.__S.unsaved));
+    await until(() => two.evaluate(() => !window.__S.unsaved), `${button}: saved`);
   }
   assert.equal(await two.getByRole('dialog').count(), 0);
   await one.close();

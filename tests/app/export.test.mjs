@@ -17,8 +17,9 @@ import path from 'node:path';
 import test, { after, before } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { ssim } from '../support/stage-pages.mjs';
+import { until } from '../support/home.mjs';
 import { program, startApp } from './harness.mjs';
-import { commands, soon } from './processes.mjs';
+import { commands } from './processes.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-export-'));
 after(() => rmSync(folder, { recursive: true, force: true }));
@@ -227,11 +228,14 @@ test('a stopped export leaves nothing behind, and the old film and other jobs as
   writeFileSync(out, 'the old film');
   writeFileSync(stand('left'), sleep);
   const { job } = await app.api('render.start', { projectId: id, options: { outPath: out } });
-  await soon(() => commands(sleep).length > 0);
+  await until(() => commands(sleep).length > 0, 'the renderer runs');
   assert.ok(existsSync(stand('.old.part.mp4')));
   rmSync(stand('left'));
   const other = await app.api('project.snapshot', { projectId: id, at: [0] });
-  await soon(() => readFileSync(stand('args'), 'utf8').includes('snapshot'));
+  await until(
+    () => readFileSync(stand('args'), 'utf8').includes('snapshot'),
+    'the second one is asked',
+  );
   await app.api('jobs.cancel', { id: job });
   const began = Date.now();
   assert.equal((await app.job(job)).state, 'cancelled');
@@ -268,7 +272,7 @@ test('an export never replaces what the film is made from, nor a document', asyn
   rmSync(stand('go'));
   const options = { outPath: stand('late.mp4'), replace: false };
   const { job } = await app.api('render.start', { projectId: id, options });
-  await soon(() => existsSync(stand('.late.part.mp4')));
+  await until(() => existsSync(stand('.late.part.mp4')), 'the film is being made');
   writeFileSync(stand('late.mp4'), 'another film');
   writeFileSync(stand('go'), '');
   assert.equal((await app.job(job)).result.path, stand('late 2.mp4'));

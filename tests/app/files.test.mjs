@@ -6,6 +6,7 @@ import { copyFileSync, mkdirSync, readFileSync, renameSync, symlinkSync } from '
 import path from 'node:path';
 import { before, test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -26,14 +27,6 @@ function video(name, seconds, size = '320x180') {
 }
 const onDisk = (id) =>
   JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
-
-async function until(what, check) {
-  for (let i = 0; i < 100; i++) {
-    if (await check()) return;
-    await new Promise((resolve) => setTimeout(resolve, 100));
-  }
-  assert.fail(what);
-}
 
 async function open(hash = '') {
   const page = await openPage(browser, app.url + hash, { width: 1500, height: 950 });
@@ -76,7 +69,7 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   await card(page, 'a.mp4').dblclick();
   await page.locator('.src-scrub').waitFor();
   await press(page, 'Shift+ArrowRight', 'i', 'Shift+ArrowRight', 'Shift+ArrowRight', 'o', ',');
-  await until('the part is saved', () => onDisk(id).clips.length === 2);
+  await until(() => onDisk(id).clips.length === 2, 'the part is saved');
   const { clips, media, canvas } = onDisk(id);
   assert.deepEqual([canvas.width, canvas.height], [1920, 1080]);
   assert.deepEqual([clips[0].in, clips[0].out, clips[1].out], [1, 3, 6]);
@@ -87,7 +80,7 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   await page.getByText('Marked 0:1.0 to 0:3.0 (2.00 s)').waitFor();
   // Put on top lands above, with its sound.
   await press(page, '.');
-  await until('it lies on top', () => onDisk(id).overlays.length === 1);
+  await until(() => onDisk(id).overlays.length === 1, 'it lies on top');
   assert.equal(onDisk(id).overlays[0].volume, 1);
 
   await card(page, 'a.mp4').click();
@@ -100,7 +93,7 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   assert.equal(await card(page, 'a.mp4').count(), 1);
   await press(page, 'Delete');
   await question.getByRole('button', { name: 'Remove', exact: true }).click();
-  await until('all that showed it is gone', () => !onDisk(id).media.length);
+  await until(() => !onDisk(id).media.length, 'all that showed it is gone');
   assert.deepEqual([onDisk(id).clips, onDisk(id).overlays], [[], []]);
   assert.equal(await page.evaluate(() => window.__S.canUndo), false);
   assert.deepEqual(page.errors, []);
@@ -118,7 +111,7 @@ test('folders, names and sequences in the Project panel', async () => {
   await card(page, 'b.mp4').click();
   await card(page, 'c.mp4').click({ modifiers: ['Control'] });
   await drag(page, card(page, 'c.mp4'), await middle(card(page, '<i>Day 1')));
-  await until('two files moved', () => onDisk(id).media.filter((m) => m.folder).length === 2);
+  await until(() => onDisk(id).media.filter((m) => m.folder).length === 2, 'two files moved');
 
   // A new sequence lands in the folder on show, opens in a tab, and takes a file by a drag.
   await card(page, '<i>Day 1').dblclick();
@@ -131,8 +124,8 @@ test('folders, names and sequences in the Project panel', async () => {
   const row = await page.locator('[data-track="V1"]').boundingBox();
   await drag(page, card(page, 'b.mp4'), [row.x + row.width + 60, row.y + row.height / 2]);
   await until(
-    'the sequence is saved',
     () => Object.values(onDisk(id).nests ?? {})[0]?.duration > 0,
+    'the sequence is saved',
   );
   const [key, nest] = Object.entries(onDisk(id).nests)[0];
   assert.equal(nest.folder, onDisk(id).mediaFolders[0].id);
@@ -150,12 +143,12 @@ test('folders, names and sequences in the Project panel', async () => {
   await press(page, 'Control+Tab');
   await tab.click({ button: 'middle' });
   await tab.waitFor({ state: 'detached' });
-  await until('only Main is open', () => !onDisk(id).view?.seqTabs);
+  await until(() => !onDisk(id).view?.seqTabs, 'only Main is open');
 
   // Everything in the folder goes with it; only files make it final.
   await card(page, '<i>Day 1').click();
   await press(page, 'Delete');
-  await until('the folder is gone', () => !onDisk(id).mediaFolders?.length);
+  await until(() => !onDisk(id).mediaFolders?.length, 'the folder is gone');
   assert.deepEqual(
     onDisk(id).media.map(({ name }) => name),
     [odd],
@@ -186,7 +179,7 @@ test('moved files are found again together; another file is told apart', async (
   await page
     .getByText('Linked one.mp4 again. Found 1 more file in that folder. 1 file is still missing.')
     .waitFor();
-  await until('the paths are saved', () => onDisk(id).media[1].path === moved[1]);
+  await until(() => onDisk(id).media[1].path === moved[1], 'the paths are saved');
   assert.equal(onDisk(id).media[2].path, files[2]);
 
   const meta = path.join(app.projects, id, 'cache', media[2].id, 'meta.json');
@@ -197,7 +190,7 @@ test('moved files are found again together; another file is told apart', async (
   await page.getByRole('dialog', { name: 'Use a different file?' }).waitFor();
   assert.equal(readFileSync(meta, 'utf8'), before);
   await page.getByRole('button', { name: 'Use it instead' }).click();
-  await until('the new file took its place', () => onDisk(id).media[2]?.path === moved[2]);
+  await until(() => onDisk(id).media[2]?.path === moved[2], 'the new file took its place');
   await page.getByText('3 files are missing').waitFor({ state: 'detached' });
 
   chosen = path.join(away, 'link.mp4');

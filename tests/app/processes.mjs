@@ -1,6 +1,5 @@
 // What runs on this machine.
 import { readdirSync, readFileSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
 
 /** The command lines of this machine's processes that hold `text`. */
 export function commands(text) {
@@ -14,9 +13,4 @@ export function commands(text) {
     }
   }
   return found;
-}
-
-/** Waits at most five seconds for something to come true. */
-export async function soon(done) {
-  for (let i = 0; i < 100 && !done(); i++) await wait(50);
 }

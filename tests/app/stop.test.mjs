@@ -4,8 +4,9 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test from 'node:test';
+import { until } from '../support/home.mjs';
 import { startApp } from './harness.mjs';
-import { commands, soon } from './processes.mjs';
+import { commands } from './processes.mjs';
 
 /** The program, asked for its status while the Node.js that it asks in turn never answers. */
 async function busyApp(t, sleep) {
@@ -15,7 +16,7 @@ async function busyApp(t, sleep) {
   const script = `#!/bin/sh\ntrap '' TERM\nsetsid ${sleep} &\n${sleep}\n${sleep}\n`;
   writeFileSync(path.join(home, 'node'), script, { mode: 0o755 });
   app.api('app.status').catch(() => {});
-  await soon(() => commands(sleep).length === 2);
+  await until(() => commands(sleep).length === 2, 'both run');
   assert.equal(commands(sleep).length, 2);
   return app;
 }
@@ -40,6 +41,6 @@ test('after SIGKILL its tools end by themselves', async (t) => {
   const app = await busyApp(t, sleep);
   process.kill(app.pid, 'SIGKILL');
   assert.equal(await app.stop(), 'SIGKILL');
-  await soon(() => commands(sleep).length === 0);
+  await until(() => commands(sleep).length === 0, 'both have ended');
   assert.deepEqual(commands(sleep), []);
 });

@@ -5,6 +5,7 @@ import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
+import { until } from '../support/home.mjs';
 import { program } from './harness.mjs';
 
 const home = mkdtempSync(path.join(tmpdir(), 'ovrel-window-'));
@@ -49,20 +50,6 @@ async function api(method, body = {}) {
   const { ok, data, error } = await answer.json();
   if (!ok) throw new Error(error);
   return data;
-}
-
-async function until(work, what) {
-  let last;
-  for (const end = Date.now() + 30000; Date.now() < end;) {
-    try {
-      const answer = await work();
-      if (answer) return answer;
-    } catch (error) {
-      last = error;
-    }
-    await new Promise((resolve) => setTimeout(resolve, 100));
-  }
-  throw new Error(`${what} did not happen: ${last?.message}`);
 }
 
 async function openWindow(project) {

@@ -26,12 +26,18 @@ export function plantProject(home, id, more = {}) {
   return path.join(folder, 'project.json');
 }
 
+/** Waits for something to come true, at most half a minute; answers it. */
 export async function until(done, what) {
-  for (let i = 0; i < 200; i++) {
-    if (done()) return;
-    await wait(50);
+  let last;
+  for (const end = Date.now() + 30000; Date.now() < end; await wait(50)) {
+    try {
+      last = await done();
+      if (last) return last;
+    } catch (error) {
+      last = error.message;
+    }
   }
-  assert.fail(`It never came to this: ${what}`);
+  assert.fail(`It never came to this: ${what} (${last})`);
 }
 
 export const isAlive = (pid) => {
