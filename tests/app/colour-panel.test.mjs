@@ -57,7 +57,7 @@ const pick = (clip) => page.evaluate((one) => window.__S.select('clip', one), cl
 async function stored() {
   await steps();
   await page.evaluate(() => window.__S.flush());
-  return JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
+  return app.stored(id);
 }
 const steps = () =>
   page.evaluate(async () => {

@@ -1,8 +1,6 @@
 // The editor in a browser, against the running program: real keys, two pages on one project, and ways
 // out that lose nothing.
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
-import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
@@ -11,9 +9,7 @@ import { startInBrowser } from './harness.mjs';
 const { app, browser } = await startInBrowser();
 
 const TITLE = { id: 't1', text: 'Hello', start: 0, duration: 4 };
-const onDisk = (id) =>
-  JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
-const textOf = (id) => onDisk(id).titles[0]?.text;
+const textOf = (id) => app.stored(id).titles[0]?.text;
 
 async function makeProject(name = 'Film') {
   const project = await app.api('project.create', { name });
@@ -63,7 +59,7 @@ test('keys: steps, split, undo, and a text field that keeps its own', async () =
   await page.keyboard.type('<b>New</b>');
   await page.keyboard.press('Enter');
   assert.equal((await state(page))[1], 1);
-  await until(() => onDisk(id).name === '<b>New</b>', 'the new name is saved');
+  await until(() => app.stored(id).name === '<b>New</b>', 'the new name is saved');
   assert.equal(await page.evaluate(() => window.__S.canUndo), false);
   assert.deepEqual(page.errors, []);
   await page.close();
@@ -101,7 +97,7 @@ test('what was typed a moment ago survives a reload and the way out', async () =
   assert.equal(textOf(id), 'Before the end');
   await page.locator('.bar-name').fill('Still being typed');
   await page.evaluate(() => window.ovrLeave());
-  assert.equal(onDisk(id).name, 'Still being typed');
+  assert.equal(app.stored(id).name, 'Still being typed');
   await page.evaluate(() => window.__S.begin('Move'));
   await retype(page, 'Still being dragged', true);
   await page.evaluate(() => window.ovrLeave());
@@ -158,7 +154,7 @@ test('two pages, one project: a saved page follows, an unsaved one asks', async 
     // In the middle of a drag nothing is looked at and nothing is saved.
     await two.evaluate(() => window.__S.begin('Change text'));
     await retype(two, button, true);
-    const project = { ...onDisk(id), titles: [{ ...TITLE, text: 'Theirs' }] };
+    const project = { ...app.stored(id), titles: [{ ...TITLE, text: 'Theirs' }] };
     await app.api('project.save', { project });
     await two.evaluate(() => window.__S.end());
     const dialog = two.getByRole('dialog', { name: 'This project was changed somewhere else' });

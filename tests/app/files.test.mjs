@@ -25,8 +25,6 @@ function video(name, seconds, size = '320x180') {
   ]);
   return file;
 }
-const onDisk = (id) =>
-  JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
 
 async function open(hash = '') {
   const page = await openPage(browser, app.url + hash, { width: 1500, height: 950 });
@@ -69,8 +67,8 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   await card(page, 'a.mp4').dblclick();
   await page.locator('.src-scrub').waitFor();
   await press(page, 'Shift+ArrowRight', 'i', 'Shift+ArrowRight', 'Shift+ArrowRight', 'o', ',');
-  await until(() => onDisk(id).clips.length === 2, 'the part is saved');
-  const { clips, media, canvas } = onDisk(id);
+  await until(() => app.stored(id).clips.length === 2, 'the part is saved');
+  const { clips, media, canvas } = app.stored(id);
   assert.deepEqual([canvas.width, canvas.height], [1920, 1080]);
   assert.deepEqual([clips[0].in, clips[0].out, clips[1].out], [1, 3, 6]);
   assert.deepEqual([media[0].sourceIn, media[0].sourceOut], [1, 3]);
@@ -80,8 +78,8 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   await page.getByText('Marked 0:1.0 to 0:3.0 (2.00 s)').waitFor();
   // Put on top lands above, with its sound.
   await press(page, '.');
-  await until(() => onDisk(id).overlays.length === 1, 'it lies on top');
-  assert.equal(onDisk(id).overlays[0].volume, 1);
+  await until(() => app.stored(id).overlays.length === 1, 'it lies on top');
+  assert.equal(app.stored(id).overlays[0].volume, 1);
 
   await card(page, 'a.mp4').click();
   await press(page, 'Delete');
@@ -93,8 +91,8 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   assert.equal(await card(page, 'a.mp4').count(), 1);
   await press(page, 'Delete');
   await question.getByRole('button', { name: 'Remove', exact: true }).click();
-  await until(() => !onDisk(id).media.length, 'all that showed it is gone');
-  assert.deepEqual([onDisk(id).clips, onDisk(id).overlays], [[], []]);
+  await until(() => !app.stored(id).media.length, 'all that showed it is gone');
+  assert.deepEqual([app.stored(id).clips, app.stored(id).overlays], [[], []]);
   assert.equal(await page.evaluate(() => window.__S.canUndo), false);
   assert.deepEqual(page.errors, []);
   await page.close();
@@ -111,7 +109,7 @@ test('folders, names and sequences in the Project panel', async () => {
   await card(page, 'b.mp4').click();
   await card(page, 'c.mp4').click({ modifiers: ['Control'] });
   await drag(page, card(page, 'c.mp4'), await middle(card(page, '<i>Day 1')));
-  await until(() => onDisk(id).media.filter((m) => m.folder).length === 2, 'two files moved');
+  await until(() => app.stored(id).media.filter((m) => m.folder).length === 2, 'two files moved');
 
   // A new sequence lands in the folder on show, opens in a tab, and takes a file by a drag.
   await card(page, '<i>Day 1').dblclick();
@@ -124,12 +122,12 @@ test('folders, names and sequences in the Project panel', async () => {
   const row = await page.locator('[data-track="V1"]').boundingBox();
   await drag(page, card(page, 'b.mp4'), [row.x + row.width + 60, row.y + row.height / 2]);
   await until(
-    () => Object.values(onDisk(id).nests ?? {})[0]?.duration > 0,
+    () => Object.values(app.stored(id).nests ?? {})[0]?.duration > 0,
     'the sequence is saved',
   );
-  const [key, nest] = Object.entries(onDisk(id).nests)[0];
-  assert.equal(nest.folder, onDisk(id).mediaFolders[0].id);
-  assert.deepEqual(onDisk(id).view.seqTabs, { open: [key], active: key });
+  const [key, nest] = Object.entries(app.stored(id).nests)[0];
+  assert.equal(nest.folder, app.stored(id).mediaFolders[0].id);
+  assert.deepEqual(app.stored(id).view.seqTabs, { open: [key], active: key });
 
   // The tab remembers its playhead, and is there again after a reload.
   await page.evaluate(() => window.__S.seek(0.4));
@@ -143,14 +141,14 @@ test('folders, names and sequences in the Project panel', async () => {
   await press(page, 'Control+Tab');
   await tab.click({ button: 'middle' });
   await tab.waitFor({ state: 'detached' });
-  await until(() => !onDisk(id).view?.seqTabs, 'only Main is open');
+  await until(() => !app.stored(id).view?.seqTabs, 'only Main is open');
 
   // Everything in the folder goes with it; only files make it final.
   await card(page, '<i>Day 1').click();
   await press(page, 'Delete');
-  await until(() => !onDisk(id).mediaFolders?.length, 'the folder is gone');
+  await until(() => !app.stored(id).mediaFolders?.length, 'the folder is gone');
   assert.deepEqual(
-    onDisk(id).media.map(({ name }) => name),
+    app.stored(id).media.map(({ name }) => name),
     [odd],
   );
   assert.deepEqual(page.errors, []);
@@ -165,7 +163,7 @@ test('moved files are found again together; another file is told apart', async (
   const moved = files.map((file) => path.join(away, path.basename(file)));
   files.forEach((file, i) => renameSync(file, moved[i]));
   copyFileSync(video('short.mp4', 0.5), moved[2]);
-  const { media } = onDisk(id);
+  const { media } = app.stored(id);
   const status = await app.api('media.status', { projectId: id });
   assert.deepEqual([status.missing.length, status.checked], [3, 3]);
 
@@ -179,8 +177,8 @@ test('moved files are found again together; another file is told apart', async (
   await page
     .getByText('Linked one.mp4 again. Found 1 more file in that folder. 1 file is still missing.')
     .waitFor();
-  await until(() => onDisk(id).media[1].path === moved[1], 'the paths are saved');
-  assert.equal(onDisk(id).media[2].path, files[2]);
+  await until(() => app.stored(id).media[1].path === moved[1], 'the paths are saved');
+  assert.equal(app.stored(id).media[2].path, files[2]);
 
   const meta = path.join(app.projects, id, 'cache', media[2].id, 'meta.json');
   const before = readFileSync(meta, 'utf8');
@@ -190,7 +188,7 @@ test('moved files are found again together; another file is told apart', async (
   await page.getByRole('dialog', { name: 'Use a different file?' }).waitFor();
   assert.equal(readFileSync(meta, 'utf8'), before);
   await page.getByRole('button', { name: 'Use it instead' }).click();
-  await until(() => onDisk(id).media[2]?.path === moved[2], 'the new file took its place');
+  await until(() => app.stored(id).media[2]?.path === moved[2], 'the new file took its place');
   await page.getByText('3 files are missing').waitFor({ state: 'detached' });
 
   chosen = path.join(away, 'link.mp4');

@@ -2,7 +2,7 @@
 // stored project and what is drawn.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
@@ -65,7 +65,7 @@ async function start(parts, pick) {
 
 async function stored() {
   await page.evaluate(() => window.__S.flush());
-  return JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
+  return app.stored(id);
 }
 const middle = async (selector) => {
   const box = await page.locator(selector).boundingBox();

@@ -1,7 +1,7 @@
 // A film cut by hand: real mouse and keys in the running program, and after every step the stored project.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
@@ -58,7 +58,7 @@ async function start(more = {}) {
 /** What the file says once everything is saved. */
 async function stored() {
   await page.evaluate(() => window.__S.flush());
-  const project = JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
+  const project = app.stored(id);
   return {
     clips: project.clips.map((clip) => [clip.in, clip.out]),
     overlays: project.overlays.map((item) => [item.track, item.start, item.duration]),
