@@ -24,7 +24,8 @@ Result<Cube> read_cube(const std::filesystem::path& path);
 std::string canonical(const Cube& cube);  // the one form that projects keep
 
 // The table mixed with the unchanged colour; `strength` from 0 to 1. Right for tables whose range
-// covers 0 to 1: what lies outside a range is cut off by the table, but not by the mix.
+// covers 0 to 1 and whose colours stay in it: what lies outside is cut off by the table, but not by
+// the mix.
 Cube mixed(const Cube& cube, double strength);
 
 std::string new_id(const std::vector<std::string>& taken);

@@ -32,10 +32,16 @@ class Look {
     if (percent == 100) return look;
     const auto cube = lut::read_cube(file);
     if (!cube) return fail(cube.error());
-    const bool covers = std::ranges::all_of(cube->min, [](double x) { return x <= 0; }) &&
-                        std::ranges::all_of(cube->max, [](double x) { return x >= 1; });
+    // The filter cuts off colours above 1 or below 0; they must not be mixed before that.
+    const auto in_range = [](const lut::Colour& colour) {
+      constexpr double unseen = 1.0 / 512;
+      return std::ranges::all_of(colour, [](double x) { return x >= -unseen && x <= 1 + unseen; });
+    };
+    const bool mixes = std::ranges::all_of(cube->min, [](double x) { return x <= 0; }) &&
+                       std::ranges::all_of(cube->max, [](double x) { return x >= 1; }) &&
+                       std::ranges::all_of(cube->table, in_range);
     const std::string strength = number_text(percent / 100.0, 1);
-    if (!covers) {
+    if (!mixes) {
       look.graph_ = "split[ovro][ovrl];[ovrl]" + graph(file) +
                     "[ovrt];[ovro][ovrt]blend=all_expr=A+(B-A)*" + strength;
       return look;

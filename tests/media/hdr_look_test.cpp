@@ -1,4 +1,4 @@
-// A look on an HDR video is in every film, however large.
+// What a look makes of a picture, and that it is in every film of an HDR video, however large.
 #include <gtest/gtest.h>
 
 #include "ovr-core/files.h"
@@ -53,6 +53,29 @@ TEST(HdrLook, IsBesideTheMasterThatAFilmReads) {
   EXPECT_EQ(looked->filename(), "master-2000.lut-neg-100.mp4");
   EXPECT_NEAR(grey_of(tools, *looked), 40, 8);
   EXPECT_EQ(**ensure_master(tools, *info, cache, 1280, {}, Cancel()), **master);
+}
+
+TEST(Look, AtHalfStrengthLiesBetweenBothPictures) {
+  const Tools tools = discover();
+  const TempDir dir;
+  const auto picture = dir.path / "grey.png";
+  Command make = tools.command(*tools.ffmpeg);
+  make.add({"-v", "error", "-f", "lavfi", "-i", "color=0x404040:s=16x16,format=rgb24", "-frames:v",
+            "1", picture.string()});
+  ASSERT_TRUE(run(make, Cancel()));
+  const auto info = probe_info(tools, picture);
+  ASSERT_TRUE(info) << info.error();
+  const ProjectDir project(dir.path / "p-1");
+  for (const char* white : {"1 1 1\n", "3 3 3\n"}) {  // brighter than white is white
+    std::string cube = "LUT_3D_SIZE 2\n";
+    for (int i = 0; i < 8; ++i) cube += white;
+    const std::string id = white[0] == '1' ? "plain" : "beyond";
+    dir.write("p-1/luts/" + id + ".cube", cube);
+    const Tag tag{.look = id, .percent = 50};
+    const auto copy = ensure_prepared(tools, project, info->media, tag, {}, Cancel());
+    ASSERT_TRUE(copy) << copy.error();
+    EXPECT_NEAR(grey_of(tools, *copy), (0x40 + 0xff) / 2, 2) << id;
+  }
 }
 
 }  // namespace
