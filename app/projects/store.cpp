@@ -17,6 +17,7 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/turns.h"
 #include "ovr-media/make_file.h"
 #include "platform/trash.h"
 
@@ -83,20 +84,12 @@ Recent& recent() {
 class ProjectLock {
  public:
   explicit ProjectLock(const ProjectDir& dir)
-      : own_(mutex_of(dir.path())), threads_(*own_), folder_(lock_folder(dir.path())) {}
+      : own_(turns.of(dir.path().string())), threads_(*own_), folder_(lock_folder(dir.path())) {}
   // False when other programs could not be kept out.
   explicit operator bool() const { return static_cast<bool>(folder_); }
 
  private:
-  static std::shared_ptr<std::mutex> mutex_of(const fs::path& folder) {
-    static std::mutex guard;
-    static std::map<fs::path, std::weak_ptr<std::mutex>> all;
-    std::lock_guard lock(guard);
-    std::erase_if(all, [](const auto& entry) { return entry.second.expired(); });
-    auto mutex = all[folder].lock();
-    if (!mutex) all[folder] = mutex = std::make_shared<std::mutex>();
-    return mutex;
-  }
+  static inline Turns turns;
 
   std::shared_ptr<std::mutex> own_;
   std::lock_guard<std::mutex> threads_;

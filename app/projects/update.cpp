@@ -6,7 +6,6 @@
 #include <array>
 #include <cerrno>
 #include <cstring>
-#include <map>
 #include <mutex>
 
 #include "app/projects/requests.h"
@@ -14,6 +13,7 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/turns.h"
 #include "ovr-media/make_file.h"
 
 namespace ovr {
@@ -146,17 +146,6 @@ Result<void> check_ops(const Json& ops, std::span<const std::string_view> extra)
   return {};
 }
 
-// Updates of one project wait for each other, apart from the lock of its file: they take long.
-std::shared_ptr<std::mutex> queue_of(const std::string& project) {
-  static std::mutex guard;
-  static std::map<std::string, std::weak_ptr<std::mutex>> all;
-  std::lock_guard lock(guard);
-  std::erase_if(all, [](const auto& entry) { return entry.second.expired(); });
-  auto queue = all[project].lock();
-  if (!queue) all[project] = queue = std::make_shared<std::mutex>();
-  return queue;
-}
-
 // The new content of the project, and the operations' answers under `ops`.
 struct Updated {
   Json project, ops;
@@ -268,7 +257,9 @@ Result<Json> project_update_with(App& app, const Json& request,
   if (const auto dir = store.dir(id); !dir) return fail(dir.error());
   if (auto good = check_ops(ops, extra); !good) return fail(good.error());
 
-  const auto queue = queue_of(id);
+  // Updates of one project wait for each other, apart from the lock of its file: they take long.
+  static Turns updates;
+  const auto queue = updates.of(id);
   const std::lock_guard turn(*queue);
   for (int attempt = 0; attempt < 3; ++attempt) {
     const auto before = store.open_text(id);
