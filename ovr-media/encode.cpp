@@ -52,31 +52,6 @@ Args h264_args(const std::string& encoder, const std::string& preset, std::uint3
           "high", "-pix_fmt", "yuv420p", "-g",   gop,    "-keyint_min",       gop};
 }
 
-std::vector<Args> encode_attempts(const ProbeInfo& info, const fs::path& source,
-                                  const fs::path& output, const EncodeSettings& settings) {
-  const double fps = info.media.fps > 0 ? info.media.fps : 30;
-  std::vector<Args> attempts;
-  for (const std::string& encoder : platform::h264_encoders()) {
-    const Args decoder = info.alpha ? alpha::decoder(info) : Args();
-    Args args = decoder + input(source) +
-                Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
-                     size_filter(info, settings.width, settings.height)};
-    args = args + h264_args(encoder, settings.preset, settings.crf, fps, settings.keyint) +
-           Args{"-force_key_frames", "expr:gte(t,n_forced*" + number_text(settings.keyint) + ")"};
-    if (info.media.hdr) {
-      args =
-          args + Args{"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709"};
-    }
-    args = args + (info.media.has_audio ? Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a",
-                                               std::to_string(settings.audio_kbps) + "k", "-af",
-                                               kStereo, "-ar", "48000"}
-                                        : Args{"-an"});
-    attempts.push_back(args + Args{"-sn", "-dn", "-map_metadata", "-1", "-movflags", "+faststart",
-                                   "-f", "mp4", output.string()});
-  }
-  return attempts;
-}
-
 std::vector<std::pair<std::uint32_t, fs::path>> masters_in(const fs::path& cache_dir) {
   std::vector<std::pair<std::uint32_t, fs::path>> masters;
   for (const auto& path : entries(cache_dir)) {
@@ -105,6 +80,49 @@ Result<void> make_copy(const Tools& tools, const FfmpegCopy& copy, const Bar& ba
   return make_file(make, cancel);
 }
 
+namespace {
+
+// The argument lists that make the copy, in the order they are tried.
+std::vector<Args> encode_attempts(const ProbeInfo& info, const VideoCopy& copy,
+                                  const fs::path& output) {
+  const auto [width, height] = copy_size(info.media.width, info.media.height, copy.longest);
+  const double fps = info.media.fps > 0 ? info.media.fps : 30;
+  std::vector<Args> attempts;
+  for (const std::string& encoder : platform::h264_encoders()) {
+    const Args decoder = info.alpha ? alpha::decoder(info) : Args();
+    Args args = decoder + input(info.media.path) +
+                Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
+                     size_filter(info, width, height)};
+    args = args + h264_args(encoder, copy.preset, copy.crf, fps, copy.keyint) +
+           Args{"-force_key_frames", "expr:gte(t,n_forced*" + number_text(copy.keyint) + ")"};
+    if (info.media.hdr) {
+      args =
+          args + Args{"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709"};
+    }
+    args = args + (info.media.has_audio
+                       ? Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a",
+                              std::to_string(copy.audio_kbps) + "k", "-af", kStereo, "-ar", "48000"}
+                       : Args{"-an"});
+    attempts.push_back(args + Args{"-sn", "-dn", "-map_metadata", "-1", "-movflags", "+faststart",
+                                   "-f", "mp4", output.string()});
+  }
+  return attempts;
+}
+
+}  // namespace
+
+Result<void> make_video_copy(const Tools& tools, const ProbeInfo& info, const VideoCopy& copy,
+                             const Bar& bar, const Cancel& cancel) {
+  return make_copy(
+      tools,
+      {.target = copy.target,
+       .attempts = [&](const fs::path& out) { return encode_attempts(info, copy, out); },
+       .seconds = info.media.duration,
+       .failed = copy.failed,
+       .not_saved = copy.not_saved},
+      bar, cancel);
+}
+
 Result<std::optional<fs::path>> ensure_master(const Tools& tools, const ProbeInfo& info,
                                               const fs::path& cache_dir, std::uint32_t limit,
                                               const Bar& bar, const Cancel& cancel) {
@@ -115,22 +133,15 @@ Result<std::optional<fs::path>> ensure_master(const Tools& tools, const ProbeInf
     return masters.back().second;
   }
   const fs::path target = cache_dir / ("master-" + std::to_string(n) + ".mp4");
-  const auto [width, height] = copy_size(media.width, media.height, n);
-  const EncodeSettings settings{.preset = "fast",
-                                .keyint = 1,
-                                .width = width,
-                                .height = height,
-                                .crf = 16,
-                                .audio_kbps = 256};
-  const auto made = make_copy(
-      tools,
-      {.target = target,
-       .attempts =
-           [&](const fs::path& out) { return encode_attempts(info, media.path, out, settings); },
-       .seconds = media.duration,
-       .failed = "Could not get the colours of \"" + media.name + "\" ready.",
-       .not_saved = "Could not save the colour copy."},
-      bar, cancel);
+  const VideoCopy copy{.target = target,
+                       .longest = n,
+                       .preset = "fast",
+                       .keyint = 1,
+                       .crf = 16,
+                       .audio_kbps = 256,
+                       .failed = "Could not get the colours of \"" + media.name + "\" ready.",
+                       .not_saved = "Could not save the colour copy."};
+  const auto made = make_video_copy(tools, info, copy, bar, cancel);
   if (!made) return fail(made.error());
   return target;
 }

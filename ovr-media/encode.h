@@ -11,13 +11,15 @@
 
 namespace ovr {
 
-// How an H.264 copy of a video is made.
-struct EncodeSettings {
-  std::string preset;                   // of x264
-  double keyint = 1;                    // seconds between keyframes
-  std::uint32_t width = 0, height = 0;  // even
-  std::uint32_t crf = 20;
-  std::uint32_t audio_kbps = 128;
+// A whole H.264 copy of a video in standard colour.
+struct VideoCopy {
+  std::filesystem::path target;
+  std::uint32_t longest;  // side, at most
+  std::string preset;     // of x264
+  double keyint;          // seconds between keyframes
+  std::uint32_t crf;
+  std::uint32_t audio_kbps;
+  std::string failed, not_saved;
 };
 
 // The even size of a copy whose longest side is at most `limit`; never larger than the picture.
@@ -37,10 +39,8 @@ std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_
 Args h264_args(const std::string& encoder, const std::string& preset, std::uint32_t crf, double fps,
                double keyint);
 
-// The argument lists that make the copy, in the order they are tried.
-std::vector<Args> encode_attempts(const ProbeInfo& info, const std::filesystem::path& source,
-                                  const std::filesystem::path& output,
-                                  const EncodeSettings& settings);
+Result<void> make_video_copy(const Tools& tools, const ProbeInfo& info, const VideoCopy& copy,
+                             const Bar& bar, const Cancel& cancel);
 
 // Colour masters: standard-colour copies of an HDR video, master-<n>.mp4 with at most n pixels on
 // the longest side. The usable one is the largest that is not empty, for the program and the

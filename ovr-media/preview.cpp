@@ -45,23 +45,15 @@ Result<void> save(const fs::path& target, std::string_view text) {
 
 Result<void> make_proxy(const Work& work, const Bar& bar) {
   const Media& media = work.media();
-  const auto [width, height] = copy_size(media.width, media.height, kProxy);
-  const EncodeSettings settings{.preset = "veryfast",
-                                .keyint = 0.5,
-                                .width = width,
-                                .height = height,
-                                .crf = 23,
-                                .audio_kbps = 128};
-  return make_copy(work.tools,
-                   {.target = work.in("proxy.mp4"),
-                    .attempts =
-                        [&](const fs::path& out) {
-                          return encode_attempts(work.info, media.path, out, settings);
-                        },
-                    .seconds = media.duration,
-                    .failed = "Could not make a preview copy of \"" + media.name + "\".",
-                    .not_saved = "Could not save the preview copy."},
-                   bar, work.cancel);
+  const VideoCopy copy{.target = work.in("proxy.mp4"),
+                       .longest = kProxy,
+                       .preset = "veryfast",
+                       .keyint = 0.5,
+                       .crf = 23,
+                       .audio_kbps = 128,
+                       .failed = "Could not make a preview copy of \"" + media.name + "\".",
+                       .not_saved = "Could not save the preview copy."};
+  return make_video_copy(work.tools, work.info, copy, bar, work.cancel);
 }
 
 Result<void> make_audio(const Work& work, const Bar& bar) {
@@ -283,22 +275,15 @@ Result<std::optional<fs::path>> ensure_sharp_proxy(const Tools& tools, const Med
   }
   const auto info = probe_info(tools, media.path);
   if (!info) return fail(info.error());
-  const auto [width, height] = copy_size(info->media.width, info->media.height, kSharpProxy);
-  const EncodeSettings settings{.preset = "veryfast",
-                                .keyint = 0.5,
-                                .width = width,
-                                .height = height,
-                                .crf = 21,
-                                .audio_kbps = 128};
-  const auto made = make_copy(
-      tools,
-      {.target = target,
-       .attempts =
-           [&](const fs::path& out) { return encode_attempts(*info, media.path, out, settings); },
-       .seconds = info->media.duration,
-       .failed = "Could not make a sharper preview of \"" + media.name + "\".",
-       .not_saved = "Could not save the sharper preview."},
-      bar, cancel);
+  const VideoCopy copy{.target = target,
+                       .longest = kSharpProxy,
+                       .preset = "veryfast",
+                       .keyint = 0.5,
+                       .crf = 21,
+                       .audio_kbps = 128,
+                       .failed = "Could not make a sharper preview of \"" + media.name + "\".",
+                       .not_saved = "Could not save the sharper preview."};
+  const auto made = make_video_copy(tools, *info, copy, bar, cancel);
   if (!made) return fail(made.error());
   return target;
 }
