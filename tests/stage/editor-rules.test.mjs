@@ -7,7 +7,7 @@ import * as range from '../../ui/js/render-range.js';
 import { coveredAt, guideBox, guideChoice } from '../../ui/js/preview/safe-guide-model.js';
 import { nextZoom, viewGeometry } from '../../ui/js/preview/geometry.js';
 import { rulerStep } from '../../ui/js/preview/ruler.js';
-import { layoutFor } from '../../ui/js/workspaces.js';
+import { layoutFor } from '../../ui/js/editor/workspaces.js';
 import * as M from '../../ui/stage/model.js';
 
 const press = (key, code, held = {}) => ({ key, code, ...held });

@@ -1,9 +1,9 @@
 // The editor of one project: opens it, lays its panels out, and owns the keys of the page.
-import { createActions } from './actions.js';
+import { createActions } from './editor/actions.js';
 import { api } from './api.js';
-import { openTypeCaption } from './caption-free.js';
-import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions-gate.js';
-import { el, esc } from './dom.js';
+import { openTypeCaption } from './captions/caption-free.js';
+import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions/captions-gate.js';
+import { $, el, esc } from './dom.js';
 import { getStatus, setupMissing } from './engine.js';
 import { createCommands } from './editor/commands.js';
 import { listenToKeys } from './editor/keyboard.js';
@@ -15,10 +15,10 @@ import { mountPanel } from './editor/panels.js';
 import { openAutoCaptions, openAutoCut } from './editor/speech-popovers.js';
 import { createTopBar } from './editor/top-bar.js';
 import { openExport } from './export.js';
-import { buildLayout, tellInactive } from './layout.js';
-import { openSaved, saveOnLeave } from './leave.js';
-import { cancelLook } from './look-ops.js';
-import { clearMissing } from './media-status.js';
+import { buildLayout, tellInactive } from './editor/layout.js';
+import { openSaved, saveOnLeave } from './editor/leave.js';
+import { cancelLook } from './color/look-ops.js';
+import { clearMissing } from './project-panel/media-status.js';
 import { openOtherSequence } from './sequences/oseq.js';
 import { notYet } from './panels/pending.js';
 import { addTitleAtPlayhead } from './panels/text.js';
@@ -30,7 +30,7 @@ import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } fro
 import { Session } from './store.js';
 import { initSource } from './source/source-player.js';
 import { closePopover, openDialog, toast } from './ui.js';
-import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './workspaces.js';
+import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './editor/workspaces.js';
 
 /**
  * Opens a project in `root`; resolves to {session, destroy()}.
@@ -175,6 +175,13 @@ export async function mountEditor(root, projectId, { goHome }) {
     ctx.showPanel('media');
     ctx.actions.importPaths(paths);
   }
+  /** Whoever clicks a text twice, on the picture or the timeline, wants to type. */
+  function typeText({ target }) {
+    if (S.sel?.type !== 'title' || !target.closest('.pv-area, .ti')) return;
+    ctx.showPanel('controls');
+    requestAnimationFrame(() => $('.insp-host textarea', page)?.select());
+  }
+  page.addEventListener('dblclick', typeText);
   window.addEventListener('ovr-menu', nativeMenu);
   window.addEventListener('ovr-drop', drop);
 

@@ -16,7 +16,7 @@ import {
 import { FORMATS, SOUND_QUALITIES, exportForm, lengthText, summaryOf } from './export/form.js';
 import { baseName, bytes, prettyPath } from './format.js';
 import { trackJob } from './jobs.js';
-import { refreshMissing } from './media-status.js';
+import { refreshMissing } from './project-panel/media-status.js';
 import { exportChoice, lengthFor, read, renderOption } from './render-range.js';
 import { listSequences, openId } from './sequences.js';
 import { getSetting, setSetting } from './settings.js';

@@ -1,7 +1,7 @@
 import { ic } from '../icons/icons.js';
 import { $, el } from './dom.js';
 import { comboOf } from './keys.js';
-import { readyToLeave } from './leave.js';
+import { readyToLeave } from './editor/leave.js';
 import { loadModel } from './stage-api.js';
 
 const app = $('#app');
@@ -109,7 +109,7 @@ window.addEventListener('keydown', (event) => {
 const MENU = new Map([
   ['settings', ({ page }) => openSettings(page)],
   ['open', ({ kind, id }) => id && (kind === 'composition' ? openComposition : openProject)(id)],
-  ['select-all', async () => (await import('./select-all.js')).selectAllFromMenu(document)],
+  ['select-all', async () => (await import('./editor/select-all.js')).selectAllFromMenu(document)],
 ]);
 window.addEventListener('ovr-menu', ({ detail }) => MENU.get(detail?.action)?.(detail));
 

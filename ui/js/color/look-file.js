@@ -17,7 +17,7 @@ import {
   shownGrade,
   shownLut,
   targetKey,
-} from '../look-ops.js';
+} from './look-ops.js';
 import { section } from '../panel-kit.js';
 import { confirmDialog, toast } from '../ui.js';
 

@@ -1,5 +1,5 @@
 // What the editor does on a key or a menu row, by command.
-import { nextEdit, prevEdit } from '../edit-points.js';
+import { nextEdit, prevEdit } from './edit-points.js';
 import { copy, paste } from '../items/item-clip-ops.js';
 import {
   deleteSelection,
@@ -9,9 +9,9 @@ import {
   ungroupSelection,
 } from '../ops.js';
 import { notYet } from '../panels/pending.js';
-import { everyItem } from '../select-all.js';
+import { everyItem } from './select-all.js';
 import { M } from '../stage-api.js';
-import { onlyText, toggleFontStyle } from '../text-font-model.js';
+import { onlyText, toggleFontStyle } from '../items/text-font-model.js';
 import { toast } from '../ui.js';
 
 /**

@@ -1,6 +1,6 @@
 // Key presses become commands.
 import { isTyping } from '../dom.js';
-import { arrowBelongsToWidget } from '../edit-points.js';
+import { arrowBelongsToWidget } from './edit-points.js';
 import { comboOf, commandsOf } from '../keys.js';
 import { hasOverlay } from '../ui.js';
 

@@ -2,7 +2,7 @@
 import { keysText } from '../keys.js';
 import { rulersOn, toggleRulers } from '../preview/rulers.js';
 import { openMenu } from '../ui.js';
-import { WORKSPACES } from '../workspaces.js';
+import { WORKSPACES } from './workspaces.js';
 import { openShortcuts } from './shortcuts.js';
 
 const SEP = { sep: true };

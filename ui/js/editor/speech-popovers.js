@@ -1,5 +1,5 @@
 // "Auto cut pauses" and "Auto captions": small forms that start long work on what is said.
-import { lockedText } from '../caption-edit.js';
+import { lockedText } from '../captions/caption-edit.js';
 import { clamp, el } from '../dom.js';
 import { downloadable, missingLabel } from '../engine.js';
 import { numberField } from '../fields.js';

@@ -1,6 +1,6 @@
 // What the export dialog knows about a project before it asks anything.
 import { dirName, count } from '../format.js';
-import { isMissing } from '../media-status.js';
+import { isMissing } from '../project-panel/media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
 import { isSfxSound } from '../sound-packs-model.js';
 import { M } from '../stage-api.js';

@@ -1,6 +1,6 @@
 // Copies of the picked items, made by dragging them with Option held.
 import { LISTS, byType } from '../adv/items.js';
-import { groupById } from '../caption-edit.js';
+import { groupById } from '../captions/caption-edit.js';
 import { M } from '../stage-api.js';
 import { placeItem } from '../tracks.js';
 import { step } from './step.js';

@@ -1,6 +1,6 @@
 // Splitting and deleting.
 import { TYPE_LIST, listFor, lookup } from '../adv/items.js';
-import { lockedText, groupById, turnOff } from '../caption-edit.js';
+import { lockedText, groupById, turnOff } from '../captions/caption-edit.js';
 import { isPopCopy, popSourceOf, removePopOut } from '../cutout-model.js';
 import { M } from '../stage-api.js';
 import { removeCut } from '../transition-ops.js';

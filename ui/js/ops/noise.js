@@ -1,6 +1,6 @@
 // Less background noise: the sound is cleaned first, then the items take the cleaned copy.
 import { api } from '../api.js';
-import { copiesFor, prepareCopies } from '../look-ops.js';
+import { copiesFor, prepareCopies } from '../color/look-ops.js';
 import { M } from '../stage-api.js';
 import { hasSound } from './items.js';
 

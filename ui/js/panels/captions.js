@@ -1,6 +1,6 @@
 // The Captions tab: every caption of the film in order, to go to and to read through.
-import { groups, plainText } from '../caption-edit.js';
-import { openTypeCaption } from '../caption-free.js';
+import { groups, plainText } from '../captions/caption-edit.js';
+import { openTypeCaption } from '../captions/caption-free.js';
 import { $, $$, el, esc } from '../dom.js';
 import { duration } from '../format.js';
 

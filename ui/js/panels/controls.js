@@ -1,10 +1,10 @@
 // The Controls and Effect Control tabs: what can be changed of the picked items, or of the whole video.
 import { cutPlace } from '../../stage/transition-sound.js';
-import { mountColorPanel } from '../color-panel.js';
+import { mountColorPanel } from '../color/color-panel.js';
 import { el } from '../dom.js';
 import { fitRefs, mountFitRow, mountProjectFit, mountSequenceFit } from '../items/fit-row.js';
 import { itemRows } from '../items/item-rows.js';
-import { abilities, colourTargets } from '../look-ops.js';
+import { abilities, colourTargets } from '../color/look-ops.js';
 import { section } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { vfxGroup } from '../effects/vfx-ui.js';

@@ -9,7 +9,7 @@ import {
   switchTransition,
   transitionDef,
 } from '../../stage/transitions.js';
-import { editableText, groupById, setCaptionText } from '../caption-edit.js';
+import { editableText, groupById, setCaptionText } from '../captions/caption-edit.js';
 import { el } from '../dom.js';
 import { K, VISUAL, findItem, localTime, val, write } from '../items/item-api.js';
 import { itemRows } from '../items/item-rows.js';

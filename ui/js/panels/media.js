@@ -4,7 +4,7 @@ import { libraryBackgrounds } from '../api.js';
 import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { $, el, esc } from '../dom.js';
 import { downloadable, isMissing as lacks, missingLabel } from '../engine.js';
-import { mediaDrag } from '../media-drag.js';
+import { mediaDrag } from '../project-panel/media-drag.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
 import { lazyThumbs } from '../thumbs.js';
 import { toast } from '../ui.js';

@@ -3,7 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
 import { folderCardHtml, mediaCardHtml } from '../project-panel/bin-cards.js';
 import { $, $$, el, esc } from '../dom.js';
-import { isMissing, missingCount, refreshMissing } from '../media-status.js';
+import { isMissing, missingCount, refreshMissing } from '../project-panel/media-status.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
 import * as act from '../project-panel/pj-actions.js';
 import {

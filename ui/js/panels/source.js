@@ -4,7 +4,7 @@ import { mediaJson, mediaUrl } from '../api.js';
 import { $, el, esc } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { timecode } from '../format.js';
-import { mediaDrag } from '../media-drag.js';
+import { mediaDrag } from '../project-panel/media-drag.js';
 import {
   clampTime,
   dragEnd,

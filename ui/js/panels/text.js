@@ -9,7 +9,7 @@ import {
   addAdjustmentAtPlayhead,
   addShapeAtPlayhead,
   newStart,
-} from '../shapes-add.js';
+} from '../items/shapes-add.js';
 import { M } from '../stage-api.js';
 
 // Lives as long as the page.

@@ -1,7 +1,7 @@
 // The timeline panel: rows of items drawn to scale, the ruler, tools and zoom. What its parts do stands in
 // ../timeline/; `tl` is what they share.
 import { KF, lookup, markersOf } from '../adv.js';
-import { hasCaptions } from '../captions-gate.js';
+import { hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
 import { keysText } from '../keys.js';
 import { busy, addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
@@ -11,7 +11,7 @@ import { clearRenderRange } from '../../stage/model/render-range.js';
 import { removeCut } from '../transition-ops.js';
 import { editTracks } from '../tracks.js';
 import { toast } from '../ui.js';
-import { createItemMenu } from '../itemmenu.js';
+import { createItemMenu } from '../timeline/item-menu.js';
 import { takeCards } from '../timeline/drops.js';
 import { createHeaders } from '../timeline/headers.js';
 import { createLanes } from '../timeline/lanes.js';

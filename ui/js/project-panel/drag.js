@@ -1,6 +1,6 @@
 // Cards of the Project panel that are dragged: onto the timeline, and onto folders of the panel.
 import { $ } from '../dom.js';
-import { mediaDrag } from '../media-drag.js';
+import { mediaDrag } from './media-drag.js';
 import { moveTo } from './pj-actions.js';
 import { canDropOn, parseKey } from './pj-model.js';
 

@@ -1,6 +1,6 @@
 // The menus of the Project panel.
 import { keysText } from '../keys.js';
-import { isMissing } from '../media-status.js';
+import { isMissing } from './media-status.js';
 import { moveTo, newFolderAndMove, openInSource } from './pj-actions.js';
 import { canDropOn, folderText, parseKey, partsOf } from './pj-model.js';
 import { projectMenuPlan } from '../replace/replace-model.js';

@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { kindOf, lengthOf, mediaPic } from '../project-panel/bin-cards.js';
 import { $, $$, el, esc } from '../dom.js';
-import { isMissing } from '../media-status.js';
+import { isMissing } from '../project-panel/media-status.js';
 import { W, projectChoices } from './replace-model.js';
 import { applyToItems, replaceItemsFromMac, replaceableOf } from './replace-ops.js';
 import { lazyThumbs } from '../thumbs.js';

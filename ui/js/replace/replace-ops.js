@@ -1,8 +1,8 @@
 // Finding moved files again, and putting another file in the place of one or of picked items.
 import { api } from '../api.js';
 import { runJob } from '../jobs.js';
-import { copiesFor, prepareCopies } from '../look-ops.js';
-import { isMissing, missingCount, missingList, refreshMissing } from '../media-status.js';
+import { copiesFor, prepareCopies } from '../color/look-ops.js';
+import { isMissing, missingCount, missingList, refreshMissing } from '../project-panel/media-status.js';
 import {
   W,
   applyLocated,

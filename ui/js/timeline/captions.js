@@ -1,6 +1,6 @@
 // Moving, stretching and changing captions on the timeline. Their times are changes of their line.
-import { captionTracks, groupById, groups, lockedText } from '../caption-edit.js';
-import * as CE from '../caption-edit.js';
+import { captionTracks, groupById, groups, lockedText } from '../captions/caption-edit.js';
+import * as CE from '../captions/caption-edit.js';
 import { keysText } from '../keys.js';
 import { M } from '../stage-api.js';
 import { T, lockMessage } from '../tracks.js';

@@ -1,7 +1,7 @@
 // Dragging how long an item comes in or goes out.
 import { KF } from '../adv.js';
 import { motionOf } from '../../stage/motion.js';
-import { flagDrag } from '../motion-ui-model.js';
+import { flagDrag } from './motion-ui-model.js';
 import { M } from '../stage-api.js';
 import { dragEdit } from './live.js';
 

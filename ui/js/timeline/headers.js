@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { cutText, el } from '../dom.js';
 import { startDrag } from '../drag.js';
-import { fullPlace } from '../captions-gate.js';
+import { fullPlace } from '../captions/captions-gate.js';
 import { M } from '../stage-api.js';
 import { MAX_H, MIN_H, T, badgeOf, setRowHeight } from '../tracks.js';
 import { clamp } from '../dom.js';

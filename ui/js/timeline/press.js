@@ -5,7 +5,7 @@ import { closure } from '../adv.js';
 import { editTracks, lockMessage, mainLock } from '../tracks.js';
 import { toast } from '../ui.js';
 import { startDrag } from '../drag.js';
-import { showMenu } from '../itemmenu.js';
+import { showMenu } from '../ui/point-menu.js';
 import { captionMenu, dragCaptionEnd, dragCaptions, openText, showCaption } from './captions.js';
 import { dragCopy } from './copy.js';
 import { dragOnTimeline } from './drag.js';

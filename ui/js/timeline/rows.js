@@ -1,5 +1,5 @@
 // The rows of the timeline: one for every layer on show, with its height and colour. No page needed.
-import { shownTracks } from '../captions-gate.js';
+import { shownTracks } from '../captions/captions-gate.js';
 import { clamp } from '../dom.js';
 import { MAX_H, MIN_H, defaultRowHeight } from '../tracks.js';
 

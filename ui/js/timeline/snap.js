@@ -1,6 +1,6 @@
 // Edges that pull a dragged item in when it comes close. No page needed.
 import { markersOf } from '../adv.js';
-import { groups } from '../caption-edit.js';
+import { groups } from '../captions/caption-edit.js';
 import { places } from '../tl-plan.js';
 
 const SNAP_PX = 8;

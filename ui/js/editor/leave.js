@@ -1,6 +1,6 @@
 // Nothing that a person did may be lost when the page goes away.
-import { api, outlivesPage } from './api.js';
-import { flushSettings, saveSettings } from './settings.js';
+import { api, outlivesPage } from '../api.js';
+import { flushSettings, saveSettings } from '../settings.js';
 import { BEFORE_RESTART, flushBeforeRestart } from './upd-flush.js';
 
 // The window waits a little longer than this for an answer.

@@ -1,8 +1,8 @@
 // Drags cards out of panels with plain pointer events: the web view's own drag and drop is not
 // reliable in the app window.
-import { el } from './dom.js';
-import { startDrag } from './drag.js';
-import { dragging } from './tracks.js';
+import { el } from '../dom.js';
+import { startDrag } from '../drag.js';
+import { dragging } from '../tracks.js';
 
 const GHOST = 110; // px, the widest picture that follows the pointer
 const NOTHING = { media: null, seq: null, comp: null, range: null, take: null };

@@ -1,12 +1,12 @@
 // Look files on clips and on the whole video, and the prepared copies of footage that show them or
 // have less noise.
-import { cleanGrade, cleanLut, preparedTag, resolveLut } from '../stage/grade.js';
-import { gradeToCubeGently, mixCube, parseCubeGently } from '../stage/look-file.js';
-import { listFor } from './adv/items.js';
-import { ApiError, api, lutExport, lutImport, lutRead, lutRemove } from './api.js';
-import { trackJob } from './jobs.js';
-import { tryEdit } from './panel-kit.js';
-import { M } from './stage-api.js';
+import { cleanGrade, cleanLut, preparedTag, resolveLut } from '../../stage/grade.js';
+import { gradeToCubeGently, mixCube, parseCubeGently } from '../../stage/look-file.js';
+import { listFor } from '../adv/items.js';
+import { ApiError, api, lutExport, lutImport, lutRead, lutRemove } from '../api.js';
+import { trackJob } from '../jobs.js';
+import { tryEdit } from '../panel-kit.js';
+import { M } from '../stage-api.js';
 
 const FOOTAGE = ['clip', 'overlay'];
 

@@ -1,5 +1,5 @@
 // Which of the project's files are gone from the disk.
-import { api } from './api.js';
+import { api } from '../api.js';
 
 let owner = '';
 let gone = new Map();

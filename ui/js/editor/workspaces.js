@@ -1,5 +1,5 @@
 // The workspaces of the editor: which panel stands where.
-import { clamp } from './dom.js';
+import { clamp } from '../dom.js';
 
 export const WORKSPACES = [
   { id: 'editing', label: 'Editing' },

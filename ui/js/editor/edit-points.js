@@ -1,5 +1,5 @@
 // The times that the playhead jumps to with ↑ and ↓, and which parts of the page keep their arrows.
-import { M } from './stage-api.js';
+import { M } from '../stage-api.js';
 
 const near = 1e-6;
 const tryAll = (read) => {

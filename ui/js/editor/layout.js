@@ -1,9 +1,9 @@
 // Lays the panels of a workspace out: rows and columns with dividers, and groups of tabs.
-import { ic } from '../icons/icons.js';
-import { neighbourTab, stepTab } from './captions-gate.js';
-import { el } from './dom.js';
-import { wireDivider } from './drag.js';
-import { openMenu, toast } from './ui.js';
+import { ic } from '../../icons/icons.js';
+import { neighbourTab, stepTab } from '../captions/captions-gate.js';
+import { el } from '../dom.js';
+import { wireDivider } from '../drag.js';
+import { openMenu, toast } from '../ui.js';
 
 const LEAST = 80; // px, for a child that names no minimum
 

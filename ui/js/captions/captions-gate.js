@@ -1,5 +1,5 @@
 // When the caption tabs and caption rows come alive.
-import { holdsCaptions } from '../stage/captions-used.js';
+import { holdsCaptions } from '../../stage/captions-used.js';
 
 export const CAPTIONS_HINT = 'Use Auto captions first';
 /** The tabs that wait for captions. */

@@ -1,6 +1,6 @@
-import { isTyping } from './dom.js';
-import { M } from './stage-api.js';
-import { places } from './tl-plan.js';
+import { isTyping } from '../dom.js';
+import { M } from '../stage-api.js';
+import { places } from '../tl-plan.js';
 
 /** "Select All" of the native menu: the text of the focused field, else every item of the timeline. */
 export function selectAllFromMenu(doc) {

@@ -1,9 +1,9 @@
 // How captions on screen map to the words and layers of the project.
-import { trialCopy } from '../stage/model/trial.js';
-import { el } from './dom.js';
-import { M } from './stage-api.js';
-import { editTracks, lockMessage } from './tracks.js';
-import { openPopover } from './ui/popover.js';
+import { trialCopy } from '../../stage/model/trial.js';
+import { el } from '../dom.js';
+import { M } from '../stage-api.js';
+import { editTracks, lockMessage } from '../tracks.js';
+import { openPopover } from '../ui/popover.js';
 
 const cache = new WeakMap();
 
