@@ -45,8 +45,11 @@ test('a folder dropped on the start page becomes a project with its folders', as
 
 test('a new text is on the picture at once, and takes the words that are typed', async () => {
   await page.keyboard.press('t');
-  await page.locator('.ovr-title .ovr-tl', { hasText: 'Your text' }).waitFor();
-  await page.getByRole('textbox', { name: 'Words', exact: true }).fill('');
+  const text = page.locator('.ovr-title .ovr-tl', { hasText: 'Your text' });
+  await text.waitFor();
+  const { x, y, width, height } = await text.boundingBox();
+  await page.mouse.dblclick(x + width / 2, y + height / 2);
+  await page.waitForFunction(() => document.activeElement.ariaLabel === 'Words');
   await page.keyboard.type('Sun s q and sea');
   await page.getByRole('combobox', { name: 'Comes in' }).selectOption({ label: 'Whip' });
   const [title] = (await stored()).titles;
