@@ -149,19 +149,22 @@ test('the player shows the very frames of the film', async () => {
     }, t);
     const n = Math.round(t * fps);
     const beside = t === MIXED_TIMES[0] ? [frame(n - 1), frame(n + 1)] : [];
+    const later = frame(n + (n < 2 * fps ? fps : -fps)); // a second away
     // The videos come to their frames in their own time.
     const until = Date.now() + 8000;
+    const picture = page.locator('.ovr-canvas').first();
     let like;
     let others;
     do {
-      const picture = await page.locator('.ovr-canvas').first().screenshot();
-      [like, ...others] = [frame(n), ...beside].map((one) => ssim(picture, one, 'yuv444p'));
+      const shown = await picture.screenshot();
+      [like, ...others] = [frame(n), ...beside].map((one) => ssim(shown, one, 'yuv444p'));
     } while ((like < 0.95 || others.some((other) => other >= like)) && Date.now() < until);
     assert.ok(like >= 0.95, `at ${t} s: ${like}`);
     assert.ok(
       others.every((other) => other < like),
       `a neighbour of the frame at ${t} s`,
     );
+    assert.ok(ssim(await picture.screenshot(), later, 'yuv444p') <= 0.8, `a second from ${t} s`);
   }
   await page.close();
 });

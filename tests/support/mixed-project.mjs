@@ -53,7 +53,12 @@ export function mixedProject(folder) {
     return path;
   };
   const video = (id, source) => ({
-    ...{ id, kind: 'video', name: id, path: make(`${id}.mp4`, `${source}=s=640x360:r=30`, 8) },
+    ...{
+      id,
+      kind: 'video',
+      name: id,
+      path: make(`${id}.mp4`, `${source}=s=640x360:r=30,scroll=h=0.01`, 8),
+    },
     ...{ duration: 8, width: 640, height: 360, fps: 30, hasVideo: true, hasAudio: false },
   });
   const picture = { id: 'p', kind: 'image', name: 'p', path: make('p.png', 'smptebars=s=480x360') };
