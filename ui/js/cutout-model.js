@@ -1,6 +1,6 @@
 // Remove background and its pop-out copies, as the page asks about them.
-import { M } from './stage-api.js';
 import { refuse } from '../stage/model/refuse.js';
+import { M } from './stage-api.js';
 
 export const isPopCopy = (item) => !!item?.cutout?.pop;
 export const popSuffix = (item) => (isPopCopy(item) ? ' (pop out)' : '');

@@ -1,36 +1,36 @@
 // The editor of one project: opens it, lays its panels out, and owns the keys of the page.
-import { createActions } from './editor/actions.js';
 import { api } from './api.js';
 import { openTypeCaption } from './captions/caption-free.js';
 import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions/captions-gate.js';
+import { cancelLook } from './color/look-ops.js';
 import { $, el, esc } from './dom.js';
-import { getStatus, setupMissing } from './engine.js';
+import { createActions } from './editor/actions.js';
 import { createCommands } from './editor/commands.js';
+import { handOver } from './editor/hand-over.js';
 import { listenToKeys } from './editor/keyboard.js';
+import { buildLayout, tellInactive } from './editor/layout.js';
+import { openSaved, saveOnLeave } from './editor/leave.js';
+import { openLinkImport } from './editor/link-import.js';
 import { createMenus } from './editor/menus.js';
 import { watchFile } from './editor/outside.js';
-import { handOver } from './editor/hand-over.js';
-import { openLinkImport } from './editor/link-import.js';
 import { mountPanel } from './editor/panels.js';
 import { openAutoCaptions, openAutoCut } from './editor/speech-popovers.js';
 import { createTopBar } from './editor/top-bar.js';
+import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './editor/workspaces.js';
+import { getStatus, setupMissing } from './engine.js';
 import { openExport } from './export.js';
-import { buildLayout, tellInactive } from './editor/layout.js';
-import { openSaved, saveOnLeave } from './editor/leave.js';
-import { cancelLook } from './color/look-ops.js';
-import { clearMissing } from './project-panel/media-status.js';
-import { openOtherSequence } from './sequences/oseq.js';
 import { notYet } from './panels/pending.js';
 import { addTitleAtPlayhead } from './panels/text.js';
-import { openReplaceClip } from './replace/replace-clip.js';
 import { bindRulers } from './preview/rulers.js';
-import { createSeqTabs } from './sequences/seq-tabs.js';
+import { clearMissing } from './project-panel/media-status.js';
+import { openReplaceClip } from './replace/replace-clip.js';
 import { newSequenceDialog } from './sequences/edit.js';
+import { openOtherSequence } from './sequences/oseq.js';
+import { createSeqTabs } from './sequences/seq-tabs.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
-import { Session } from './store.js';
 import { initSource } from './source/source-player.js';
+import { Session } from './store.js';
 import { closePopover, openDialog, toast } from './ui.js';
-import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './editor/workspaces.js';
 
 /**
  * Opens a project in `root`; resolves to {session, destroy()}.

@@ -1,7 +1,7 @@
 // Which tools this machine lacks, and how to get them.
 import { api } from './api.js';
-import { runJob } from './jobs.js';
 import { inWords } from './format.js';
+import { runJob } from './jobs.js';
 
 export const getStatus = () => api('app.status').catch(() => null);
 

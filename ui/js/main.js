@@ -1,7 +1,7 @@
 import { ic } from '../icons/icons.js';
 import { $, el } from './dom.js';
-import { comboOf } from './keys.js';
 import { readyToLeave } from './editor/leave.js';
+import { comboOf } from './keys.js';
 import { loadModel } from './stage-api.js';
 
 const app = $('#app');

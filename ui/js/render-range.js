@@ -1,9 +1,9 @@
 // The part of a sequence that is exported, {in, out} in seconds, and the words for it. null means the
 // whole sequence.
+import { roundMs } from '../stage/model/numbers.js';
 import { clock } from './format.js';
 import { comboOf } from './keys.js';
 import { MIN_RANGE, dragEnd, setIn, setOut } from './source/media-range.js';
-import { roundMs } from '../stage/model/numbers.js';
 
 /** The shortest part, about one frame. */
 export const MIN = MIN_RANGE;

@@ -1,7 +1,7 @@
 // The layers of the timeline as the editor asks about them. Their rules are the model's.
 import { cleanTracks, layItems } from '../stage/model/tracks.js';
-import { M } from './stage-api.js';
 import { LISTS, byType, listFor } from './adv/items.js';
+import { M } from './stage-api.js';
 
 const NAMES = [
   'defaultTracks',

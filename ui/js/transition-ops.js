@@ -1,9 +1,9 @@
 // What a person does with the transitions of the main video layer.
+import { refuse } from '../stage/model/refuse.js';
 import { changeTransition } from '../stage/transition-sound.js';
 import { M } from './stage-api.js';
 import { editTracks, mainLock } from './tracks.js';
 import { toast } from './ui.js';
-import { refuse } from '../stage/model/refuse.js';
 
 const LOCKED = 'This layer is locked. Unlock it to change the transition.';
 

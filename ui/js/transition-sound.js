@@ -1,5 +1,6 @@
 // The sound of a transition in the editor: whether transitions bring one, and the Sound row.
 import { ic } from '../icons/icons.js';
+import { refuse } from '../stage/model/refuse.js';
 import { changeTransition, soundKnown, soundOf } from '../stage/transition-sound.js';
 import { soundsOf } from '../stage/transitions.js';
 import { sfxUrl } from './api.js';
@@ -8,7 +9,6 @@ import { getSetting, setSetting } from './settings.js';
 import { M } from './stage-api.js';
 import { editTracks, mainLock } from './tracks.js';
 import { openMenu, toast } from './ui.js';
-import { refuse } from '../stage/model/refuse.js';
 
 /** The words of a transition's sound. */
 export const SW = {

@@ -1,6 +1,6 @@
+import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
 import { speedOf } from './items.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 const same = (a, b) => Math.abs((a || 0) - (b || 0)) <= 0.0005;
 

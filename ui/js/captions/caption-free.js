@@ -1,9 +1,9 @@
 // Captions typed by hand: words with times of the film instead of a file's.
+import { roundMs } from '../../stage/model/numbers.js';
 import { $, el } from '../dom.js';
-import { run } from './caption-edit.js';
 import { M } from '../stage-api.js';
 import { openPopover, toast } from '../ui.js';
-import { roundMs } from '../../stage/model/numbers.js';
+import { run } from './caption-edit.js';
 
 /** Seconds that `n` words stay on screen. */
 export const typedDuration = (n) => Math.max(1.5, Math.round(n * 40) / 100);

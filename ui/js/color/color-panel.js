@@ -1,12 +1,12 @@
 // The colour panel: the grade and the look file of picked items, or of the whole video.
 import { gradeIsEmpty } from '../../stage/grade.js';
-import { curvesSection } from './curves.js';
-import { lookFileSection, saveRow } from './look-file.js';
-import { basicSection, hslSection, vignetteSection } from './sections.js';
 import { el } from '../dom.js';
-import { abilities, ownGrade, shownGrade, targetKey } from './look-ops.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
+import { curvesSection } from './curves.js';
+import { lookFileSection, saveRow } from './look-file.js';
+import { abilities, ownGrade, shownGrade, targetKey } from './look-ops.js';
+import { basicSection, hslSection, vignetteSection } from './sections.js';
 
 const WHOLE = ' (whole video)';
 const MIXED = 'These items have different colours. Moving a slider sets it on all of them.';

@@ -1,10 +1,10 @@
 // Putting a colour filter on the picked item, on the whole video or on every clip.
 import { cleanFilter, filterDef } from '../../stage/filters.js';
+import { refuse } from '../../stage/model/refuse.js';
 import { listFor } from '../adv/items.js';
 import { clamp } from '../dom.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
-import { refuse } from '../../stage/model/refuse.js';
 
 const KINDS = ['clip', 'overlay', 'adjust'];
 const NONE = { id: 'none', strength: 1 };

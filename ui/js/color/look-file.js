@@ -3,6 +3,8 @@ import { ic } from '../../icons/icons.js';
 import { gradeIsEmpty } from '../../stage/grade.js';
 import { el } from '../dom.js';
 import { numberField } from '../fields.js';
+import { section } from '../panel-kit.js';
+import { confirmDialog, toast } from '../ui.js';
 import {
   applyLook,
   applyLookToAll,
@@ -18,8 +20,6 @@ import {
   shownLut,
   targetKey,
 } from './look-ops.js';
-import { section } from '../panel-kit.js';
-import { confirmDialog, toast } from '../ui.js';
 
 const IMPORT = '+import';
 const MIXED = '+mixed';

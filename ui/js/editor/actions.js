@@ -1,13 +1,13 @@
 // Long actions of the editor: import, captions, pause cutting. Each runs once at a time.
 import { api } from '../api.js';
 import { seqIdOf } from '../captions/captions-gate.js';
+import { count } from '../format.js';
 import { runJob } from '../jobs.js';
 import { addImportedMedia, mediaName } from '../ops.js';
-import { currentFolder } from '../project-panel/pj-state.js';
 import { importText } from '../project-panel/pj-model.js';
+import { currentFolder } from '../project-panel/pj-state.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
-import { count } from '../format.js';
 
 /** `ctx` gives fitTimeline(). */
 export function createActions(S, ctx) {

@@ -1,6 +1,6 @@
 // What the editor does on a key or a menu row, by command.
-import { nextEdit, prevEdit } from './edit-points.js';
 import { copy, paste } from '../items/item-clip-ops.js';
+import { onlyText, toggleFontStyle } from '../items/text-font-model.js';
 import {
   deleteSelection,
   groupSelection,
@@ -9,10 +9,10 @@ import {
   ungroupSelection,
 } from '../ops.js';
 import { notYet } from '../panels/pending.js';
-import { everyItem } from './select-all.js';
 import { M } from '../stage-api.js';
-import { onlyText, toggleFontStyle } from '../items/text-font-model.js';
 import { toast } from '../ui.js';
+import { nextEdit, prevEdit } from './edit-points.js';
+import { everyItem } from './select-all.js';
 
 /**
  * Command to {run(event), when(event), typing, arrows, held}. `when` tells whether the command is meant

@@ -1,8 +1,8 @@
 // Key presses become commands.
 import { isTyping } from '../dom.js';
-import { arrowBelongsToWidget } from './edit-points.js';
 import { comboOf, commandsOf } from '../keys.js';
 import { hasOverlay } from '../ui.js';
+import { arrowBelongsToWidget } from './edit-points.js';
 
 const LEAVES = new Set(['alt+arrowleft', 'alt+arrowright']);
 const isSlider = (target) => target?.matches?.('input[type="range"]');

@@ -2,8 +2,8 @@
 import { keysText } from '../keys.js';
 import { rulersOn, toggleRulers } from '../preview/rulers.js';
 import { openMenu } from '../ui.js';
-import { WORKSPACES } from './workspaces.js';
 import { openShortcuts } from './shortcuts.js';
+import { WORKSPACES } from './workspaces.js';
 
 const SEP = { sep: true };
 

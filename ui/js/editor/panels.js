@@ -1,10 +1,10 @@
 // Which module makes which panel of the editor. Panels get the session and the editor's context and
 // never each other.
-import { mediaPanel } from '../panels/media.js';
-import { captionsPanel } from '../panels/captions.js';
 import { createCaptionSettings } from '../panels/caption-settings.js';
+import { captionsPanel } from '../panels/captions.js';
 import { createControls } from '../panels/controls.js';
 import { filtersPanel } from '../panels/filters.js';
+import { mediaPanel } from '../panels/media.js';
 import { createPending } from '../panels/pending.js';
 import { createPreview } from '../panels/preview.js';
 import { projectPanel } from '../panels/project.js';

@@ -1,10 +1,10 @@
 // What the export dialog knows about a project before it asks anything.
+import { findNest } from '../../stage/model/items.js';
 import { dirName, count } from '../format.js';
 import { isMissing } from '../project-panel/media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
 import { isSfxSound } from '../sound-packs-model.js';
 import { M } from '../stage-api.js';
-import { findNest } from '../../stage/model/items.js';
 
 const NEST_DEPTH = 4;
 

@@ -2,9 +2,6 @@
 import { ic } from '../../icons/icons.js';
 import { el, raf } from '../dom.js';
 import { startDrag } from '../drag.js';
-import * as drags from './drags.js';
-import { createFrame } from './frame.js';
-import { isPop, itemAt, poseNow } from './pick.js';
 import {
   MASK_DEFAULT,
   VISUAL,
@@ -15,6 +12,9 @@ import {
   val,
   write,
 } from '../items/item-api.js';
+import * as drags from './drags.js';
+import { createFrame } from './frame.js';
+import { isPop, itemAt, poseNow } from './pick.js';
 
 export const MODES = [
   { id: 'transform', label: 'Move', title: 'Move, size and turn the item', icon: 'arrows-move' },

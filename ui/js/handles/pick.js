@@ -1,6 +1,6 @@
 // Which item lies on top at a point of the picture.
-import { insideItem, localTime } from '../items/item-api.js';
 import { listFor } from '../adv/items.js';
+import { insideItem, localTime } from '../items/item-api.js';
 import { trackIdOf } from '../tracks.js';
 import { covers, poseOf } from './pose.js';
 

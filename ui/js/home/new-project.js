@@ -2,6 +2,9 @@
 import { api } from '../api.js';
 import { applyDefaults, getDefaults } from '../defaults.js';
 import { $, $$, el, esc } from '../dom.js';
+import { runJob } from '../jobs.js';
+import { loadSettings } from '../settings.js';
+import { openDialog } from '../ui.js';
 import {
   EMPTY_NAME_DEFAULT,
   EMPTY_SHAPES,
@@ -9,9 +12,6 @@ import {
   applyEmptySpec,
   emptyProjectSpec,
 } from './empty-project.js';
-import { runJob } from '../jobs.js';
-import { loadSettings } from '../settings.js';
-import { openDialog } from '../ui.js';
 
 /** Opens a new project, changes it with `change(session)` and saves it. */
 async function fill(id, change) {

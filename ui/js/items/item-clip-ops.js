@@ -1,10 +1,10 @@
 // The clipboard of timeline items. It lives as long as the page, so it survives switching sequences.
-import { copyPayload, countOf, pasteItems, seqOf } from './item-clip.js';
+import { roundMs } from '../../stage/model/numbers.js';
+import { count } from '../format.js';
 import { keysText } from '../keys.js';
 import { editTracks } from '../tracks.js';
 import { toast } from '../ui.js';
-import { roundMs } from '../../stage/model/numbers.js';
-import { count } from '../format.js';
+import { copyPayload, countOf, pasteItems, seqOf } from './item-clip.js';
 
 let held = null;
 let time = 0;

@@ -1,7 +1,7 @@
 // One click adds a shape or an adjustment layer at the playhead.
+import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 export const SHAPE_CARDS = [
   { id: 'rect', label: 'Rectangle', path: 'M4 14h32v12H4z' },

@@ -1,4 +1,5 @@
 // New items on the timeline.
+import { roundMs } from '../../stage/model/numbers.js';
 import { LISTS } from '../adv/items.js';
 import { packSoundItem } from '../sound-packs-model.js';
 import { M } from '../stage-api.js';
@@ -7,7 +8,6 @@ import { lockMessage, mainTrackOf, pickTrack, spotFreeAll, trackKindOf } from '.
 import { toast } from '../ui.js';
 import { hasSound, newClip } from './items.js';
 import { step } from './step.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 export function appendClip(S, media) {
   const clip = newClip(media);

@@ -1,11 +1,11 @@
 // Copies of the picked items, made by dragging them with Option held.
+import { roundMs } from '../../stage/model/numbers.js';
+import { refuse } from '../../stage/model/refuse.js';
 import { LISTS, byType } from '../adv/items.js';
 import { groupById } from '../captions/caption-edit.js';
 import { M } from '../stage-api.js';
 import { placeItem } from '../tracks.js';
 import { step } from './step.js';
-import { roundMs } from '../../stage/model/numbers.js';
-import { refuse } from '../../stage/model/refuse.js';
 
 const PREFIX = byType('prefix');
 const NOT_HERE = 'The captions cannot go there. Drop them on the video.';

@@ -1,4 +1,5 @@
 // Splitting and deleting.
+import { refuse } from '../../stage/model/refuse.js';
 import { TYPE_LIST, listFor, lookup } from '../adv/items.js';
 import { lockedText, groupById, turnOff } from '../captions/caption-edit.js';
 import { isPopCopy, popSourceOf, removePopOut } from '../cutout-model.js';
@@ -6,7 +7,6 @@ import { M } from '../stage-api.js';
 import { removeCut } from '../transition-ops.js';
 import { toast } from '../ui.js';
 import { step } from './step.js';
-import { refuse } from '../../stage/model/refuse.js';
 
 const TOO_CLOSE = 'Click a little further from the edge to cut there.';
 

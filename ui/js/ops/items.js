@@ -1,5 +1,5 @@
-import { M } from '../stage-api.js';
 import { roundMs } from '../../stage/model/numbers.js';
+import { M } from '../stage-api.js';
 
 /** A main clip that plays a whole file. */
 export const newClip = (media) => ({

@@ -1,9 +1,9 @@
+import { refuse } from '../../stage/model/refuse.js';
 import { markersOf } from '../adv/items.js';
 import { cutText } from '../dom.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { step } from './step.js';
-import { refuse } from '../../stage/model/refuse.js';
 
 const BLUE = 8;
 const halfFrame = (S) => 0.5 / S.fps;

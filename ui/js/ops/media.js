@@ -1,5 +1,5 @@
-import { M } from '../stage-api.js';
 import { clamp } from '../dom.js';
+import { M } from '../stage-api.js';
 import { newClip } from './items.js';
 
 export const mediaName = (S, id) => S.media(id)?.name || 'Missing file';

@@ -1,4 +1,5 @@
 // Playing backwards, and still pictures of a moment.
+import { roundMs } from '../../stage/model/numbers.js';
 import { speedOf } from '../adv/items.js';
 import { api } from '../api.js';
 import { runJob } from '../jobs.js';
@@ -6,7 +7,6 @@ import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { clipSpan } from './cut.js';
 import { step } from './step.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 /** Work under way: item id → {label, pct}. */
 export const busy = new Map();

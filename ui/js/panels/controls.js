@@ -1,13 +1,13 @@
 // The Controls and Effect Control tabs: what can be changed of the picked items, or of the whole video.
 import { cutPlace } from '../../stage/transition-sound.js';
 import { mountColorPanel } from '../color/color-panel.js';
+import { abilities, colourTargets } from '../color/look-ops.js';
 import { el } from '../dom.js';
+import { vfxGroup } from '../effects/vfx-ui.js';
 import { fitRefs, mountFitRow, mountProjectFit, mountSequenceFit } from '../items/fit-row.js';
 import { itemRows } from '../items/item-rows.js';
-import { abilities, colourTargets } from '../color/look-ops.js';
 import { section } from '../panel-kit.js';
 import { M } from '../stage-api.js';
-import { vfxGroup } from '../effects/vfx-ui.js';
 import { captionSettings } from './caption-settings.js';
 import { captionSection, itemSections, transitionSection } from './item-controls.js';
 import { notYet } from './pending.js';

@@ -1,9 +1,15 @@
 // The Filters tab: every colour filter as a picture, for the picked clip or the whole video.
 import { ic } from '../../icons/icons.js';
 import { abs } from '../api.js';
+import {
+  applyToAll,
+  filterTarget,
+  removeFilter,
+  setFilter,
+  setStrength,
+} from '../color/filter-ops.js';
 import { $, $$, debounce, el, esc } from '../dom.js';
 import { favChipHtml, favCount, isFav, starHtml, wireFavourites } from '../favorites.js';
-import { applyToAll, filterTarget, removeFilter, setFilter, setStrength } from '../color/filter-ops.js';
 import { txSlider } from '../panel-kit.js';
 import { loadFilters, loadStage } from '../stage-api.js';
 import { toast } from '../ui.js';

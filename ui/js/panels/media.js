@@ -1,11 +1,11 @@
 // The Media tab of the Simple workspace: the project's files, without folders.
 import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
-import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { $, el, esc } from '../dom.js';
 import { downloadable, isMissing as lacks, missingLabel } from '../engine.js';
-import { mediaDrag } from '../project-panel/media-drag.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
+import { mediaCardHtml } from '../project-panel/bin-cards.js';
+import { mediaDrag } from '../project-panel/media-drag.js';
 import { lazyThumbs } from '../thumbs.js';
 import { toast } from '../ui.js';
 import { backgroundsView } from './backgrounds.js';

@@ -1,8 +1,8 @@
 // The player panel: the picture at the playhead, the transport and the tools of the view.
 import { ic } from '../../icons/icons.js';
-import { createHandles } from '../handles/canvas-handles.js';
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
+import { createHandles } from '../handles/canvas-handles.js';
 import { createFullView, fullViewButton } from '../preview/fullview.js';
 import { isPreviewMuted, setPreviewMuted } from '../preview/mute.js';
 import { openGuides, openQuality, openZoom } from '../preview/preview-menus.js';

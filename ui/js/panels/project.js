@@ -1,10 +1,13 @@
 // The Project tab: the files and sequences of the project, in folders.
 import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
-import { folderCardHtml, mediaCardHtml } from '../project-panel/bin-cards.js';
 import { $, $$, el, esc } from '../dom.js';
-import { isMissing, missingCount, refreshMissing } from '../project-panel/media-status.js';
+import { count } from '../format.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
+import { folderCardHtml, mediaCardHtml } from '../project-panel/bin-cards.js';
+import { dropOnFolders } from '../project-panel/drag.js';
+import { isMissing, missingCount, refreshMissing } from '../project-panel/media-status.js';
+import { createMenus } from '../project-panel/menus.js';
 import * as act from '../project-panel/pj-actions.js';
 import {
   cardKeys,
@@ -23,8 +26,6 @@ import {
   viewOf,
 } from '../project-panel/pj-model.js';
 import { pjView } from '../project-panel/pj-state.js';
-import { dropOnFolders } from '../project-panel/drag.js';
-import { createMenus } from '../project-panel/menus.js';
 import { startRename } from '../project-panel/rename.js';
 import { sequenceGroup } from '../project-panel/sequences.js';
 import { missingText } from '../replace/replace-model.js';
@@ -34,7 +35,6 @@ import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';
 import { hasOverlay } from '../ui.js';
 import { backgroundsView } from './backgrounds.js';
-import { count } from '../format.js';
 
 const RENAME_AFTER = 600; // ms between the second click on a name and the field
 const SIZE = { min: 84, max: 220, step: 4 };

@@ -4,6 +4,7 @@ import { mediaJson, mediaUrl } from '../api.js';
 import { $, el, esc } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { timecode } from '../format.js';
+import { addMusic, addOverlay, insertAt } from '../ops.js';
 import { mediaDrag } from '../project-panel/media-drag.js';
 import {
   clampTime,
@@ -15,7 +16,6 @@ import {
   setOut,
   shortTime,
 } from '../source/media-range.js';
-import { addMusic, addOverlay, insertAt } from '../ops.js';
 import { WORDS as PLAN, planInsert, planOnTop } from '../source/source-plan.js';
 import { WORDS, currentMedia, rangeOf, setRange, source } from '../source/source-player.js';
 import { canTake, ghostLabel, hasSound, takeFor, takeTitle } from '../source/source-take.js';

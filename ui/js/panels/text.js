@@ -2,14 +2,14 @@
 import { ic } from '../../icons/icons.js';
 import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
-import { addTitle } from '../ops.js';
-import { tryEdit } from '../panel-kit.js';
 import {
   SHAPE_CARDS,
   addAdjustmentAtPlayhead,
   addShapeAtPlayhead,
   newStart,
 } from '../items/shapes-add.js';
+import { addTitle } from '../ops.js';
+import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
 // Lives as long as the page.

@@ -1,5 +1,6 @@
 // The timeline panel: rows of items drawn to scale, the ruler, tools and zoom. What its parts do stands in
 // ../timeline/; `tl` is what they share.
+import { clearRenderRange } from '../../stage/model/render-range.js';
 import { KF, lookup, markersOf } from '../adv.js';
 import { hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
@@ -7,22 +8,21 @@ import { keysText } from '../keys.js';
 import { busy, addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
 import { markIn, markOut, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
-import { clearRenderRange } from '../../stage/model/render-range.js';
-import { removeCut } from '../transition-ops.js';
-import { editTracks } from '../tracks.js';
-import { toast } from '../ui.js';
-import { createItemMenu } from '../timeline/item-menu.js';
 import { takeCards } from '../timeline/drops.js';
 import { createHeaders } from '../timeline/headers.js';
+import { createItemMenu } from '../timeline/item-menu.js';
 import { createLanes } from '../timeline/lanes.js';
 import { createLines } from '../timeline/lines.js';
-import { createPath } from '../timeline/path.js';
 import { createMeter } from '../timeline/meter.js';
+import { createPath } from '../timeline/path.js';
 import { routePresses } from '../timeline/press.js';
 import { rowHeight, rowsHeight, timelineRows } from '../timeline/rows.js';
 import { createRuler } from '../timeline/ruler.js';
 import { createCorner, createToolbar, createTools } from '../timeline/toolbar.js';
 import { createView } from '../timeline/view.js';
+import { editTracks } from '../tracks.js';
+import { removeCut } from '../transition-ops.js';
+import { toast } from '../ui.js';
 
 const COMPACT = 860; // px of the window's height
 const HEAD = { editing: 176, simple: 156 };

@@ -1,8 +1,8 @@
 // The menus and the zoom box of the player panel.
 import { $, el } from '../dom.js';
 import { keysText } from '../keys.js';
-import { rulersOn, toggleRulers } from './rulers.js';
 import { openMenu, openPopover } from '../ui.js';
+import { rulersOn, toggleRulers } from './rulers.js';
 
 export const openGuides = (anchor, view, above) =>
   openMenu(

@@ -1,9 +1,9 @@
 // Keeps the stage's player in step with the editing session: the project, the playhead, the sound.
 import { compUrl, fontUrl, mediaUrl, sfxUrl } from '../api.js';
 import { debounce, raf } from '../dom.js';
+import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
 import { isPreviewMuted, setPreviewMuted } from './mute.js';
 import { ensureSound, makeSharp } from './preview-files.js';
-import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
 
 const RELOAD = 140; // ms after the last change
 const LIVE = new Set(['picture', 'insp']); // sources of changes that are seen while they are made

@@ -2,6 +2,8 @@
 import { api } from '../api.js';
 import { $, el } from '../dom.js';
 import { baseName } from '../format.js';
+import { getSetting, setSetting } from '../settings.js';
+import { menuKeys, menuRow, openPopover, toast } from '../ui.js';
 import { basicSvg, metaSvg, tiktokSvg } from './safe-guide-art.js';
 import {
   MADE_FOR,
@@ -17,8 +19,6 @@ import {
   isVertical,
   isVerticalOnly,
 } from './safe-guide-model.js';
-import { getSetting, setSetting } from '../settings.js';
-import { menuKeys, menuRow, openPopover, toast } from '../ui.js';
 
 const SETTING = 'safeGuide';
 const FITTED = ' The guide is fitted to the height of the picture and centred.';

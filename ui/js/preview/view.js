@@ -1,10 +1,10 @@
 // The picture of the player: zoomed and moved, with rulers and guide lines in canvas pixels.
 import { clamp, el, isTyping, raf } from '../dom.js';
 import { startDrag } from '../drag.js';
-import { onRulers, rulersOn } from './rulers.js';
 import { hasOverlay } from '../ui.js';
 import { ZOOM_MAX, ZOOM_MIN, nextZoom, viewGeometry } from './geometry.js';
 import { RULER, drawRuler } from './ruler.js';
+import { onRulers, rulersOn } from './rulers.js';
 
 export { ZOOM_STEPS } from './geometry.js';
 

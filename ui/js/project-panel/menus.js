@@ -1,14 +1,14 @@
 // The menus of the Project panel.
 import { keysText } from '../keys.js';
-import { isMissing } from './media-status.js';
-import { moveTo, newFolderAndMove, openInSource } from './pj-actions.js';
-import { canDropOn, folderText, parseKey, partsOf } from './pj-model.js';
 import { projectMenuPlan } from '../replace/replace-model.js';
 import { locateFiles, replaceFile, showInFinder } from '../replace/replace-ops.js';
 import { unusedIds } from '../sequences.js';
 import { deleteUnused, duplicateSequence, frameDialog, renameSequence } from '../sequences/edit.js';
 import { M } from '../stage-api.js';
 import { showMenu } from '../ui/point-menu.js';
+import { isMissing } from './media-status.js';
+import { moveTo, newFolderAndMove, openInSource } from './pj-actions.js';
+import { canDropOn, folderText, parseKey, partsOf } from './pj-model.js';
 
 const SEP = { sep: true };
 

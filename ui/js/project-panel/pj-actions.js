@@ -1,11 +1,11 @@
 // What the Project panel does to the project: folders, names, moving and removing.
+import { mainOf } from '../../stage/model/sequences.js';
 import { cutText } from '../dom.js';
-import { confirmCopy, deletePlan, doneText, partsOf, unusedOnly } from './pj-model.js';
-import { currentFolder } from './pj-state.js';
+import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
 import { openDialog, promptDialog, toast } from '../ui.js';
-import { mainOf } from '../../stage/model/sequences.js';
-import { step } from '../ops/step.js';
+import { confirmCopy, deletePlan, doneText, partsOf, unusedOnly } from './pj-model.js';
+import { currentFolder } from './pj-state.js';
 
 const REMOVE = 'Remove from the project';
 const NAME_MAX = 200;

@@ -1,7 +1,7 @@
 // Rules and sentences of the Project panel, without any page markup.
 import { shownIn } from '../../stage/model/nests.js';
-import { M } from '../stage-api.js';
 import { inWords, count } from '../format.js';
+import { M } from '../stage-api.js';
 
 // --- Keys of what can be picked --------------------------------------------------------------------
 

@@ -2,8 +2,8 @@
 import { ic } from '../../icons/icons.js';
 import { esc } from '../dom.js';
 import { duration } from '../format.js';
-import { seqKey } from './pj-model.js';
 import { fpsText, listSequences, openId, sizeText, unusedIds } from '../sequences.js';
+import { seqKey } from './pj-model.js';
 
 /**
  * `env` gives state() → {view, q, folder, picked}, openOther(), deleteUnused() and add(). Answers

@@ -1,12 +1,12 @@
 // The "Replace clip" box: the picked items get a file of the disk or one of the project.
 import { ic } from '../../icons/icons.js';
-import { kindOf, lengthOf, mediaPic } from '../project-panel/bin-cards.js';
 import { $, $$, el, esc } from '../dom.js';
+import { kindOf, lengthOf, mediaPic } from '../project-panel/bin-cards.js';
 import { isMissing } from '../project-panel/media-status.js';
-import { W, projectChoices } from './replace-model.js';
-import { applyToItems, replaceItemsFromMac, replaceableOf } from './replace-ops.js';
 import { lazyThumbs } from '../thumbs.js';
 import { openDialog, toast } from '../ui.js';
+import { W, projectChoices } from './replace-model.js';
+import { applyToItems, replaceItemsFromMac, replaceableOf } from './replace-ops.js';
 
 const choice = (id, icon, label, hint) => `
   <button class="rc-choice" type="button" data-from="${id}">

@@ -1,8 +1,16 @@
 // Finding moved files again, and putting another file in the place of one or of picked items.
 import { api } from '../api.js';
-import { runJob } from '../jobs.js';
 import { copiesFor, prepareCopies } from '../color/look-ops.js';
-import { isMissing, missingCount, missingList, refreshMissing } from '../project-panel/media-status.js';
+import { runJob } from '../jobs.js';
+import {
+  isMissing,
+  missingCount,
+  missingList,
+  refreshMissing,
+} from '../project-panel/media-status.js';
+import { M } from '../stage-api.js';
+import { editTracks } from '../tracks.js';
+import { confirmDialog, toast } from '../ui.js';
 import {
   W,
   applyLocated,
@@ -14,9 +22,6 @@ import {
   replacedText,
   stillMissingText,
 } from './replace-model.js';
-import { M } from '../stage-api.js';
-import { editTracks } from '../tracks.js';
-import { confirmDialog, toast } from '../ui.js';
 
 const CLIP = 'Replace clip';
 const FILE = 'Replace file';

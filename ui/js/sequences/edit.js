@@ -1,13 +1,13 @@
 // Making, framing, naming, copying and deleting the sequences of a project.
 import { FPS, SHAPES } from '../defaults.js';
 import { $, el, esc } from '../dom.js';
+import { step } from '../ops/step.js';
 import { currentFolder } from '../project-panel/pj-state.js';
 import { M } from '../stage-api.js';
 import { editTracks } from '../tracks.js';
 import { confirmDialog, openDialog, promptDialog, toast } from '../ui.js';
 import { fpsText, nameOf } from './list.js';
 import { copySequence, nextName, removeUnused, setFrame, unusedIds } from './rules.js';
-import { step } from '../ops/step.js';
 
 // --- The form for a frame ----------------------------------------------------------------------------------
 

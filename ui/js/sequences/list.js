@@ -1,7 +1,7 @@
 // The sequences of a project as rows, and how they are named.
+import { findNest } from '../../stage/model/items.js';
 import { shownIn } from '../../stage/model/nests.js';
 import { M } from '../stage-api.js';
-import { findNest } from '../../stage/model/items.js';
 
 export const sizeText = (width, height) => `${width}×${height}`;
 export const fpsText = (fps) => `${Number(fps.toFixed(2))} fps`;

@@ -2,7 +2,10 @@
 import { ic } from '../../icons/icons.js';
 import { api as request } from '../api.js';
 import { $, $$, el, esc } from '../dom.js';
+import { compCardHtml, paintProjectThumbs, projectCardHtml } from '../home/proj-cards.js';
 import { trackJob } from '../jobs.js';
+import { M } from '../stage-api.js';
+import { confirmDialog, openDialog, toast as showToast } from '../ui.js';
 import { bringIn } from './oseq-flow.js';
 import {
   WORDS,
@@ -16,9 +19,6 @@ import {
   rowAction,
   view,
 } from './oseq-model.js';
-import { compCardHtml, paintProjectThumbs, projectCardHtml } from '../home/proj-cards.js';
-import { M } from '../stage-api.js';
-import { confirmDialog, openDialog, toast as showToast } from '../ui.js';
 
 const ARROWS = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End'];
 

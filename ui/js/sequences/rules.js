@@ -1,9 +1,9 @@
 // Frames, copies and use of the sequences of a project, as changes of the project alone.
+import { findNest } from '../../stage/model/items.js';
+import { refuse } from '../../stage/model/refuse.js';
+import { mainOf } from '../../stage/model/sequences.js';
 import { M } from '../stage-api.js';
 import { nameOf } from './list.js';
-import { refuse } from '../../stage/model/refuse.js';
-import { findNest } from '../../stage/model/items.js';
-import { mainOf } from '../../stage/model/sequences.js';
 
 const SIDES = ['clips', 'titles', 'overlays', 'shapes', 'comps', 'audio', 'adjust', 'markers'];
 // What a person wrote or chose, where an id can only stand by chance.

@@ -2,6 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { $, $$, el } from '../dom.js';
 import { keysText } from '../keys.js';
+import { openMenu, toast } from '../ui.js';
 import {
   MAIN,
   WORDS,
@@ -17,7 +18,6 @@ import {
   signature,
   toSaved,
 } from './seq-tabs-model.js';
-import { openMenu, toast } from '../ui.js';
 
 /**
  * The one controller of the open project. `env.timeline()` answers the timeline on screen, or null.

@@ -1,12 +1,12 @@
 // The one settings window of the page.
 import { ic } from '../../icons/icons.js';
 import { $, $$, el, esc } from '../dom.js';
+import { flushSettings } from '../settings.js';
+import { openDialog } from '../ui.js';
 import { aboutPage } from './about.js';
 import { assistantsPage } from './assistants.js';
 import { captionsPage, generalPage } from './new-projects.js';
 import { storagePage } from './storage.js';
-import { flushSettings } from '../settings.js';
-import { openDialog } from '../ui.js';
 
 /** A page fills `box` and answers, if it keeps something running, {stop()}. `here()`: still on show. */
 const PAGES = [

@@ -1,6 +1,6 @@
 // A marked part {in, out} of something that has a length, in seconds. null means all of it.
-import { clamp } from '../dom.js';
 import { roundMs } from '../../stage/model/numbers.js';
+import { clamp } from '../dom.js';
 
 /** The shortest part, about one frame. */
 export const MIN_RANGE = 0.04;

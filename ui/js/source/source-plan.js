@@ -1,8 +1,8 @@
 // Where "Insert" and "Put on top" put the marked part of a file.
-import { effective, rangeLength } from './media-range.js';
+import { roundMs } from '../../stage/model/numbers.js';
 import { nearestCut, newMediaItem } from '../tl-plan.js';
 import { mainTrackOf, spotFreeAll } from '../tracks.js';
-import { roundMs } from '../../stage/model/numbers.js';
+import { effective, rangeLength } from './media-range.js';
 
 export const WORDS = {
   noMain: 'There is no main video layer.',

@@ -1,9 +1,9 @@
 // Which file the Source panel has open, and which part of every file is marked. It goes on while the
 // panel is hidden.
 import { $$ } from '../dom.js';
-import { canMark, cleanRange, fromRecord, lengthOf, toRecord } from './media-range.js';
 import { dragging } from '../tracks.js';
 import { toast } from '../ui.js';
+import { canMark, cleanRange, fromRecord, lengthOf, toRecord } from './media-range.js';
 
 export const WORDS = {
   empty: '(Nothing open) Double-click a file in Project to look at it here.',

@@ -1,13 +1,13 @@
 // What is drawn on every row: plain records, made once per change of the project. No page needed.
-import { transitionSpan, transitionSummary } from '../../stage/transitions.js';
 import { motionOf } from '../../stage/motion.js';
-import { MOTION_TYPES } from './motion-ui-model.js';
-import { sizeText } from '../sequences.js';
+import { transitionSpan, transitionSummary } from '../../stage/transitions.js';
 import { KF, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups } from '../captions/caption-edit.js';
 import { secs } from '../format.js';
+import { sizeText } from '../sequences.js';
 import { M } from '../stage-api.js';
 import { soundsByTrack } from '../tl-plan.js';
+import { MOTION_TYPES } from './motion-ui-model.js';
 
 const SHAPES = new Map([
   ['rect', 'Rectangle'],

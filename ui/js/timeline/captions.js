@@ -1,4 +1,5 @@
 // Moving, stretching and changing captions on the timeline. Their times are changes of their line.
+import { roundMs } from '../../stage/model/numbers.js';
 import { captionTracks, groupById, groups, lockedText } from '../captions/caption-edit.js';
 import * as CE from '../captions/caption-edit.js';
 import { keysText } from '../keys.js';
@@ -8,7 +9,6 @@ import { toast } from '../ui.js';
 import { dragOnTimeline } from './drag.js';
 import { ITEM_LISTS, dragEdit, liveEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 const JUST_INSIDE = 0.001;
 const STAYS = 'A caption stays inside its video clip, so it stops at the clip edge';

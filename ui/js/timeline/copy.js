@@ -1,6 +1,6 @@
 // Copying items by dragging them with Alt held.
-import { copyItems } from '../ops.js';
 import { groupById } from '../captions/caption-edit.js';
+import { copyItems } from '../ops.js';
 import { places, nearestCut } from '../tl-plan.js';
 import { dragOnTimeline } from './drag.js';
 import { snap, snapTimes } from './snap.js';

@@ -1,9 +1,9 @@
 // Dragging how long an item comes in or goes out.
-import { KF } from '../adv.js';
 import { motionOf } from '../../stage/motion.js';
-import { flagDrag } from './motion-ui-model.js';
+import { KF } from '../adv.js';
 import { M } from '../stage-api.js';
 import { dragEdit } from './live.js';
+import { flagDrag } from './motion-ui-model.js';
 
 export function dragFlag(tl, press, { type, id }, side) {
   const { S, view } = tl;

@@ -1,13 +1,12 @@
 // The headers of the layers: their switches, name, height and order. The menu is in layer-menu.js.
 import { ic } from '../../icons/icons.js';
-import { cutText, el } from '../dom.js';
-import { startDrag } from '../drag.js';
 import { fullPlace } from '../captions/captions-gate.js';
+import { cutText, el, clamp } from '../dom.js';
+import { startDrag } from '../drag.js';
+import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
 import { MAX_H, MIN_H, T, badgeOf, setRowHeight } from '../tracks.js';
-import { clamp } from '../dom.js';
 import { openLayerMenu } from './layer-menu.js';
-import { step } from '../ops/step.js';
 
 const MUTE = [
   'Mute: turn the sound of this layer off, with the sound of the video that goes with it',

@@ -1,12 +1,12 @@
 // Draws the rows and their items. Only what is on show or close to it is in the page, and every item keeps
 // its element as long as it is there.
 import { ic } from '../../icons/icons.js';
-import { flagWidths } from './motion-ui-model.js';
 import { KEY_NAMES, keyProps } from '../adv.js';
 import { el } from '../dom.js';
 import { boxesByTrack } from './boxes.js';
-import { createFootage, drawStrip } from './strips.js';
+import { flagWidths } from './motion-ui-model.js';
 import { KROW, rowsHeight } from './rows.js';
+import { createFootage, drawStrip } from './strips.js';
 import { putAt } from './view.js';
 
 const MARGIN = 0.6; // of the view, drawn on both sides of it

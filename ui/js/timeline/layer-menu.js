@@ -1,14 +1,14 @@
 // Adding, moving and deleting layers, and closing the gaps on one.
+import { roundMs } from '../../stage/model/numbers.js';
 import { hasCaptions } from '../captions/captions-gate.js';
+import { count } from '../format.js';
+import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
 import { trial } from '../tl-plan.js';
 import { T, lockMessage, setRowHeight } from '../tracks.js';
 import { confirmDialog, toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
 import { legalRange, toggleLayer } from './headers.js';
-import { roundMs } from '../../stage/model/numbers.js';
-import { count } from '../format.js';
-import { step } from '../ops/step.js';
 
 const HEIGHTS = [
   ['Small', 24],

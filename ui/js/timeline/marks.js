@@ -1,11 +1,11 @@
 // Dragging what stands on the ruler and on items: markers, the export part's handles, keyframes.
+import { roundMs } from '../../stage/model/numbers.js';
 import { KF, keyProps, markersOf } from '../adv.js';
 import { dragSide, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { dragOnTimeline } from './drag.js';
 import { liveEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 const SAME = 0.0006;
 

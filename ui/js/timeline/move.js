@@ -1,5 +1,6 @@
 // Dragging items: in time, to other layers, between other items. What a drag would do is decided by
 // tl-plan.js; here it is drawn, and carried out when the pointer is let go.
+import { roundMs } from '../../stage/model/numbers.js';
 import { applyDragPlan } from '../ops.js';
 import {
   SOUND_HINT,
@@ -14,7 +15,6 @@ import {
 import { toast } from '../ui.js';
 import { dragOnTimeline } from './drag.js';
 import { snap, snapTimes } from './snap.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 /** `hit`: {type, id, sound?} of the pressed item; `several`: it was one of several picked ones. */
 export function dragItems(tl, press, hit, { several }) {

@@ -1,21 +1,21 @@
 // What a press, double-click, right-click or key on the timeline means.
-import { splitAtPlayhead } from '../ops.js';
+import { roundMs } from '../../stage/model/numbers.js';
 import { clearRenderRange } from '../../stage/model/render-range.js';
 import { closure } from '../adv.js';
+import { startDrag } from '../drag.js';
+import { splitAtPlayhead } from '../ops.js';
 import { editTracks, lockMessage, mainLock } from '../tracks.js';
 import { toast } from '../ui.js';
-import { startDrag } from '../drag.js';
 import { showMenu } from '../ui/point-menu.js';
 import { captionMenu, dragCaptionEnd, dragCaptions, openText, showCaption } from './captions.js';
 import { dragCopy } from './copy.js';
 import { dragOnTimeline } from './drag.js';
 import { dragFlag } from './flags.js';
 import { closeOneGap, referenceRow } from './layer-menu.js';
-import { dragMarquee } from './marquee.js';
 import { dragKey, dragMarker, dragRange } from './marks.js';
+import { dragMarquee } from './marquee.js';
 import { dragItems } from './move.js';
 import { dragTrim } from './trim.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 const TWICE = 450; // ms between the presses of a double press
 

@@ -1,10 +1,10 @@
 // Dragging the ends of items. The model keeps linked sounds, keyframes and backwards copies right.
+import { roundMs } from '../../stage/model/numbers.js';
 import { clipOfSound, speedOf } from '../adv.js';
 import { M } from '../stage-api.js';
 import { places, spansOn } from '../tl-plan.js';
 import { dragEdit } from './live.js';
 import { snap, snapTimes } from './snap.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 const MIN = 0.1;
 const MIN_COMP = 0.2;

@@ -1,9 +1,9 @@
+import { roundMs } from '../../stage/model/numbers.js';
+import { refuse } from '../../stage/model/refuse.js';
 import { refusalOf } from '../../stage/model/trial.js';
 import { M } from '../stage-api.js';
 import { mainLock, mainTrackOf } from '../tracks.js';
 import { NUDGE_AFTER, NUDGE_BEFORE, NUDGE_START } from './words.js';
-import { roundMs } from '../../stage/model/numbers.js';
-import { refuse } from '../../stage/model/refuse.js';
 
 const NOTHING = 0.0005;
 

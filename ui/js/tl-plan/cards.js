@@ -2,11 +2,11 @@
 //   make "overlay" | "music" | "sequence" | "comp"   a new item at `at` on `where` {track | newLayer}
 //   make "insert"   `item` goes in at the cut `at` of `track`; `line`: between others
 // `taken`: a layer was added because the spot is taken.
+import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
 import { lockMessage, mainLock, spotFreeAll } from '../tracks.js';
 import { insertAtPointer, nearestCut } from './cuts.js';
 import { mediaGhosts, mediaLength, newMediaItem, newSequenceItem, usableRange } from './media.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 const VIDEO_ONLY = 'Drop it on a video layer.';
 const AUDIO_ONLY = 'Drop it on an audio layer.';

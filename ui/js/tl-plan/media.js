@@ -1,7 +1,7 @@
 // What a card from a panel becomes on a row.
+import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
 import { isMainVideo } from './cuts.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 export const hasSound = (media) =>
   !!media && media.kind !== 'image' && (media.kind === 'audio' || media.hasAudio !== false);

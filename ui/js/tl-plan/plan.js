@@ -3,10 +3,10 @@
 //   insert {ins: {at, track, place?}}   they go in at a cut; `place`: into empty time
 //   new {zone: {ref, side}, opts}   they get a new layer
 //   move {opts: {dt, toTrack?}, toTrack}   they move as they are
+import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
 import { insertAtPointer, mainCut, mainParts, nearestCut, spansOn } from './cuts.js';
 import { blockLength, bounds, kindOf, places } from './places.js';
-import { roundMs } from '../../stage/model/numbers.js';
 
 const TOUCH = 0.001;
 const NOTHING = 0.0005;
