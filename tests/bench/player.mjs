@@ -6,7 +6,7 @@ const browser = await stageBrowser();
 
 /** Runs `work(player, project)` in a page and answers the middle of five runs, in milliseconds. */
 async function measure(project, work) {
-  const { page } = await browser.open({ canvas: project.canvas });
+  const { page } = await browser.open({ canvas: project.canvas }, 'preview');
   const taken = await page.evaluate(
     async ([stored, text]) => {
       const { createStage } = await import('./lib/stage/stage.js');
