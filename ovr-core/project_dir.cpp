@@ -20,17 +20,17 @@ bool look_id_ok(std::string_view id) {
 
 Result<fs::path> ProjectDir::cache_dir(std::string_view media_id) const {
   if (!safe_name(media_id)) return fail("This media id is not valid.");
-  return folder_ / "cache" / media_id;
+  return cache_root() / media_id;
 }
 
 fs::path ProjectDir::in_cache(std::string_view media_id, std::string_view file) const {
-  const fs::path folder = cache_dir(media_id).value_or(folder_ / "cache/.none");
+  const fs::path folder = cache_dir(media_id).value_or(cache_root() / ".none");
   return file.empty() ? folder : folder / file;
 }
 
 Result<fs::path> ProjectDir::lut_path(std::string_view look_id) const {
   if (!look_id_ok(look_id)) return fail("This look file id is not valid.");
-  return folder_ / "luts" / (std::string(look_id) + ".cube");
+  return luts_dir() / (std::string(look_id) + ".cube");
 }
 
 Result<void> ProjectDir::make(const fs::path& below) const {

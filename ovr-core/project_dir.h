@@ -25,7 +25,11 @@ class ProjectDir {
   Result<std::filesystem::path> lut_path(std::string_view look_id) const;  // luts/<id>.cube
   std::filesystem::path clean_dir() const { return folder_ / "media/.clean"; }
   std::filesystem::path build_dir() const { return folder_ / "build"; }  // an export's page
-  std::filesystem::path media_dir() const { return folder_ / "media"; }
+  std::filesystem::path cache_root() const { return folder_ / "cache"; }
+  std::filesystem::path luts_dir() const { return folder_ / "luts"; }
+  std::filesystem::path stills_dir() const { return folder_ / "stills"; }  // frozen moments
+  std::filesystem::path downloads_dir() const { return folder_ / "downloads"; }
+  std::filesystem::path library_dir() const { return folder_ / "library"; }  // built-in backgrounds
 
   // Makes a folder below the project with all folders between, but never the project's own: a
   // deleted project must not come back as an empty shell. Refuses paths that lead outside.

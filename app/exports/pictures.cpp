@@ -125,12 +125,12 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   const auto since = [&] { return std::chrono::duration<double>(Clock::now() - started).count(); };
   const auto turn = Turn::take(project.id(), job.cancel);
   if (!turn) return fail(kCancelled);
-  const fs::path pictures = project.path() / "cache/snapshots", folder = pictures / random_hex(4);
+  const fs::path pictures = project.cache_root() / "snapshots", folder = pictures / random_hex(4);
   if (!project.make(folder)) return fail("Could not make the folder for the pictures.");
   drop_old_folders(pictures);
 
   job.progress(0.05, "Preparing the pictures…");
-  const Unfinished build{project.path() / "cache/.snapshot-build"};
+  const Unfinished build{project.cache_root() / ".snapshot-build"};
   const auto page = render::compose_page(tools,
                                          {.stage_dir = stage_dir,
                                           .project_file = project.project_file(),

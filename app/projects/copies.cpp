@@ -215,9 +215,9 @@ Result<Json> media_freeze_frame(App& app, const Json& args) {
   if (!media) return fail(media.error());
   const auto at = num(args, "at", "which moment");
   if (!at) return fail(at.error());
-  if (auto made = project->make("stills"); !made) return fail(made.error());
+  if (auto made = project->make(project->stills_dir()); !made) return fail(made.error());
   const Tools tools = app.tools();
-  const fs::path still = project->path() / "stills" / freeze::file_name(media->id, *at);
+  const fs::path still = project->stills_dir() / freeze::file_name(media->id, *at);
   if (auto made = freeze::make(tools, media->path, still, *at, Cancel()); !made) {
     return fail(made.error());
   }

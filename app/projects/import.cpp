@@ -272,10 +272,11 @@ Result<Json> media_import_url(App& app, const Json& args) {
       "download", project->id(),
       [&app, url = std::string(url), add = flag(args, "add"), tools = app.tools(),
        project = *project](const Ctx& ctx) -> Result<Json> {
-        if (!project.make("downloads")) return fail("Could not make the downloads folder.");
+        if (!project.make(project.downloads_dir()))
+          return fail("Could not make the downloads folder.");
         const Bar bar{reports_to(ctx), 0, 0.6, "Downloading..."};
         bar.at(0);
-        const auto file = download(tools, url, project.path() / "downloads", bar, ctx.cancel);
+        const auto file = download(tools, url, project.downloads_dir(), bar, ctx.cancel);
         if (!file) return fail(file.error());
         const auto media =
             import_files(tools, project, {*file}, {reports_to(ctx), 0.6, 1}, ctx.cancel);

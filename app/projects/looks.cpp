@@ -89,7 +89,7 @@ Result<Json> lut_import(App& app, const Json& args) {
     break;
   }
   const std::string look = lut::new_id(taken);
-  if (!dir->make("luts")) return fail("Could not save the look file.");
+  if (!dir->make(dir->luts_dir())) return fail("Could not save the look file.");
   const fs::path file = *dir->lut_path(look);
   if (auto saved = write_atomic(file, lut::canonical(*cube)); !saved) return fail(saved.error());
 

@@ -314,7 +314,7 @@ class Import {
       }
       if (same.empty()) {
         same = lut::new_id(taken);
-        if (!p_.target.make("luts")) return fail(kLookNotCopied);
+        if (!p_.target.make(p_.target.luts_dir())) return fail(kLookNotCopied);
         if (auto saved = write_atomic(*p_.target.lut_path(same), *text); !saved) return saved;
         const Json *name = member(*look, "name"), *size = member(*look, "size");
         const Json entry = {

@@ -15,7 +15,7 @@ bool is_folder(const fs::path& path) {
 std::vector<fs::path> clearable(const ProjectDir& project) {
   std::vector<fs::path> list;
   if (is_folder(project.build_dir())) list.push_back(project.build_dir());
-  for (const auto& cache : entries(project.path() / "cache")) {
+  for (const auto& cache : entries(project.cache_root())) {
     if (!is_folder(cache)) continue;
     for (const auto& file : entries(cache)) {
       const std::string name = file.filename().string();
