@@ -1,11 +1,11 @@
-// How quickly the program serves files: node tests/bench/server.mjs
+// How quickly the program serves files and answers: node tests/bench/server.mjs
 //
 // Speeds are told as ratios within this run, so that they mean the same on every machine.
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
 import { createServer, connect } from 'node:net';
 import path from 'node:path';
-import { startApp } from '../app/harness.mjs';
+import { program, startApp } from '../app/harness.mjs';
 
 const MB = 1024 ** 2;
 const app = await startApp();
@@ -45,6 +45,19 @@ const download = (media, range = '') =>
 
 const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
 
+/** The median time of each work, done in turns. */
+async function inTurns(times, ...works) {
+  const all = works.map(() => []);
+  for (let i = 0; i < times; i++) {
+    for (const [k, work] of works.entries()) {
+      const start = performance.now();
+      await work();
+      all[k].push(performance.now() - start);
+    }
+  }
+  return all.map(median);
+}
+
 function tell(what, ratio, most) {
   const good = ratio <= most;
   failed ||= !good;
@@ -78,6 +91,23 @@ try {
   }
   cat.close();
   tell('a whole file, against `cat` into a socket', median(whole.app) / median(whole.cat), 2);
+
+  const [help, bare, version, status] = await inTurns(
+    20,
+    () => execFileSync(program, ['help']),
+    () => execFileSync('node', ['-e', '0']),
+    () => execFileSync('node', ['-v']),
+    () => app.api('app.status'),
+  );
+  tell('`ovrel help`, against `node -e 0`', help / bare, 1);
+  tell('what the start page waits for, against `node -v`', status / version, 1.5);
+
+  const ask = () => app.api('jobs.running');
+  const [alone] = await inTurns(200, ask);
+  const pollers = Array.from({ length: 100 }, () => setInterval(ask, 300));
+  const [beside] = await inTurns(200, ask);
+  pollers.forEach(clearInterval);
+  tell('asking for jobs beside 100 who ask, against alone', beside / alone, 2);
 } finally {
   await app.stop();
 }
