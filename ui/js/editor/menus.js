@@ -1,6 +1,6 @@
 // The menus of the editor's top bar.
 import { keysText } from '../keys.js';
-import { rulersOn, toggleRulers } from '../preview/rulers.js';
+import { rulersItem } from '../preview/rulers.js';
 import { openMenu } from '../ui.js';
 import { openShortcuts } from './shortcuts.js';
 import { WORKSPACES } from './workspaces.js';
@@ -57,12 +57,7 @@ export function createMenus(S, ctx, commands) {
       row('zoom-out', 'Zoom out', { icon: 'zoom-out' }),
       row('fit', 'Fit timeline'),
       SEP,
-      {
-        label: 'Show rulers',
-        kbd: keysText('rulers'),
-        checked: rulersOn(),
-        run: () => toggleRulers(),
-      },
+      rulersItem(),
       { label: 'Full view of the player', kbd: keysText('full-view'), run: ctx.toggleFull },
       SEP,
       ...workspaces(),

@@ -1,19 +1,13 @@
 // The menus and the zoom box of the player panel.
 import { $, el } from '../dom.js';
-import { keysText } from '../keys.js';
 import { openMenu, openPopover } from '../ui.js';
-import { rulersOn, toggleRulers } from './rulers.js';
+import { rulersItem } from './rulers.js';
 
 export const openGuides = (anchor, view, above) =>
   openMenu(
     anchor,
     [
-      {
-        label: 'Show rulers',
-        kbd: keysText('rulers'),
-        checked: rulersOn(),
-        run: () => toggleRulers(),
-      },
+      rulersItem(),
       { sep: true },
       { label: 'Centre lines', run: view.centreLines },
       { label: 'Thirds', run: view.thirds },

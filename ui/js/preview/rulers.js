@@ -1,5 +1,5 @@
 // Whether the player shows rulers: one setting for the whole app, switched by a key and a menu.
-import { comboOf } from '../keys.js';
+import { comboOf, keysText } from '../keys.js';
 import { getSetting, setRulersMenu, setSetting } from '../settings.js';
 
 const SAME_PRESS = 250; // ms in which the key and the native menu report one press
@@ -22,6 +22,14 @@ export function toggleRulers(from = '') {
   last = { from, at: now };
   if (!twice) setRulers(!rulersOn());
 }
+
+/** The row of a menu that shows or hides them. */
+export const rulersItem = () => ({
+  label: 'Show rulers',
+  kbd: keysText('rulers'),
+  checked: rulersOn(),
+  run: () => toggleRulers(),
+});
 
 /** Calls `fn(on)` at every change; answers the function that ends it. */
 export function onRulers(fn) {

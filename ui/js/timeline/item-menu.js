@@ -161,10 +161,13 @@ export function createItemMenu(S, ctx, tl) {
               : 'This clip has no sound.';
       rows.push(row('Unlink sound', 'unlink', () => unlinkSound(S, one), why));
     }
-    if (same)
+    if (linked.length)
       rows.push(
-        row('Put the sound back into the clip', 'undo-2', () =>
-          linkSound(S, clips[0].id, sounds[0].id, true),
+        row(
+          'Put the sound back into the clip',
+          'undo-2',
+          () => linkSound(S, clips[0].id, sounds[0].id, true),
+          same ? '' : 'Select a clip and its linked sound.',
         ),
       );
     return rows;
