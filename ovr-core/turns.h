@@ -1,25 +1,52 @@
 #pragma once
+#include <chrono>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
+
+#include "ovr-core/proc.h"
 
 namespace ovr {
 
-// A mutex for each name, for as long as somebody holds or awaits it.
+// Lets the threads of this process have a name one after the other.
 class Turns {
  public:
-  std::shared_ptr<std::mutex> of(const std::string& name) {
-    const std::lock_guard lock(guard_);
-    std::erase_if(all_, [](const auto& entry) { return entry.second.expired(); });
-    auto mutex = all_[name].lock();
-    if (!mutex) all_[name] = mutex = std::make_shared<std::mutex>();
-    return mutex;
+  // Held until it ends.
+  struct Turn {
+    std::shared_ptr<std::timed_mutex> mutex;
+    std::unique_lock<std::timed_mutex> lock;
+  };
+
+  Turn take(const std::string& name) {
+    auto mutex = of(name);
+    std::unique_lock lock(*mutex);
+    return {std::move(mutex), std::move(lock)};
+  }
+
+  // None when the waiting is cancelled.
+  std::optional<Turn> take(const std::string& name, const Cancel& cancel) {
+    auto mutex = of(name);
+    std::unique_lock lock(*mutex, std::defer_lock);
+    while (!lock.try_lock_for(std::chrono::milliseconds(100))) {
+      if (cancel.is_cancelled()) return std::nullopt;
+    }
+    return Turn{std::move(mutex), std::move(lock)};
   }
 
  private:
+  // A mutex is there for as long as somebody holds or awaits it.
+  std::shared_ptr<std::timed_mutex> of(const std::string& name) {
+    const std::lock_guard lock(guard_);
+    std::erase_if(all_, [](const auto& entry) { return entry.second.expired(); });
+    auto mutex = all_[name].lock();
+    if (!mutex) all_[name] = mutex = std::make_shared<std::timed_mutex>();
+    return mutex;
+  }
+
   std::mutex guard_;
-  std::map<std::string, std::weak_ptr<std::mutex>> all_;
+  std::map<std::string, std::weak_ptr<std::timed_mutex>> all_;
 };
 
 }  // namespace ovr

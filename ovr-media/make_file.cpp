@@ -6,15 +6,11 @@
 #include <algorithm>
 #include <cerrno>
 #include <charconv>
-#include <chrono>
-#include <condition_variable>
-#include <mutex>
-#include <optional>
-#include <set>
 
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/turns.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -22,34 +18,7 @@ namespace {
 
 constexpr std::string_view kMark = ".part-";  // between a name and the id of its process
 
-std::mutex mutex;
-std::condition_variable released;
-std::set<fs::path> being_made;
-
-// Holds a target against other jobs of this process.
-class Turn {
- public:
-  static std::optional<Turn> take(const fs::path& target, const Cancel& cancel) {
-    std::unique_lock lock(mutex);
-    while (being_made.contains(target)) {
-      if (cancel.is_cancelled()) return std::nullopt;
-      released.wait_for(lock, std::chrono::milliseconds(100));
-    }
-    being_made.insert(target);
-    return Turn(target);
-  }
-  Turn(Turn&& other) noexcept : target_(std::move(other.target_)) { other.target_.clear(); }
-  ~Turn() {
-    if (target_.empty()) return;
-    std::lock_guard lock(mutex);
-    being_made.erase(target_);
-    released.notify_all();
-  }
-
- private:
-  explicit Turn(fs::path target) : target_(std::move(target)) {}
-  fs::path target_;
-};
+Turns targets;  // of this process, each made by one job at a time
 
 bool process_lives(std::string_view digits) {
   pid_t pid = 0;
@@ -89,7 +58,7 @@ bool is_fresh(const fs::path& made, const fs::path& source) {
 }
 
 Result<void> make_file(const MakeFile& make, const Cancel& cancel) {
-  const auto turn = Turn::take(make.target, cancel);
+  const auto turn = targets.take(make.target.string(), cancel);
   if (!turn) return fail(kCancelled);
   if (exists_nonempty(make.target) && (!make.is_fresh || make.is_fresh(make.target))) return {};
   for (const auto& attempt : make.attempts) {

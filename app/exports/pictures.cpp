@@ -1,15 +1,13 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <condition_variable>
-#include <mutex>
-#include <set>
 
 #include "app/exports/requests.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/turns.h"
 #include "ovr-media/compose.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/renderer.h"
@@ -67,43 +65,6 @@ Result<Wish> read_wish(const App& app, const std::string& project, const Json& a
   return wish;
 }
 
-// One picture job of a project at a time: they share the page's folder.
-class Turn {
- public:
-  static std::optional<Turn> take(const std::string& project, const Cancel& cancel) {
-    std::unique_lock lock(mutex());
-    while (busy().contains(project)) {
-      if (cancel.is_cancelled()) return std::nullopt;
-      free().wait_for(lock, std::chrono::milliseconds(100));
-    }
-    busy().insert(project);
-    return Turn(project);
-  }
-  Turn(Turn&& other) noexcept : project_(std::move(other.project_)) { other.project_.clear(); }
-  ~Turn() {
-    if (project_.empty()) return;
-    std::lock_guard lock(mutex());
-    busy().erase(project_);
-    free().notify_all();
-  }
-
- private:
-  explicit Turn(std::string project) : project_(std::move(project)) {}
-  static std::mutex& mutex() {
-    static std::mutex instance;
-    return instance;
-  }
-  static std::condition_variable& free() {
-    static std::condition_variable instance;
-    return instance;
-  }
-  static std::set<std::string>& busy() {
-    static std::set<std::string> instance;
-    return instance;
-  }
-  std::string project_;
-};
-
 // Pictures stay until ten newer jobs have made theirs.
 void drop_old_folders(const fs::path& pictures) {
   std::vector<std::pair<fs::file_time_type, fs::path>> folders;
@@ -123,7 +84,8 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   using Clock = std::chrono::steady_clock;
   const auto started = Clock::now();
   const auto since = [&] { return std::chrono::duration<double>(Clock::now() - started).count(); };
-  const auto turn = Turn::take(project.id(), job.cancel);
+  static Turns turns;  // the picture jobs of a project share the page's folder
+  const auto turn = turns.take(project.id(), job.cancel);
   if (!turn) return fail(kCancelled);
   const fs::path pictures = project.cache_root() / "snapshots", folder = pictures / random_hex(4);
   if (!project.make(folder)) return fail("Could not make the folder for the pictures.");

@@ -84,15 +84,14 @@ Recent& recent() {
 class ProjectLock {
  public:
   explicit ProjectLock(const ProjectDir& dir)
-      : own_(turns.of(dir.path().string())), threads_(*own_), folder_(lock_folder(dir.path())) {}
+      : threads_(turns.take(dir.path().string())), folder_(lock_folder(dir.path())) {}
   // False when other programs could not be kept out.
   explicit operator bool() const { return static_cast<bool>(folder_); }
 
  private:
   static inline Turns turns;
 
-  std::shared_ptr<std::mutex> own_;
-  std::lock_guard<std::mutex> threads_;
+  Turns::Turn threads_;
   Fd folder_;
 };
 

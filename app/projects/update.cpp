@@ -259,8 +259,7 @@ Result<Json> project_update_with(App& app, const Json& request,
 
   // Updates of one project wait for each other, apart from the lock of its file: they take long.
   static Turns updates;
-  const auto queue = updates.of(id);
-  const std::lock_guard turn(*queue);
+  const auto turn = updates.take(id);
   for (int attempt = 0; attempt < 3; ++attempt) {
     const auto before = store.open_text(id);
     if (!before) return fail(before.error());
