@@ -3,6 +3,7 @@ import { roundMs } from '../../stage/model/numbers.js';
 import { captionTracks, groupById, groups, lockedText } from '../captions/caption-edit.js';
 import * as CE from '../captions/caption-edit.js';
 import { keysText } from '../keys.js';
+import { clipSpan } from '../ops.js';
 import { M } from '../stage-api.js';
 import { T, lockMessage } from '../tracks.js';
 import { toast } from '../ui.js';
@@ -153,9 +154,13 @@ export function dragCaptions(tl, press, hit) {
     },
     drop() {
       if (target) changeRow(dt);
+      // A caption that stops at the next one is plain to see; the edge of its clip is not.
+      const near = (a, b) => Math.abs(a - b) <= 0.02;
       const stopped = captions.some((group) => {
         const now = groups(S).find(({ first }) => first === group.first);
-        return now && Math.abs(now.start - group.start - dt) > 0.02;
+        const clip = clipSpan(S, group.clip);
+        if (!now || !clip || near(now.start - group.start, dt)) return false;
+        return near(now.start, clip.start) || near(now.end, clip.end);
       });
       live.end();
       if (stopped)
