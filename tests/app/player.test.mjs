@@ -1,7 +1,7 @@
 // The film plays in the editor: pictures and sound at the right time, and the picture is the film's.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
@@ -122,7 +122,9 @@ test('a sound clock that stands still does not keep the film from playing', asyn
 });
 
 test('the player shows the very frames of the film', async () => {
-  const mixed = mixedProject(app.home);
+  const folder = path.join(app.home, 'mixed'); // the other tests have an a.mp4 too
+  mkdirSync(folder);
+  const mixed = mixedProject(folder);
   const fps = 10; // every moment is a frame, and there are few to draw
   const files = mixed.media.map((one) => one.path);
   const id = await makeProject(files, (ids) => {
