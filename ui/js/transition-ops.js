@@ -1,15 +1,15 @@
 // What a person does with the transitions of the main video layer.
 import { refuse } from '../stage/model/refuse.js';
 import { changeTransition } from '../stage/transition-sound.js';
+import { step } from './ops/step.js';
 import { M } from './stage-api.js';
-import { editTracks, mainLock } from './tracks.js';
-import { toast } from './ui.js';
+import { mainLock } from './tracks.js';
 
 const LOCKED = 'This layer is locked. Unlock it to change the transition.';
 
 /** Takes the transition into a clip away, with the sound that came with it. */
 export const removeCut = (S, id) =>
-  editTracks(
+  step(
     S,
     'Remove transition',
     (project) => {
@@ -18,5 +18,4 @@ export const removeCut = (S, id) =>
       if (clip) changeTransition(M, project, clip, () => (clip.transition = null), '');
     },
     { src: 'insp' },
-    toast,
   );

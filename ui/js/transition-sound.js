@@ -5,9 +5,10 @@ import { changeTransition, soundKnown, soundOf } from '../stage/transition-sound
 import { soundsOf } from '../stage/transitions.js';
 import { sfxUrl } from './api.js';
 import { el } from './dom.js';
+import { step } from './ops/step.js';
 import { getSetting, setSetting } from './settings.js';
 import { M } from './stage-api.js';
-import { editTracks, mainLock } from './tracks.js';
+import { mainLock } from './tracks.js';
 import { openMenu, toast } from './ui.js';
 
 /** The words of a transition's sound. */
@@ -57,7 +58,7 @@ export const soundKeyAt = (S, id) => ownSound(S, id)?.item.sfx ?? '';
 /** Gives a cut another built-in sound, or none with "". */
 export function setCutSound(S, id, key) {
   const res = {};
-  const done = editTracks(
+  const done = step(
     S,
     key ? 'Change transition sound' : 'Remove transition sound',
     (project) => {
@@ -66,7 +67,6 @@ export function setCutSound(S, id, key) {
       if (clip?.transition) changeCut(project, clip, () => {}, key, res);
     },
     { src: 'insp' },
-    toast,
   );
   if (done === false) return false;
   tellSkipped(res, SW.noRoom);

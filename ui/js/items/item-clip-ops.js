@@ -2,7 +2,7 @@
 import { roundMs } from '../../stage/model/numbers.js';
 import { count } from '../format.js';
 import { keysText } from '../keys.js';
-import { editTracks } from '../tracks.js';
+import { step } from '../ops/step.js';
 import { toast } from '../ui.js';
 import { copyPayload, countOf, pasteItems, seqOf } from './item-clip.js';
 
@@ -36,7 +36,7 @@ export function paste(S) {
   let made = null;
   const at = roundMs(S.time);
   const change = (project) => (made = pasteItems(project, held, at, { projectId: S.id }));
-  if (!editTracks(S, 'Paste', change, undefined, toast)) return false;
+  if (!step(S, 'Paste', change)) return false;
   S.selectMany(made.ids);
   for (const note of made.notes) toast(note);
   toast(`Pasted ${items(made.ids.length)}.`, { timeout: 2500 });

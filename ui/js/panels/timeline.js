@@ -6,6 +6,7 @@ import { hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
 import { keysText } from '../keys.js';
 import { busy, addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
+import { step } from '../ops/step.js';
 import { markIn, markOut, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { takeCards } from '../timeline/drops.js';
@@ -20,7 +21,6 @@ import { rowHeight, rowsHeight, timelineRows } from '../timeline/rows.js';
 import { createRuler } from '../timeline/ruler.js';
 import { createCorner, createToolbar, createTools } from '../timeline/toolbar.js';
 import { createView } from '../timeline/view.js';
-import { editTracks } from '../tracks.js';
 import { removeCut } from '../transition-ops.js';
 import { toast } from '../ui.js';
 
@@ -353,7 +353,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     rangeKey(action) {
       const L = S.duration;
       const now = range();
-      const edit = (label, fn) => editTracks(S, label, fn, undefined, toast);
+      const edit = (label, fn) => step(S, label, fn);
       if (action === 'clear') {
         if (!S.project.renderRange) return toast('There is no export part to clear.');
         return edit('Clear export part', (project) => clearRenderRange(project));

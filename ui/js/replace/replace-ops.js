@@ -2,6 +2,7 @@
 import { api } from '../api.js';
 import { copiesFor, prepareCopies } from '../color/look-ops.js';
 import { runJob } from '../jobs.js';
+import { step } from '../ops/step.js';
 import {
   isMissing,
   missingCount,
@@ -9,7 +10,6 @@ import {
   refreshMissing,
 } from '../project-panel/media-status.js';
 import { M } from '../stage-api.js';
-import { editTracks } from '../tracks.js';
 import { confirmDialog, toast } from '../ui.js';
 import {
   W,
@@ -105,7 +105,7 @@ export async function swapFile(S, ctx, mediaId, path) {
     const opts = { removeOld: changes.oldMissing, same: changes.sameContent };
     let r = null;
     const change = (project) => (r = M.replaceMedia(project, mediaId, media, opts));
-    if (!editTracks(S, FILE, change, undefined, toast)) return false;
+    if (!step(S, FILE, change)) return false;
     toast(replacedText(r.oldName, r.newName, r.places), {
       kind: 'ok',
       timeout: 9000,
@@ -151,7 +151,7 @@ export async function locateFiles(S, ctx, ids) {
   }
   const found = [answer.media, ...(answer.relinked ?? [])];
   const link = (project) => applyLocated((project.root ?? project).media, found);
-  if (!editTracks(S, 'Locate file', link, { history: false }, toast)) return false;
+  if (!step(S, 'Locate file', link, { history: false })) return false;
   await refreshMissing(S);
   const words = [
     `Linked ${media.name} again.`,
@@ -193,7 +193,7 @@ export function applyToItems(S, ctx, list, media) {
   const ids = items.map(({ id }) => id);
   let r = null;
   const change = (project) => (r = M.replaceItemMedia(project, ids, file, { in: from }));
-  if (!editTracks(S, CLIP, change, undefined, toast)) return false;
+  if (!step(S, CLIP, change)) return false;
   const sounds = items.every(({ type }) => type === 'audio');
   const kind = sounds ? 'audio' : file.kind === 'image' ? 'image' : 'video';
   toast([clipReplacedText(items.length, [kind], file.name), ...r.notes].join(' '), {

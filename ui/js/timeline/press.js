@@ -4,7 +4,8 @@ import { clearRenderRange } from '../../stage/model/render-range.js';
 import { closure } from '../adv.js';
 import { startDrag } from '../drag.js';
 import { splitAtPlayhead } from '../ops.js';
-import { editTracks, lockMessage, mainLock } from '../tracks.js';
+import { step } from '../ops/step.js';
+import { lockMessage, mainLock } from '../tracks.js';
 import { toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
 import { captionMenu, dragCaptionEnd, dragCaptions, openText, showCaption } from './captions.js';
@@ -76,8 +77,7 @@ export function routePresses(tl) {
     tl.seek(view.timeAt(event.clientX));
   }
 
-  const clearRange = () =>
-    editTracks(S, 'Clear export part', (project) => clearRenderRange(project), undefined, toast);
+  const clearRange = () => step(S, 'Clear export part', (project) => clearRenderRange(project));
 
   function press(event) {
     if (event.button !== 0 || event.target.closest('.hd, .tl-corner')) return;
