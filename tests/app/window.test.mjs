@@ -120,3 +120,19 @@ test('an edit of the last moment is saved', async (t) => {
     assert.equal(await app.ended, 0);
   });
 });
+
+test('the loudspeakers rest until something plays', async () => {
+  const store = path.join(home, 'Movies/Ovrel/Projects/p-quiet');
+  mkdirSync(store, { recursive: true });
+  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-quiet', name: 'Quiet' }));
+  const app = await openWindow('p-quiet');
+  // A web view may start a new audio context by itself, a moment after it was made.
+  const state = `
+    const { sharedContext } = await import('./stage/sound/context.js');
+    const context = sharedContext(window);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return [context.state, context.currentTime];`;
+  assert.deepEqual(await app.run(state), ['suspended', 0]);
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});

@@ -20,7 +20,8 @@ export function sharedContext(win) {
       return null;
     }
   }
-  if (context.state === 'running') context.suspend();
+  // Also when it does not run yet: some web views start it by themselves a moment later.
+  context.suspend();
   contexts.set(win, context);
   return context;
 }
