@@ -277,6 +277,15 @@ static ClockStamps& clock_stamps() {
 }
 
 Result<Stamps> Store::update(std::string_view id, const Change& change) const {
+  return rewrite(id, [&](const Text& now) -> Result<Json> {
+    auto project = parse_json(*now.json);
+    if (!project) return fail(kDamaged);
+    if (auto changed = change(*project); !changed) return fail(changed.error());
+    return std::move(*project);
+  });
+}
+
+Result<Stamps> Store::rewrite(std::string_view id, const Rewrite& content) const {
   for (;;) {
     const auto found = dir(id);
     if (!found) return fail(found.error());
@@ -288,9 +297,8 @@ Result<Stamps> Store::update(std::string_view id, const Change& change) const {
       const auto text = read_project(*found);
       if (!text) return fail(text.error());
       if (const auto now = stamp_after(text->modified)) {
-        auto project = parse_json(*text->json);
-        if (!project) return fail(kDamaged);
-        if (auto changed = change(*project); !changed) return fail(changed.error());
+        auto project = content(*text);
+        if (!project) return fail(project.error());
         if (!project->is_object()) return fail("The project is not valid.");
         (*project)["id"] = found->id();
         (*project)["modified"] = *now;

@@ -40,6 +40,9 @@ class Store {
   // The new stamp is always later than the one before, if need be a little ahead of the clock.
   using Change = std::function<Result<void>(Json& project)>;
   Result<Stamps> update(std::string_view id, const Change& change) const;
+  // The same for whoever has made the whole new content from an earlier text of the file.
+  using Rewrite = std::function<Result<Json>(const Text& now)>;
+  Result<Stamps> rewrite(std::string_view id, const Rewrite& content) const;
 
   // Puts the page's project in place of the file. With `base`, the stamp that the page holds, a
   // file that was changed since is left alone: "This project was changed somewhere else."

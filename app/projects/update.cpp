@@ -221,6 +221,8 @@ Result<Json> run_op(const App& app, const fs::path& project_file, std::string_vi
   if (!fs::is_regular_file(script, ignored)) return fail(not_yet("Project changes are"));
   Command command = tools.command(*tools.node);
   command.add({script.string(), project_file.string(), std::string(op)});
+  // Node.js would otherwise compile more than a hundred modules each time.
+  command.env.emplace_back("NODE_COMPILE_CACHE", (tools.data_dir / "node-cache").string());
 
   fs::path argument_file;
   if (!args.is_null()) {
@@ -265,13 +267,9 @@ Result<Json> project_update_with(App& app, const Json& request,
     if (!before) return fail(before.error());
     auto updated = work_out(app, request, *before->json, ops);
     if (!updated) return fail(updated.error());
-    const auto saved = store.update(id, [&](Json& project) -> Result<void> {
-      const auto now = store.open_text(id);
-      if (!now || (now->json != before->json && *now->json != *before->json)) {
-        return fail(kChangedMeanwhile);
-      }
-      project = std::move(updated->project);
-      return {};
+    const auto saved = store.rewrite(id, [&](const Store::Text& now) -> Result<Json> {
+      if (now.json != before->json && *now.json != *before->json) return fail(kChangedMeanwhile);
+      return std::move(updated->project);
     });
     if (saved) return Json{{"modified", saved->modified}, {"ops", updated->ops}};
     if (saved.error() != kChangedMeanwhile) return fail(saved.error());

@@ -2,10 +2,14 @@
 import { ITEM } from '../model/items.js';
 import { isPlain } from '../model/numbers.js';
 
-/** Collects problems: `add(where, message)` and `add.when(bad, where, message)`. */
+/**
+ * Collects problems: `add(where, message)` and `add.when(bad, where, message)`. A place can be a
+ * function, which is asked only for a problem.
+ */
 export function report() {
   const problems = [];
-  const add = (where, message) => problems.push({ where, message });
+  const add = (where, message) =>
+    problems.push({ where: typeof where === 'function' ? where() : where, message });
   add.when = (bad, where, message) => bad && add(where, message);
   return { problems, add };
 }

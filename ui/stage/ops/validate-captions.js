@@ -2,7 +2,7 @@
 import { CAPTION_ACTIVE, CAPTION_LINE_FIELDS, CAPTION_MODES, CAPTION_STYLE_IDS } from '../model.js';
 import { CAPTION_SHIFT_MAX } from '../model/limits.js';
 import { isPlain } from '../model/numbers.js';
-import { given, hasId, isNumber, report, written } from './report.js';
+import { given, hasId, isNumber, placeOf, report } from './report.js';
 
 const captionsOf = (raw) => (isPlain(raw.captions) ? raw.captions : {});
 
@@ -27,11 +27,11 @@ export function captionProblems(raw) {
   return problems;
 }
 
+/** The words as written. Their places are worded only for a problem: films have thousands. */
 const wordsOf = (raw) =>
-  written(captionsOf(raw), 'words').map(({ item, where }) => ({
-    word: item,
-    where: `captions.${where}`,
-  }));
+  (Array.isArray(captionsOf(raw).words) ? captionsOf(raw).words : [])
+    .map((word, index) => ({ word, where: () => `captions.${placeOf('words', index, word)}` }))
+    .filter(({ word }) => isPlain(word));
 
 export function wordProblems(raw) {
   const { problems, add } = report();
@@ -45,7 +45,7 @@ export function wordProblems(raw) {
       where,
       'Word is marked both to start a caption (br) and never to start one (nb).',
     );
-    add.when(id && known.has(id), where, `Word id "${id}" is used twice.`);
+    if (id && known.has(id)) add(where, `Word id "${id}" is used twice.`);
     known.add(id);
     if (!isNumber(start) || !isNumber(end)) add(where, 'Word has no proper start or end time.');
     else {
