@@ -30,15 +30,22 @@ bool too_deep(std::string_view text) {
   return false;
 }
 
+// The library passes over a byte-order mark, which is no white space.
+bool is_readable(std::string_view text) {
+  return !too_deep(text) && !text.starts_with("\xEF\xBB\xBF");
+}
+
 }  // namespace
 
 std::optional<Json> parse_json(std::string_view text) {
-  if (too_deep(text)) return std::nullopt;
-  // The library passes over a byte-order mark, which is no white space.
-  if (text.starts_with("\xEF\xBB\xBF")) return std::nullopt;
+  if (!is_readable(text)) return std::nullopt;
   Json value = Json::parse(text.begin(), text.end(), nullptr, false);
   if (value.is_discarded()) return std::nullopt;
   return value;
+}
+
+bool read_json_parts(std::string_view text, nlohmann::json_sax<Json>& reader) {
+  return is_readable(text) && Json::sax_parse(text.begin(), text.end(), &reader);
 }
 
 std::string to_text(const Json& value, int indent) {

@@ -14,6 +14,8 @@ using OrderedJson = nlohmann::ordered_json;  // records whose member order is fi
 
 // One JSON value with white space around it, in valid UTF-8 and at most 256 levels deep.
 std::optional<Json> parse_json(std::string_view text);
+// Hands the parts of a text to a reader that needs no whole value; false when it is not valid.
+bool read_json_parts(std::string_view text, nlohmann::json_sax<Json>& reader);
 
 // Compact text; bytes that are not UTF-8 are replaced. With `indent`, pretty-printed.
 std::string to_text(const Json& value, int indent = -1);

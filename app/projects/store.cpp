@@ -121,21 +121,63 @@ Json thumb_path(const ProjectDir& dir, const Json& media) {
   return "media/" + dir.id() + "/" + media.get<std::string>() + "/thumbs";
 }
 
+// The outermost texts of a project. Building the whole value for them would take twice as long.
+class Outline : public nlohmann::json_sax<Json> {
+ public:
+  std::string id, modified;
+  bool is_object = false;
+
+  bool null() override { return true; }
+  bool boolean(bool) override { return true; }
+  bool number_integer(number_integer_t) override { return true; }
+  bool number_unsigned(number_unsigned_t) override { return true; }
+  bool number_float(number_float_t, const string_t&) override { return true; }
+  bool binary(binary_t&) override { return true; }
+  bool string(string_t& text) override {
+    const bool outermost = depth_ == 1 && is_object;
+    if (outermost && key_ == "id") id = text;
+    if (outermost && key_ == "modified") modified = text;
+    return true;
+  }
+  bool key(string_t& name) override {
+    if (depth_ != 1) return true;
+    key_ = name;
+    if (name == "id") id.clear();  // of a name that comes twice, the last counts
+    if (name == "modified") modified.clear();
+    return true;
+  }
+  bool start_object(std::size_t) override {
+    if (depth_++ == 0) is_object = true;
+    return true;
+  }
+  bool end_object() override { return depth_-- > 0; }
+  bool start_array(std::size_t) override { return ++depth_ > 0; }
+  bool end_array() override { return depth_-- > 0; }
+  bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) override {
+    return false;
+  }
+
+ private:
+  int depth_ = 0;
+  std::string key_;
+};
+
 Result<Store::Text> read_project(const ProjectDir& dir) {
   const fs::path file = dir.project_file();
   const FileState state = state_of(file);
   if (auto known = recent().find(file, state)) return *known;
   auto read = read_file(file);
   if (!read.text) return fail(plain("Could not read the project.", read.error));
-  auto project = parse_json(*read.text);
-  if (!project) return fail(kDamaged);
+  Outline outline;
+  if (!read_json_parts(*read.text, outline)) return fail(kDamaged);
   // A folder that was copied as a backup still names the original inside.
-  if (project->is_object() && text_or_empty(*project, "id") != dir.id()) {
+  if (outline.is_object && outline.id != dir.id()) {
+    auto project = parse_json(*read.text);
+    if (!project) return fail(kDamaged);
     (*project)["id"] = dir.id();
     read.text = to_text(*project);
   }
-  Store::Text text{std::make_shared<const std::string>(std::move(*read.text)),
-                   text_or_empty(*project, "modified")};
+  Store::Text text{std::make_shared<const std::string>(std::move(*read.text)), outline.modified};
   if (state == state_of(file)) recent().keep(file, state, text);
   return text;
 }
