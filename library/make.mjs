@@ -67,7 +67,11 @@ const GROUPS = {
     description: 'Air that passes by',
     sounds: [0.35, 0.5, 0.7, 0.9, 1.3].map((length, i) => (random) => {
       const peak = 0.35 + 0.12 * i;
-      const air = band(random, (t) => 300 + 3800 * Math.exp(-(((t / length - peak) / 0.25) ** 2)), 0.5);
+      const air = band(
+        random,
+        (t) => 300 + 3800 * Math.exp(-(((t / length - peak) / 0.25) ** 2)),
+        0.5,
+      );
       return { length, at: (t) => air(t) * Math.sin((Math.PI * t) / length) ** 2 };
     }),
   },
@@ -94,7 +98,8 @@ const GROUPS = {
       const dust = band(random, (t) => 900 * Math.exp(-t * 5) + 120, 0.9);
       return {
         length,
-        at: (t) => attack(t, 0.002) * (body(t) * decay(t, length) + 0.5 * dust(t) * decay(t, length / 3)),
+        at: (t) =>
+          attack(t, 0.002) * (body(t) * decay(t, length) + 0.5 * dust(t) * decay(t, length / 3)),
       };
     }),
   },
@@ -102,7 +107,10 @@ const GROUPS = {
     description: 'Rises towards a cut',
     sounds: [1.5, 2.5, 4].map((length) => (random) => {
       const air = band(random, (t) => 200 + 6000 * (t / length) ** 2, 0.35);
-      const tone = glide((t) => 110 * 2 ** ((3 * t) / length), (p) => sine(p) + 0.4 * sine(2 * p));
+      const tone = glide(
+        (t) => 110 * 2 ** ((3 * t) / length),
+        (p) => sine(p) + 0.4 * sine(2 * p),
+      );
       return { length, at: (t) => (t / length) ** 2 * (air(t) + 0.25 * tone(t)) };
     }),
   },
@@ -130,7 +138,8 @@ const GROUPS = {
     description: 'Keys of a keyboard',
     sounds: [0.8, 1.5, 3].map((length) => (random) => {
       const keys = [];
-      for (let t = 0.02; t < length - 0.08; t += 0.07 + 0.09 * random()) keys.push([t, 0.6 + 0.4 * random()]);
+      for (let t = 0.02; t < length - 0.08; t += 0.07 + 0.09 * random())
+        keys.push([t, 0.6 + 0.4 * random()]);
       const noise = band(random, () => 2300, 0.4);
       return {
         length,
@@ -152,7 +161,11 @@ const GROUPS = {
         (t) => steps[Math.floor(t * 38) % 64][0],
         (p) => (p % 1 < 0.5 ? 1 : -1),
       );
-      return { length, at: (t) => (steps[Math.floor(t * 38) % 64][1] ? 0.5 * tone(t) : 0) * attack(length - t, 0.05) };
+      return {
+        length,
+        at: (t) =>
+          (steps[Math.floor(t * 38) % 64][1] ? 0.5 * tone(t) : 0) * attack(length - t, 0.05),
+      };
     }),
   },
 };
@@ -182,8 +195,22 @@ function sounds() {
         },
         make: () =>
           ffmpeg(
-            ['-f', 's16le', '-ar', RATE, '-ac', 1, '-i', 'pipe:0', '-ac', 2, '-b:a', '160k', '-bitexact',
-              path.join(target, file)].map(String),
+            [
+              '-f',
+              's16le',
+              '-ar',
+              RATE,
+              '-ac',
+              1,
+              '-i',
+              'pipe:0',
+              '-ac',
+              2,
+              '-b:a',
+              '160k',
+              '-bitexact',
+              path.join(target, file),
+            ].map(String),
             samples(sound),
           ),
       };
@@ -199,7 +226,12 @@ const HEIGHT = 1080;
 /** A soft mix of colour spots; a little noise keeps wide gradients free of bands. */
 function gradient(colours, seed) {
   const random = seeded(seed);
-  const spots = colours.map((colour) => ({ colour, x: random(), y: random(), size: 0.35 + 0.4 * random() }));
+  const spots = colours.map((colour) => ({
+    colour,
+    x: random(),
+    y: random(),
+    size: 0.35 + 0.4 * random(),
+  }));
   const width = WIDTH / 2;
   const height = HEIGHT / 2;
   const bytes = Buffer.alloc(width * height * 3);
@@ -222,18 +254,60 @@ function gradient(colours, seed) {
 }
 
 const PICTURES = {
-  dawn: [[255, 180, 140], [240, 110, 130], [90, 70, 150], [40, 40, 90]],
-  lagoon: [[20, 60, 90], [30, 130, 150], [130, 220, 210], [15, 30, 60]],
-  moss: [[30, 50, 40], [80, 130, 90], [200, 220, 150], [20, 30, 30]],
-  plum: [[40, 20, 60], [130, 50, 130], [240, 130, 170], [20, 15, 40]],
-  paper: [[245, 240, 230], [235, 225, 215], [250, 248, 244], [225, 220, 215]],
-  night: [[12, 14, 22], [28, 34, 56], [50, 50, 90], [8, 8, 14]],
+  dawn: [
+    [255, 180, 140],
+    [240, 110, 130],
+    [90, 70, 150],
+    [40, 40, 90],
+  ],
+  lagoon: [
+    [20, 60, 90],
+    [30, 130, 150],
+    [130, 220, 210],
+    [15, 30, 60],
+  ],
+  moss: [
+    [30, 50, 40],
+    [80, 130, 90],
+    [200, 220, 150],
+    [20, 30, 30],
+  ],
+  plum: [
+    [40, 20, 60],
+    [130, 50, 130],
+    [240, 130, 170],
+    [20, 15, 40],
+  ],
+  paper: [
+    [245, 240, 230],
+    [235, 225, 215],
+    [250, 248, 244],
+    [225, 220, 215],
+  ],
+  night: [
+    [12, 14, 22],
+    [28, 34, 56],
+    [50, 50, 90],
+    [8, 8, 14],
+  ],
 };
-const FIELDS = { black: '000000', white: 'FFFFFF', green: '00B140', slate: '2B303B', sand: 'E9DFCF' };
+const FIELDS = {
+  black: '000000',
+  white: 'FFFFFF',
+  green: '00B140',
+  slate: '2B303B',
+  sand: 'E9DFCF',
+};
 // The moving parts turn a whole number of times, so that the end meets the beginning.
 const LOOPS = {
-  drift: [[20, 24, 48], [70, 60, 150]],
-  ember: [[30, 10, 12], [190, 80, 40]],
+  drift: [
+    [20, 24, 48],
+    [70, 60, 150],
+  ],
+  ember: [
+    [30, 10, 12],
+    [190, 80, 40],
+  ],
 };
 const LOOP_SECONDS = 8;
 
@@ -248,8 +322,22 @@ function backgrounds() {
       make: () => {
         const { width, height, bytes } = gradient(colours, 50 + i);
         return ffmpeg(
-          ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', `${width}x${height}`, '-i', 'pipe:0', '-vf',
-            `scale=${WIDTH}:${HEIGHT}:flags=bicubic`, '-q:v', '3', '-bitexact', path.join(target, file)],
+          [
+            '-f',
+            'rawvideo',
+            '-pix_fmt',
+            'rgb24',
+            '-s',
+            `${width}x${height}`,
+            '-i',
+            'pipe:0',
+            '-vf',
+            `scale=${WIDTH}:${HEIGHT}:flags=bicubic`,
+            '-q:v',
+            '3',
+            '-bitexact',
+            path.join(target, file),
+          ],
           bytes,
         );
       },
@@ -260,8 +348,18 @@ function backgrounds() {
     return {
       entry: { name, label: title(name), kind: 'color', category: 'Colours', file, ...size },
       make: () =>
-        ffmpeg(['-f', 'lavfi', '-i', `color=0x${colour}:s=${WIDTH}x${HEIGHT}`, '-frames:v', '1', '-pix_fmt',
-          'rgb24', '-bitexact', path.join(target, file)]),
+        ffmpeg([
+          '-f',
+          'lavfi',
+          '-i',
+          `color=0x${colour}:s=${WIDTH}x${HEIGHT}`,
+          '-frames:v',
+          '1',
+          '-pix_fmt',
+          'rgb24',
+          '-bitexact',
+          path.join(target, file),
+        ]),
     };
   });
   const loops = Object.entries(LOOPS).map(([name, [dark, light]]) => {
@@ -271,15 +369,51 @@ function backgrounds() {
     const glow = `exp(-(pow((X/W-0.5-0.28*cos(${turn}))*1.6,2)+pow(Y/H-0.5-0.25*sin(${turn}),2))/0.16)`;
     const channel = (c) => `${dark[c]}+${light[c] - dark[c]}*${glow}`;
     return {
-      entry: { name, label: title(name), kind: 'video', category: 'Loops', file, thumb, ...size, duration: LOOP_SECONDS },
+      entry: {
+        name,
+        label: title(name),
+        kind: 'video',
+        category: 'Loops',
+        file,
+        thumb,
+        ...size,
+        duration: LOOP_SECONDS,
+      },
       make: async () => {
-        await ffmpeg(['-f', 'lavfi', '-i',
+        await ffmpeg([
+          '-f',
+          'lavfi',
+          '-i',
           `color=black:s=160x90:r=25:d=${LOOP_SECONDS},format=gbrp,geq=r='${channel(0)}':g='${channel(1)}':b='${channel(2)}'`,
-          '-vf', `scale=${WIDTH}:${HEIGHT}:flags=bicubic,noise=alls=2:all_seed=7,format=yuv420p`, '-c:v', 'libx264',
-          '-preset', 'veryfast', '-crf', '24', '-g', '25', '-movflags', '+faststart', '-bitexact',
-          path.join(target, file)]);
-        await ffmpeg(['-i', path.join(target, file), '-frames:v', '1', '-vf', 'scale=480:-2', '-q:v', '4',
-          '-update', '1', '-bitexact', path.join(target, thumb)]);
+          '-vf',
+          `scale=${WIDTH}:${HEIGHT}:flags=bicubic,noise=alls=2:all_seed=7,format=yuv420p`,
+          '-c:v',
+          'libx264',
+          '-preset',
+          'veryfast',
+          '-crf',
+          '24',
+          '-g',
+          '25',
+          '-movflags',
+          '+faststart',
+          '-bitexact',
+          path.join(target, file),
+        ]);
+        await ffmpeg([
+          '-i',
+          path.join(target, file),
+          '-frames:v',
+          '1',
+          '-vf',
+          'scale=480:-2',
+          '-q:v',
+          '4',
+          '-update',
+          '1',
+          '-bitexact',
+          path.join(target, thumb),
+        ]);
       },
     };
   });

@@ -17,7 +17,8 @@ TEST(Splash, EndsWhenTheEditorStandsAndNeverWaitsForEver) {
            Case{"a second later that is enough", {5100, 100, 1000, false, 4000}, "time limit"},
            Case{"an editor that never loads", {21600, 100, {}, false, 20000}, "time limit"},
            Case{"its own page is still loading", {2400, {}, 1000, false, 4000}, ""},
-           Case{"its own page did not load", {2500, {}, 1000, false, 4000}, "its page did not load"},
+           Case{
+               "its own page did not load", {2500, {}, 1000, false, 4000}, "its page did not load"},
        }) {
     EXPECT_EQ(splash::ends(times).value_or(""), reason) << why;
   }
