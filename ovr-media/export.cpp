@@ -105,9 +105,9 @@ class Export {
     if (auto ready = begin(); !ready) return fail(ready.error());
     const bool sound = options_.sound_only();
     if (sound) {
+      // Silence is told before any copy is made. A page that fails here may only lack such a copy.
       const auto page = compose({});
-      if (!page) return fail(page.error());
-      if (!page_has_sound(page->html)) return fail("This project has no sound to export.");
+      if (page && !page_has_sound(page->html)) return fail("This project has no sound to export.");
     }
     const auto start = make_copies();
     if (!start) return fail(start.error());

@@ -221,6 +221,20 @@ test('a marked part begins and ends on its frames, as a film and as sound', asyn
   }
 });
 
+test('sound exports of a reversed clip make the copy that an emptied cache lacks', async () => {
+  const id = await project(app, [stand('ready.mp4')]);
+  const stored = await app.api('project.open', { id });
+  Object.assign(stored.clips[0], {
+    reverse: true,
+    reversed: { file: 'rev-0-1000.mp4', in: 0, out: 1 },
+  });
+  await app.api('project.save', { id, project: stored });
+  writeFileSync(stand('go'), '');
+  const saved = await render(app, id, { outPath: stand('backwards.mp3'), format: 'mp3' });
+  rmSync(stand('go'));
+  assert.equal(saved.message, 'Done.');
+});
+
 test('a stopped export leaves nothing behind, and the old film and other jobs as they were', async () => {
   const id = await project(app, [stand('ready.mp4')]);
   const sleep = `sleep 987.${process.pid}`;
