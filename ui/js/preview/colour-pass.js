@@ -11,13 +11,9 @@ const LARGEST = 4096;
 const EVENTS = ['seeked', 'loadeddata', 'canplay', 'canplaythrough', 'playing', 'resize'];
 
 const lastDraws = new WeakMap();
-const redrawn = new WeakMap();
 
 /** What became of the last drawing of a box, in a few words. */
 export const lastDraw = (box) => lastDraws.get(box) ?? '';
-
-/** Calls `fn(canvas)` whenever the coloured picture of a box was drawn again; null ends it. */
-export const onRedraw = (box, fn) => (fn ? redrawn.set(box, fn) : redrawn.delete(box));
 
 const numbers = (text) => (text ?? '').split(' ').map(Number);
 
@@ -168,7 +164,6 @@ export function startFilterPreview(root) {
     const size = { width: `calc(100% + ${2 * pad}px)`, height: `calc(100% + ${2 * pad}px)` };
     Object.assign(canvas.style, place, size, { display: 'block' });
     if (canvas.parentNode !== box) box.prepend(canvas);
-    redrawn.get(box)?.(canvas);
     if (ahead) nextAhead = performance.now() + REST * (performance.now() - from);
     return 'ok';
   }

@@ -4,18 +4,22 @@ import { api } from '../api.js';
 import { trackJob } from '../jobs.js';
 import { toast } from '../ui.js';
 
-const sounds = new Map(); // project id -> the request under way, shared by every preview
+const sounds = new Map(); // project id -> the last request, shared by every preview
 
-/** Sees that a project's sound files exist. Never fails: without them videos play their own sound. */
+/**
+ * Sees that a project's sound files exist. Never fails: without them videos play their own sound.
+ * A request waits for the one before, which does not know the files that came since.
+ */
 export function ensureSound(projectId) {
-  if (!sounds.has(projectId)) {
-    const work = api('media.sound', { projectId })
-      .then(({ job }) => job && trackJob(job, { title: 'Getting the sound ready…' }))
-      .catch((error) => console.warn('preview sound:', error.message))
-      .finally(() => sounds.delete(projectId));
-    sounds.set(projectId, work);
-  }
-  return sounds.get(projectId);
+  const work = Promise.resolve(sounds.get(projectId))
+    .then(() => api('media.sound', { projectId }))
+    .then(({ job }) => job && trackJob(job, { title: 'Getting the sound ready…' }))
+    .catch((error) => console.warn('preview sound:', error.message))
+    .finally(() => {
+      if (sounds.get(projectId) === work) sounds.delete(projectId);
+    });
+  sounds.set(projectId, work);
+  return work;
 }
 
 /** Makes sharper copies of the project's videos; answers whether any were made. */

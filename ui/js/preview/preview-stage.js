@@ -33,7 +33,7 @@ export function linkStage(S, host, on) {
     comp: (key, path) => compUrl(S.id, key, path),
   });
 
-  async function build() {
+  async function build(again = true) {
     const mine = ++builds;
     try {
       const [gsap, draw, audioEngine, colour] = await Promise.all([
@@ -65,7 +65,7 @@ export function linkStage(S, host, on) {
       setPreviewMuted(isPreviewMuted(), made);
       on.ready(made);
       makeSounds();
-      if (sharp) sharpen();
+      if (sharp && again) sharpen();
     } catch (error) {
       console.error(error);
       seeking = false;
@@ -73,11 +73,11 @@ export function linkStage(S, host, on) {
     }
   }
 
-  function rebuild() {
+  function rebuild(again) {
     stage?.pause();
     stage?.destroy();
     stage = null;
-    build();
+    build(again);
   }
 
   /** The sound files depend on what is saved: on the files, and on their noise reduction. */
@@ -98,7 +98,7 @@ export function linkStage(S, host, on) {
     sharpening = makeSharp(S);
     const made = await sharpening;
     sharpening = null;
-    if (!destroyed && isHigh(S) && (made || !sharp)) rebuild();
+    if (!destroyed && isHigh(S) && (made || !sharp)) rebuild(made); // not again after a failure or a stop
   }
 
   const reload = debounce(() => {

@@ -29,7 +29,8 @@ export function chosenFonts(project) {
 // The second part of a family holds the letters beyond plain Latin.
 const SAMPLE = 'Ag\u0159';
 
-const fontList = (project) => [
+/** Every font that a project draws with, as the page's font list names them. */
+export const fontList = (project) => [
   ...STAGE_FONTS,
   ...chosenFonts(project).map((ref) => `${ref.weight} 1em "${fontFamilyName(ref)}"`),
   ...compFonts(project).faces,

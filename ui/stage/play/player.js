@@ -1,6 +1,6 @@
 // The editor's player: draws a project with the stage and plays it in real time.
 import { clockOf } from '../draw/clock.js';
-import { ensureFontFaces, loadStageFonts, stageFontsReady } from '../draw/fonts.js';
+import { ensureFontFaces, fontList, loadStageFonts, stageFontsReady } from '../draw/fonts.js';
 import { maskSwapper } from '../draw/mask-swapper.js';
 import { stageSounds } from '../draw/nests.js';
 import { buildScene } from '../draw/scene.js';
@@ -287,7 +287,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
 
   function loadFonts(project) {
     ensureFontFaces(doc, P, urls.font);
-    const fonts = JSON.stringify([P.captions?.fonts, P.titles.map((title) => title.font)]);
+    const fonts = fontList(P).join('\n');
     if (fonts === fontsTried || stageFontsReady(doc, P)) return;
     fontsTried = fonts;
     loadStageFonts(doc, P).then(() => {
