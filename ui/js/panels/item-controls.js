@@ -198,7 +198,7 @@ export function transitionSection(S, id, root) {
     tryEdit(
       S,
       label,
-      (project) => changeTransition(M, project, findItem(project, 'clip', id), fn, sound),
+      (project) => changeTransition(M, project, M.openItem(project, id).item, fn, sound),
       { src: 'insp', ...opts },
     );
   const kind = rows.select(host, {
