@@ -95,8 +95,6 @@ class ProjectLock {
   Fd folder_;
 };
 
-std::string text_or_empty(const Json& value, std::string_view key) { return s(value, key); }
-
 double number_or(const Json& value, std::string_view key, double otherwise) {
   const Json* found = member(value, key);
   return found && found->is_number() ? found->get<double>() : otherwise;
@@ -187,7 +185,7 @@ Result<void> write_project(const ProjectDir& dir, const Json& project) {
   auto text = std::make_shared<const std::string>(to_text(project, 2));
   if (auto written = write_atomic(dir.project_file(), *text); !written) return written;
   recent().keep(dir.project_file(), state_of(dir.project_file()),
-                {std::move(text), text_or_empty(project, "modified")});
+                {std::move(text), s(project, "modified")});
   return {};
 }
 
@@ -467,8 +465,7 @@ double duration_of(const Json& project) {
       reach(number_or(item, "start", 0) + number_or(item, "duration", 0));
     }
   }
-  const Json* captions = member(project, "captions");
-  for (const auto& word : captions ? list_in(*captions, "words") : Json::array()) {
+  for (const auto& word : list_in(object_in(project, "captions"), "words")) {
     if (flag(word, "free") && !flag(word, "off") && !trim(s(word, "text")).empty()) {
       reach(number_or(word, "end", 0));
     }

@@ -162,6 +162,7 @@ Result<Updated> work_out(const App& app, const Json& request, const std::string&
   if (patch && !patch->is_null() && !patch->is_object()) {
     return fail("The patch must be an object.");
   }
+  if (patch && patch->is_null() && !ops.empty()) patch = nullptr;
   Updated updated{.ops = Json::array()};
   if (patch || ops.empty()) {
     auto project = parse_json(before);
@@ -229,7 +230,7 @@ Result<Json> run_op(const App& app, const fs::path& project_file, std::string_vi
     const std::string text = to_text(args);
     if (text.size() > kLongestArgument) {
       argument_file = project_file.parent_path() / (".arg-" + random_hex(4) + ".json");
-      if (!write_atomic(argument_file, text)) return fail(kFailed);
+      if (!put(argument_file, text)) return fail(kFailed);
       command.arg("@" + argument_file.string());
     } else {
       command.arg(text);
