@@ -38,7 +38,8 @@ fi
 
 target=$build/Ovrel/Resources
 if [ "$(cat "$target/.version" 2>/dev/null)" != "$want" ]; then
-  rm -rf "$target"
   mkdir -p "$build/Ovrel"
-  cp -al "$store" "$target"
+  rm -rf "$target" "$target.new"
+  cp -al "$store" "$target.new"
+  mv "$target.new" "$target"
 fi
