@@ -1,5 +1,6 @@
 // Colour grades, look-file settings and the names of prepared copies: what a project stores.
 
+import { DENOISE_LEVELS } from './model/catalog.js';
 import { clampNum, isPlain, roundTo } from './model/numbers.js';
 
 /** A grade's plain numbers, each from -1 to 1. */
@@ -56,7 +57,6 @@ export const CURVE_POINTS_MIN = 2;
 export const CURVE_POINTS_MAX = 10;
 export const CURVE_GAP = 0.01;
 
-export const DENOISE_TAG_LEVELS = ['light', 'medium', 'strong'];
 export const LUT_ID_RE = /^[a-z0-9]{1,32}$/;
 
 /** A sentence for the person about a grade that can not be. */
@@ -354,7 +354,7 @@ export function resolveLut(project, item) {
 /** The tag in the name of a prepared copy, such as "medium.lut-abc-70"; null when none is needed. */
 export function preparedTag(denoise, lutId, strength) {
   const parts = [];
-  if (DENOISE_TAG_LEVELS.includes(denoise)) parts.push(denoise);
+  if (DENOISE_LEVELS.includes(denoise)) parts.push(denoise);
   const percent = lutPercent(strength);
   if (typeof lutId === 'string' && LUT_ID_RE.test(lutId) && percent > 0)
     parts.push(`lut-${lutId}-${percent}`);
@@ -364,7 +364,7 @@ export function preparedTag(denoise, lutId, strength) {
 /** What a tag says: {denoise, lut: {id, percent} or null}; null when it is no tag. */
 export function parsePreparedTag(tag) {
   const parts = typeof tag === 'string' ? tag.split('.') : [];
-  const denoise = DENOISE_TAG_LEVELS.includes(parts[0]) ? parts.shift() : '';
+  const denoise = DENOISE_LEVELS.includes(parts[0]) ? parts.shift() : '';
   if (!parts.length) return denoise ? { denoise, lut: null } : null;
   const lut = /^lut-([a-z0-9]{1,32})-([1-9]0|100)$/.exec(parts[0]);
   return parts.length === 1 && lut

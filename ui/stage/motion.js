@@ -3,6 +3,7 @@
 
 import { num } from './draw/markup.js';
 import { clamp, isPlain, roundMs, roundTo } from './model/numbers.js';
+import { titleAnimIn, titleAnimOut } from './model/titles.js';
 import { bezierValue, fitBezier } from './motion/bezier.js';
 import { PRESET_TABLE, VECTORS } from './motion/preset-table.js';
 
@@ -247,14 +248,11 @@ export function hasMotion(item) {
 
 // ---------------------------------------------------------------- A title's older animations
 
-const TITLE_IN = ['none', 'rise', 'pop', 'typewriter', 'slide', 'fade'];
-const TITLE_OUT = ['none', 'fade', 'pop', 'slide'];
-
 /** The Motion that looks like a title's old animation. */
 export function titleAnimToMotion(t) {
   const len = t.duration > 0 ? t.duration : 3;
-  const anim = oneOf(t.anim, TITLE_IN) ?? 'rise';
-  const animOut = oneOf(t.animOut, TITLE_OUT) ?? 'fade';
+  const { type: anim, dir } = titleAnimIn(t);
+  const { type: animOut, dir: dirOut } = titleAnimOut(t);
   const inD = min(0.55, 0.4 * len);
   const outD = min(0.25, 0.2 * len);
   const words = String(t.text ?? '')
@@ -278,15 +276,13 @@ export function titleAnimToMotion(t) {
     const step = min(0.05, max(0.01, (0.5 * len) / n));
     const stagger = { unit: 'letter', gap: null, from: 'start' };
     sides.in = side('type-on', step * n, 'linear', { stagger });
-  } else if (anim === 'slide')
-    sides.in = side('slide-blur', inD, 'quint-out', { dir: oneOf(t.animDir, DIRS) ?? 'left' });
+  } else if (anim === 'slide') sides.in = side('slide-blur', inD, 'quint-out', { dir });
   else if (anim === 'fade') sides.in = side('fade', min(0.4, inD), 'quad-out');
 
   if (animOut === 'fade') sides.out = side('focus', outD, 'cubic-in', { amount: 0.5 });
   else if (animOut === 'pop') sides.out = side('pop', outD, 'back-in');
   else if (animOut === 'slide') {
-    const dir = oneOf(t.animOutDir, DIRS) ?? 'right';
-    sides.out = side('slide-blur', min(0.45, 0.3 * len), 'quart-in', { dir });
+    sides.out = side('slide-blur', min(0.45, 0.3 * len), 'quart-in', { dir: dirOut });
   }
   return sides;
 }

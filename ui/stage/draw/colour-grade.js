@@ -10,6 +10,7 @@ import {
   HSL_BANDS,
   HSL_FIELDS,
 } from '../grade.js';
+import { hashString } from '../components/random.js';
 import { clamp, roundTo } from '../model/numbers.js';
 import { attr, num } from './markup.js';
 
@@ -334,11 +335,7 @@ export function gradeKey(grade) {
   for (const { key } of CURVE_CHANNELS)
     if (g.curves?.[key])
       parts.push(`curve.${key}=${g.curves[key].map((p) => p.join(',')).join(' ')}`);
-  const text = parts.join(';');
-  let hash = 0x811c9dc5;
-  for (let i = 0; i < text.length; i += 1)
-    hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193) >>> 0;
-  return hash.toString(36);
+  return hashString(parts.join(';')).toString(36);
 }
 
 /** An SVG filter over exactly the box of its element; without primitives the picture stays. */

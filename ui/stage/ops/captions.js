@@ -1,6 +1,5 @@
 // Operations on captions: their look, the words, where they break, and single captions.
 import * as M from '../model.js';
-import { captionRuns } from '../model/captions.js';
 import { isPlain } from '../model/numbers.js';
 import { captionsOpen, fail, isMissing, num, r3 } from './args.js';
 import { wordProblems } from './validate-captions.js';
@@ -30,11 +29,8 @@ export const CAPTION_KEYS = [
 
 const wordsOf = (project) => project.captions?.words ?? [];
 
-/** The captions of a project, with the caption that holds a source word. */
-function captionWith(project, wordId) {
-  const groups = captionRuns(project).flatMap((run) => run.groups);
-  return groups.find(({ first }) => first === wordId);
-}
+/** The captions as they are now, by the id of their first word. */
+const captionsByFirst = (project) => new Map(M.captionGroups(project).map((g) => [g.first, g]));
 
 function setCaptions(project, a) {
   captionsOpen(project);
@@ -195,7 +191,7 @@ function setCaptionLine(project, { word, ...patch }) {
   ])
     if (!isMissing(patch[k])) patch[k] = num(patch[k], k, low, high);
   const { id, first, line } = M.setCaptionLine(project, word, patch);
-  const now = captionWith(project, first);
+  const now = captionsByFirst(project).get(first);
   return {
     caption: now?.id ?? id,
     first,
@@ -216,10 +212,11 @@ function moveCaptions(project, a) {
     fail('Say which captions: "words" lists one word id of each caption (see describe).');
   if (!isMissing(a.track) && typeof a.track !== 'string') fail(TRACK);
   const { track, moved, first } = M.moveCaptions(project, words, a.track);
+  const captions = captionsByFirst(project);
   return {
     track,
     moved: first.map((id, i) => {
-      const now = captionWith(project, id);
+      const now = captions.get(id);
       return {
         caption: now?.id ?? moved[i],
         first: id,

@@ -1,10 +1,10 @@
 // The JSON half of a project's description.
 import { resolveFilter } from '../filters.js';
 import * as M from '../model.js';
-import { captionRuns } from '../model/captions.js';
 import { clipTransition } from '../model/clips.js';
 import { itemsOf, ITEM_TYPES } from '../model/items.js';
 import { audible, layersOf, visible } from '../model/layers.js';
+import { shownIn } from '../model/nests.js';
 import { soundOf } from '../transition-sound.js';
 import { r3 } from './args.js';
 import { componentData } from './components.js';
@@ -114,11 +114,7 @@ const SETTINGS = [
 function captionData(project) {
   const cs = M.captionSettings(project);
   const names = new Map(cs.words.map(({ id, text }) => [id, text]));
-  const groups = cs.enabled
-    ? captionRuns(project)
-        .flatMap((run) => run.groups)
-        .sort((a, b) => a.start - b.start)
-    : [];
+  const groups = cs.enabled ? M.captionGroups(project) : [];
   const { translation } = cs;
   return {
     ...Object.fromEntries(SETTINGS.map((name) => [name, cs[name]])),
@@ -215,8 +211,6 @@ const adjustData = (a) => ({
 
 function nestData(project, whole) {
   const nests = Object.entries(project.nests ?? {});
-  const shows = (holder, id) =>
-    ['clip', 'overlay'].some((type) => itemsOf(holder, type).some(({ nest }) => nest === id));
   return nests.map(([id, nest]) => ({
     id,
     name: nest.name,
@@ -226,8 +220,8 @@ function nestData(project, whole) {
     fit: nest.look?.fit ?? null,
     items: ITEM_TYPES.reduce((sum, type) => sum + itemsOf(nest, type).length, 0),
     usedBy: [
-      ...(shows(whole, id) ? ['main'] : []),
-      ...nests.filter(([, other]) => shows(other, id)).map(([other]) => other),
+      ...(shownIn(whole).has(id) ? ['main'] : []),
+      ...nests.filter(([, other]) => shownIn(other).has(id)).map(([other]) => other),
     ],
     ...(nest.origin === 'zarerezav' && { origin: nest.origin }),
   }));

@@ -1,6 +1,7 @@
 // What is heard when: a project's sound as segments of sound files on the timeline. Pure.
 import { itemSource } from '../draw/sources.js';
 import { hasKeys, valueAt, VOLUME_MAX } from '../keyframes.js';
+import { DENOISE_LEVELS } from '../model/catalog.js';
 import { findMedia } from '../model/items.js';
 import { itemSoundOn } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
@@ -17,11 +18,11 @@ export const tickKey = (tick) => `t:${tick.id}`;
 /** The name of a source: one file, however many segments play it. */
 export const sourceId = (src) => (src.sfx ? `sfx:${src.sfx}` : `wav:${src.wav}/${src.variant}`);
 
-const LEVELS = ['light', 'medium', 'strong'];
-
 /** Which of a media file's sound files an item plays. */
 export const soundVariant = (item, media) =>
-  media?.kind !== 'image' && LEVELS.includes(item.denoise) ? `sound-${item.denoise}` : 'sound';
+  media?.kind !== 'image' && DENOISE_LEVELS.includes(item.denoise)
+    ? `sound-${item.denoise}`
+    : 'sound';
 
 // ---- gains over time --------------------------------------------------------------------------
 
