@@ -7,35 +7,11 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/library.h"
-#include "ovr-media/renderer.h"
+#include "ovr-media/run_stage.h"
 
 namespace ovr::render {
 namespace fs = std::filesystem;
 namespace {
-
-Result<Command> script(const Tools& tools, const fs::path& stage_dir) {
-  if (!tools.node) return fail("The render engine is missing. Go to Home and press Download.");
-  const fs::path file = stage_dir / "compose.mjs";
-  std::error_code ignored;
-  if (!fs::is_regular_file(file, ignored)) {
-    return fail("A part of Ovrel is missing. Please restart Ovrel.");
-  }
-  Command command = tools.command(*tools.node);
-  command.folder = stage_dir;
-  command.arg(file.string());
-  return command;
-}
-
-// The last line of the output that is an answer with the given member.
-std::optional<Json> answer_in(const std::string& out, const char* key) {
-  const auto lines = split_lines(out);
-  for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
-    if (!trim(*line).starts_with('{')) continue;
-    auto json = parse_json(*line);
-    if (json && member(*json, key)) return json;
-  }
-  return std::nullopt;
-}
 
 double number_in(const Json& json, const char* key) {
   const Json* value = member(json, key);
@@ -45,25 +21,22 @@ double number_in(const Json& json, const char* key) {
 }  // namespace
 
 Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const Cancel& cancel) {
-  auto command = script(tools, job.stage_dir);
-  if (!command) return fail(command.error());
-  command->add(
-      {job.project_file.string(), job.out_dir.string(), "--engine", tools.engine_dir.string()});
-  if (tools.ffmpeg) command->add({"--ffmpeg", tools.ffmpeg->string()});
-  if (const auto library = library::dir()) command->add({"--library", library->string()});
-  if (job.sound_only) command->arg("--sound-only");
-  if (!job.sequence.empty()) command->add({"--sequence", job.sequence});
-  if (job.whole_video) command->add({"--range", "all"});
-  for (const auto& copy : job.made) command->add({"--made", copy});
-  const auto output = run(*command, cancel);
-  if (!output) return fail(output.error());
-
-  const auto answer = answer_in(output->out, "ok");
-  if (!answer || !flag(*answer, "ok") || output->code != 0) {
-    const std::string reason = answer ? s(*answer, "error") : "";
-    if (!reason.empty()) return fail(job.failed + " " + reason);
-    return fail(plain(job.failed + " Please try again.",
-                      last_useful_line(split_lines(output->err + output->out))));
+  Args args = {job.project_file.string(), job.out_dir.string(), "--engine",
+               tools.engine_dir.string()};
+  const auto add = [&args](std::initializer_list<std::string> more) {
+    args.insert(args.end(), more);
+  };
+  if (tools.ffmpeg) add({"--ffmpeg", tools.ffmpeg->string()});
+  if (const auto library = library::dir()) add({"--library", library->string()});
+  if (job.sound_only) add({"--sound-only"});
+  if (!job.sequence.empty()) add({"--sequence", job.sequence});
+  if (job.whole_video) add({"--range", "all"});
+  for (const auto& copy : job.made) add({"--made", copy});
+  const auto answer = run_stage(tools, job.stage_dir, "compose.mjs", args, cancel);
+  if (!answer) return fail(answer.error());
+  if (!flag(*answer, "ok")) {
+    const std::string reason = s(*answer, "error");
+    return fail(job.failed + " " + (reason.empty() ? "Please try again." : reason));
   }
   Composed composed;
   composed.dir = s(*answer, "dir").empty() ? job.out_dir : fs::path(s(*answer, "dir"));
@@ -83,16 +56,13 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
 Result<Plan> compose_plan(const Tools& tools, const fs::path& stage_dir,
                           const fs::path& project_file, const std::string& sequence,
                           const Cancel& cancel) {
-  auto command = script(tools, stage_dir);
-  if (!command) return fail(command.error());
-  command->add({project_file.string(), "--plan"});
-  if (!sequence.empty()) command->add({"--sequence", sequence});
-  const auto output = run(*command, cancel);
-  if (!output) return fail(output.error());
+  Args args = {project_file.string(), "--plan"};
+  if (!sequence.empty()) args = args + Args{"--sequence", sequence};
+  const auto answer = run_stage(tools, stage_dir, "compose.mjs", args, cancel);
+  if (!answer) return fail(answer.error());
   Plan plan;  // empty when the script failed: the page's own run then tells why
-  const auto answer = answer_in(output->out, "plan");
-  if (!answer) return plan;
-  for (const auto& [id, size] : (*answer)["plan"].items()) {
+  if (!flag(*answer, "ok")) return plan;
+  for (const auto& [id, size] : object_in(*answer, "plan").items()) {
     if (size.is_number() && size.get<double>() > 0) {
       plan.sizes[id] = static_cast<std::uint32_t>(std::min(std::ceil(size.get<double>()), 65536.0));
     }

@@ -15,6 +15,7 @@
 #include "ovr-core/log.h"
 #include "ovr-core/turns.h"
 #include "ovr-media/make_file.h"
+#include "ovr-media/run_stage.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -215,40 +216,21 @@ WorkDir::~WorkDir() {
 
 Result<Json> run_op(const App& app, const fs::path& project_file, std::string_view op,
                     const Json& args) {
-  const Tools tools = app.tools();
-  if (!tools.node) return fail("The render engine is missing. Go to Home and press Download.");
-  const fs::path script = app.stage_dir / "ops.mjs";
-  std::error_code ignored;
-  if (!fs::is_regular_file(script, ignored)) return fail(not_yet("Project changes are"));
-  Command command = tools.command(*tools.node);
-  command.add({script.string(), project_file.string(), std::string(op)});
-  // Node.js would otherwise compile more than a hundred modules each time.
-  command.env.emplace_back("NODE_COMPILE_CACHE", (tools.data_dir / "node-cache").string());
-
-  fs::path argument_file;
+  Args command = {project_file.string(), std::string(op)};
+  std::optional<Unfinished> argument_file;
   if (!args.is_null()) {
-    const std::string text = to_text(args);
+    std::string text = to_text(args);
     if (text.size() > kLongestArgument) {
-      argument_file = project_file.parent_path() / (".arg-" + random_hex(4) + ".json");
-      if (!put(argument_file, text)) return fail(kFailed);
-      command.arg("@" + argument_file.string());
-    } else {
-      command.arg(text);
+      argument_file.emplace(project_file.parent_path() / (".arg-" + random_hex(4) + ".json"));
+      if (!put(argument_file->path, text)) return fail(kFailed);
+      text = "@" + argument_file->path.string();
     }
+    command.push_back(std::move(text));
   }
-  std::string last;  // the last line that holds an object
-  const auto output = run(command, Cancel(), [&](Stream stream, std::string_view line) {
-    if (stream == Stream::Out && trim(line).starts_with('{')) last = line;
-  });
-  if (!argument_file.empty()) fs::remove(argument_file, ignored);
-  if (!output) return fail(output.error());
-  auto answer = parse_json(last);
-  if (!answer) {
-    return fail(plain(kFailed, "ops " + std::string(op) + ": " + std::string(trim(output->err))));
-  }
-  if (output->code == 0 && flag(*answer, "ok", true)) return std::move(*answer);
-  const Json* error = member(*answer, "error");
-  return fail(error && error->is_string() ? error->get<std::string>() : kFailed);
+  auto answer = run_stage(app.tools(), app.stage_dir, "ops.mjs", command, Cancel());
+  if (!answer || flag(*answer, "ok")) return answer;
+  const std::string error = s(*answer, "error");
+  return fail(error.empty() ? kFailed : error);
 }
 
 Result<Json> project_update_with(App& app, const Json& request,
