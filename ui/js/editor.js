@@ -13,7 +13,7 @@ import { openSaved, saveOnLeave } from './editor/leave.js';
 import { openLinkImport } from './editor/link-import.js';
 import { createMenus } from './editor/menus.js';
 import { watchFile } from './editor/outside.js';
-import { mountPanel } from './editor/panels.js';
+import { panelOf } from './editor/panels.js';
 import { openAutoCaptions, openAutoCut } from './editor/speech-popovers.js';
 import { createTopBar } from './editor/top-bar.js';
 import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './editor/workspaces.js';
@@ -137,7 +137,8 @@ export async function mountEditor(root, projectId, { goHome }) {
     page.dataset.workspace = id;
     bar = createTopBar(S, page, ctx, { kind: cfg.bar, openMenu });
     layout = buildLayout(page, cfg, {
-      mount: (panel, host, opts) => mountPanel(panel, S, host, ctx, opts),
+      panelOf,
+      mount: (id, host, opts) => panelOf(id).make(S, host, ctx, opts),
       sizes,
       onSizes: (now) => saveLayout(id, now),
       tabs: ctx.ui.tabs,

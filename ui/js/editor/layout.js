@@ -8,9 +8,10 @@ import { openMenu, toast } from '../ui.js';
 const LEAST = 80; // px, for a child that names no minimum
 
 /**
- * Builds the layout `cfg` (from workspaces.js) in `host`. `env` gives mount(panelId, host, opts), the
- * saved `sizes`, the remembered `tabs` (group to tab), onSizes(sizes), onTab(group, tab), inactive(tab)
- * (why a tab cannot be used, or "") and onInactive(hint).
+ * Builds the layout `cfg` (from workspaces.js) in `host`. `env` gives mount(panelId, host, opts) and
+ * panelOf(id) (from panels.js), the saved `sizes`, the remembered `tabs` (group to tab),
+ * onSizes(sizes), onTab(group, tab), inactive(tab) (why a tab cannot be used, or "") and
+ * onInactive(hint).
  */
 export function buildLayout(host, cfg, env) {
   const groups = new Map();
@@ -129,12 +130,13 @@ export function buildLayout(host, cfg, env) {
 function makeGroup(node, box, env, mount) {
   const list = box.querySelector('.tablist');
   const room = box.querySelector('.tabpanel');
-  const ids = node.tabs.map(({ id }) => id);
+  const ids = node.tabs;
+  const tabs = ids.map(env.panelOf);
   const hint = (id) => env.inactive?.(id) ?? '';
   const off = (id) => !!hint(id);
   const buttons = new Map();
 
-  for (const tab of node.tabs) {
+  for (const tab of tabs) {
     const button = el('<button class="tab" type="button" role="tab"></button>');
     button.dataset.tab = tab.id;
     if (node.rail) button.innerHTML = ic(tab.icon, 19);
@@ -165,7 +167,7 @@ function makeGroup(node, box, env, mount) {
   more.addEventListener('click', () =>
     openMenu(
       more,
-      node.tabs.map(({ id, label }) => ({
+      tabs.map(({ id, label }) => ({
         label,
         checked: id === group.tab,
         disabled: off(id),
@@ -199,10 +201,10 @@ function makeGroup(node, box, env, mount) {
       button.classList.toggle('off', !!why);
       if (why) button.setAttribute('aria-disabled', 'true');
       else button.removeAttribute('aria-disabled');
-      const { label } = node.tabs.find((tab) => tab.id === id);
+      const { label } = tabs.find((tab) => tab.id === id);
       button.title = why || (node.rail ? label : '');
     }
-    room.setAttribute('aria-label', node.tabs.find(({ id }) => id === group.tab)?.label ?? '');
+    room.setAttribute('aria-label', env.panelOf(group.tab).label);
   }
 
   const group = {

@@ -1,5 +1,4 @@
-// Which module makes which panel of the editor. Panels get the session and the editor's context and
-// never each other.
+// The panels of the editor. They get the session and the editor's context and never each other.
 import { createCaptionSettings } from '../panels/caption-settings.js';
 import { captionsPanel } from '../panels/captions.js';
 import { createControls } from '../panels/controls.js';
@@ -20,34 +19,49 @@ const hosted = (make) => (S, host, ctx) => {
 };
 const pending = (what, instead) => (S, host) => createPending(host, what, instead);
 
-/** Panel id to its maker (S, host, ctx, opts), which answers {destroy()}. */
-const PANELS = {
-  __proto__: null,
-  player: createPreview,
-  timeline: createTimeline,
-  inspector: (S, host) => createControls(S, host, 'stack'),
-  controls: (S, host) => createControls(S, host, 'stack'),
-  fxcontrol: (S, host) => createControls(S, host, 'fx'),
-  captionset: createCaptionSettings,
-  source: hosted(sourcePanel),
-  media: hosted(mediaPanel),
-  project: hosted(projectPanel),
-  audio: pending('The sound library is'),
-  text: hosted(textPanel),
-  motion: pending('The gallery of motions is', 'Pick a text or picture: Controls has its motion.'),
-  components: pending('Components are'),
-  captions: hosted(captionsPanel),
-  transitions: pending(
-    'The gallery of transitions is',
-    'Pick a clip: Controls has its transition.',
-  ),
-  effects: pending('The gallery of effects is', 'Pick a clip: Controls has its look and overlay.'),
-  filters: hosted(filtersPanel),
-  zarerezav: pending('Za-Rerezav is'),
-};
+/**
+ * Every panel: its id, what its tab says, the tab's icon where tabs stand in a rail, and its maker
+ * (S, host, ctx, opts), which answers {destroy()}. Where it stands is said in workspaces.js.
+ */
+const PANELS = [
+  { id: 'player', make: createPreview },
+  { id: 'timeline', make: createTimeline },
+  { id: 'inspector', make: (S, host) => createControls(S, host, 'stack') },
+  { id: 'controls', label: 'Controls', make: (S, host) => createControls(S, host, 'stack') },
+  { id: 'fxcontrol', label: 'Effect Control', make: (S, host) => createControls(S, host, 'fx') },
+  { id: 'captionset', label: 'Captions', make: createCaptionSettings },
+  { id: 'source', label: 'Source', make: hosted(sourcePanel) },
+  { id: 'media', label: 'Media', icon: 'folder', make: hosted(mediaPanel) },
+  { id: 'project', label: 'Project', make: hosted(projectPanel) },
+  { id: 'audio', label: 'Audio', icon: 'music', make: pending('The sound library is') },
+  { id: 'text', label: 'Text', icon: 'type', make: hosted(textPanel) },
+  {
+    id: 'motion',
+    label: 'Motion',
+    icon: 'activity',
+    make: pending('The gallery of motions is', 'Pick a text or picture: Controls has its motion.'),
+  },
+  { id: 'components', label: 'Components', icon: 'boxes', make: pending('Components are') },
+  { id: 'captions', label: 'Captions', icon: 'captions', make: hosted(captionsPanel) },
+  {
+    id: 'transitions',
+    label: 'Transitions',
+    icon: 'blend',
+    make: pending('The gallery of transitions is', 'Pick a clip: Controls has its transition.'),
+  },
+  {
+    id: 'effects',
+    label: 'Effects',
+    icon: 'wand-sparkles',
+    make: pending('The gallery of effects is', 'Pick a clip: Controls has its look and overlay.'),
+  },
+  { id: 'filters', label: 'Filters', icon: 'contrast', make: hosted(filtersPanel) },
+  { id: 'zarerezav', label: 'Za-Rerezav', icon: 'sparkles', make: pending('Za-Rerezav is') },
+];
 
-export function mountPanel(id, S, host, ctx, opts) {
-  const make = PANELS[id];
-  if (!make) throw new Error(`Unknown panel: ${id}`);
-  return make(S, host, ctx, opts);
+/** The row of a panel. */
+export function panelOf(id) {
+  const panel = PANELS.find((row) => row.id === id);
+  if (!panel) throw new Error(`Unknown panel: ${id}`);
+  return panel;
 }

@@ -1,4 +1,4 @@
-// The workspaces of the editor: which panel stands where.
+// The workspaces of the editor: which panel stands where, by the ids of panels.js.
 import { clamp } from '../dom.js';
 
 export const WORKSPACES = [
@@ -9,16 +9,9 @@ export const DEFAULT_WORKSPACE = 'editing';
 export const workspaceOf = (id) => WORKSPACES.find((workspace) => workspace.id === id) ?? null;
 
 const LIBRARY = [
-  ['audio', 'Audio', 'music'],
-  ['text', 'Text', 'type'],
-  ['motion', 'Motion', 'activity'],
-  ['components', 'Components', 'boxes'],
-  ['captions', 'Captions', 'captions'],
-  ['transitions', 'Transitions', 'blend'],
-  ['effects', 'Effects', 'wand-sparkles'],
-  ['filters', 'Filters', 'contrast'],
-  ['zarerezav', 'Za-Rerezav', 'sparkles'],
-].map(([id, label, icon]) => ({ id, label, icon }));
+  ...['audio', 'text', 'motion', 'components', 'captions'],
+  ...['transitions', 'effects', 'filters', 'zarerezav'],
+];
 
 /** What a name of a tab means in the other workspace. */
 export const TAB_ALIAS = { editing: { media: 'project' }, simple: { project: 'media' } };
@@ -44,17 +37,12 @@ const editing = (vw) => ({
                 save: 'left',
                 size: Math.round(clamp(vw * 0.2, 280, 340)),
                 min: 250,
-                tabs: [
-                  { id: 'controls', label: 'Controls' },
-                  { id: 'captionset', label: 'Captions' },
-                  { id: 'fxcontrol', label: 'Effect Control' },
-                  { id: 'source', label: 'Source' },
-                ],
+                tabs: ['controls', 'captionset', 'fxcontrol', 'source'],
               },
               {
                 group: 'mid',
                 min: 300,
-                tabs: [{ id: 'project', label: 'Project' }, ...LIBRARY],
+                tabs: ['project', ...LIBRARY],
               },
             ],
           },
@@ -85,7 +73,7 @@ const simple = (vw) => ({
             group: 'lib',
             rail: true,
             size: Math.round(clamp(vw * 0.27, 340, 384)),
-            tabs: [{ id: 'media', label: 'Media', icon: 'folder' }, ...LIBRARY],
+            tabs: ['media', ...LIBRARY],
           },
           { panel: 'player', min: 300, opts: { variant: 'simple' } },
           { panel: 'inspector', size: Math.round(clamp(vw * 0.21, 240, 296)) },
