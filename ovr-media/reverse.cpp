@@ -297,33 +297,16 @@ Result<fs::path> ensure_master(const Tools& tools, const Media& media, const fs:
   return recipe.target;
 }
 
-namespace {
-
-// The two times in "rev-<digits>-<digits>", at most nine digits each.
-std::optional<std::pair<int, int>> times_in(std::string_view name) {
-  if (!name.starts_with("rev-")) return std::nullopt;
-  name.remove_prefix(4);
-  const auto dash = name.find('-');
+std::optional<std::pair<int, int>> span_in(std::string_view text) {
+  const auto dash = text.find('-');
   if (dash == std::string_view::npos) return std::nullopt;
   const auto number = [](std::string_view digits) -> std::optional<int> {
     const bool plain = !digits.empty() && digits.size() <= 9 && digits.front() >= '0';
     return plain ? read_whole<int>(digits) : std::nullopt;
   };
-  const auto a = number(name.substr(0, dash)), b = number(name.substr(dash + 1));
-  if (!a || !b) return std::nullopt;
-  return std::pair(*a, *b);
-}
-
-}  // namespace
-
-std::vector<std::string> variant_files(std::string_view name) {
-  for (const std::string_view extension : {".mp4", ".m4a"}) {
-    if (name.ends_with(extension) && times_in(name.substr(0, name.size() - 4))) {
-      return {std::string(name)};
-    }
-  }
-  if (!times_in(name)) return {};
-  return {std::string(name) + ".mp4", std::string(name) + ".m4a"};
+  const auto in = number(text.substr(0, dash)), out = number(text.substr(dash + 1));
+  if (!in || !out) return std::nullopt;
+  return std::pair(*in, *out);
 }
 
 std::vector<Part> in_use(const Json& project) {
@@ -340,7 +323,9 @@ std::vector<Part> in_use(const Json& project) {
     if (reversed) {
       // After a split the record tells what is still played; the copy's own span is in its name.
       const std::string file = s(*reversed, "file");
-      if (const auto span = times_in(file.substr(0, file.rfind('.')))) {
+      const auto span =
+          file.starts_with("rev-") ? span_in(file.substr(4, file.rfind('.') - 4)) : std::nullopt;
+      if (span) {
         in = span->first / 1000.0;
         out = span->second / 1000.0;
       } else {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "ovr-core/json.h"
@@ -38,8 +39,8 @@ Result<std::filesystem::path> ensure_master(const Tools& tools, const Media& med
 // Cuts a stretch into pieces of at most `frames` frames; borders lie between two frames.
 std::vector<Span> chunk_plan(double in, double out, double fps, std::uint32_t frames);
 
-// The files that may answer the page's name for a reversed part; none for other names.
-std::vector<std::string> variant_files(std::string_view name);
+// The milliseconds in "1000-9000", as they stand in a copy's name; at most nine digits each.
+std::optional<std::pair<int, int>> span_in(std::string_view text);
 
 // The parts that a project plays backwards.
 std::vector<Part> in_use(const Json& project);

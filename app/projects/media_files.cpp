@@ -8,12 +8,9 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/walk.h"
-#include "ovr-media/alpha.h"
-#include "ovr-media/denoise.h"
+#include "ovr-media/cache_files.h"
 #include "ovr-media/prepared.h"
 #include "ovr-media/probe.h"
-#include "ovr-media/reverse.h"
-#include "ovr-media/sound.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -45,27 +42,16 @@ std::optional<fs::path> recorded_source(const Tools& tools, const fs::path& fold
   return media->path;
 }
 
-// Which files of the cache folder answer a name, the best first.
-struct Variant {
-  std::string_view name;
-  std::vector<const char*> files;
-  bool otherwise_proxy = false;
-};
-const std::vector<Variant> kVariants = {
-    {"proxy", {}, true},        {"proxy-hq", {alpha::kProxy, "proxy-1920.mp4"}, true},
-    {"thumbs", {"thumbs.jpg"}}, {"thumbsMeta", {"thumbs.json"}},
-    {"wave", {"wave.json"}},    {"sound", {"sound.wav"}},
-};
+std::optional<fs::path> first_of(const fs::path& folder, std::string_view variant) {
+  for (const std::string& name : cache::files_for(variant)) {
+    if (is_file(folder / name)) return folder / name;
+  }
+  return std::nullopt;
+}
 
-std::optional<fs::path> first_of(const Tools& tools, const fs::path& folder,
-                                 const std::vector<const char*>& files, bool otherwise_proxy) {
-  for (const char* name : files) {
-    if (is_file(folder / name)) return folder / name;
-  }
-  if (!otherwise_proxy) return std::nullopt;
-  for (const char* name : {alpha::kProxy, "proxy.mp4", "audio.m4a", "upright.png", "upright.jpg"}) {
-    if (is_file(folder / name)) return folder / name;
-  }
+std::optional<fs::path> preview_of(const Tools& tools, const fs::path& folder,
+                                   std::string_view variant) {
+  if (auto copy = first_of(folder, variant)) return copy;
   const auto media = read_meta(folder);  // a picture is its own preview
   return media && media->kind == "image" ? recorded_source(tools, folder) : std::nullopt;
 }
@@ -77,25 +63,16 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
   if (!safe_name(project) || !safe_name(media)) return std::nullopt;
   const fs::path folder = ProjectDir(tools.projects_dir / project).in_cache(media);
   if (variant == "source") return recorded_source(tools, folder);
-  for (const auto& row : kVariants) {
-    if (row.name == variant) return first_of(tools, folder, row.files, row.otherwise_proxy);
-  }
-  if (variant.starts_with("sound-") && denoise::is_level(variant.substr(6))) {
-    const fs::path file = folder / sound::file_name(std::string(variant.substr(6)));
-    return is_file(file) ? std::optional(file) : std::nullopt;
-  }
-  if (variant.starts_with("clean-")) {
-    const auto tag = parse_tag(variant.substr(6));
-    const auto record = tag ? read_meta(folder) : std::nullopt;
-    if (!record) return std::nullopt;
-    const fs::path copy =
-        prepared_preview_path(ProjectDir(tools.projects_dir / project), *record, *tag);
-    return is_file(copy) ? std::optional(copy) : first_of(tools, folder, {}, true);
-  }
-  for (const std::string& name : reverse::variant_files(variant)) {
-    if (is_file(folder / name)) return folder / name;
-  }
-  return std::nullopt;
+  if (variant == "proxy" || variant == "proxy-hq") return preview_of(tools, folder, variant);
+  if (const auto copy = first_of(folder, variant)) return copy;
+  if (!variant.starts_with("clean-")) return std::nullopt;
+  const auto tag = parse_tag(variant.substr(6));
+  const auto record = tag ? read_meta(folder) : std::nullopt;
+  if (!record) return std::nullopt;
+  // Pictures and sounds have one copy for the preview and for films.
+  const fs::path copy =
+      prepared_preview_path(ProjectDir(tools.projects_dir / project), *record, *tag);
+  return is_file(copy) ? std::optional(copy) : preview_of(tools, folder, "proxy");
 }
 
 std::optional<fs::path> clean_file(const Tools& tools, std::string_view project,

@@ -15,10 +15,9 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/walk.h"
-#include "ovr-media/alpha.h"
+#include "ovr-media/cache_files.h"
 #include "ovr-media/lut.h"
 #include "ovr-media/prepared.h"
-#include "ovr-media/reverse.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -110,11 +109,6 @@ Result<fs::path> bring_file(const Packet& packet, const fs::path& file, const fs
   return place;
 }
 
-// What `prepare` makes of a file, whichever project it is for.
-constexpr std::string_view kPreviews[] = {
-    "proxy.mp4",   "proxy-1920.mp4", alpha::kProxy, "audio.m4a",   "thumbs.jpg",
-    "thumbs.json", "wave.json",      "sound.wav",   "upright.png", "upright.jpg"};
-
 // Takes along what was made of a file already: previews, reversed parts, see-through copies. What
 // is not copied is made again when it is needed.
 void bring_cache(const Packet& packet, const std::string& old_id, const std::string& id,
@@ -126,10 +120,8 @@ void bring_cache(const Packet& packet, const std::string& old_id, const std::str
   if (!print || *print != *stored || !packet.target.make(*to)) return;
   for (const auto& made : entries(*from)) {
     const std::string name = made.filename().string();
-    const bool preview = std::ranges::find(kPreviews, name) != std::end(kPreviews);
-    const bool reversed = name.starts_with("rev-") && !reverse::variant_files(name).empty();
-    const bool cutout = name.starts_with("cut-person-") || name.starts_with("cut-subject-");
-    if (!(preview || reversed || cutout) || !is_file(made) || is_file(*to / name)) continue;
+    const auto* kind = cache::kind_of(old_id, name);
+    if (!kind || !kind->travels || !is_file(made) || is_file(*to / name)) continue;
     (void)copy_into(*to / name, made, {}, cancel, kNotCopied);
   }
 }

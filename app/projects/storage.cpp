@@ -2,6 +2,7 @@
 
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
+#include "ovr-media/cache_files.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -15,13 +16,11 @@ bool is_folder(const fs::path& path) {
 std::vector<fs::path> clearable(const ProjectDir& project) {
   std::vector<fs::path> list;
   if (is_folder(project.build_dir())) list.push_back(project.build_dir());
-  for (const auto& cache : entries(project.cache_root())) {
-    if (!is_folder(cache)) continue;
-    for (const auto& file : entries(cache)) {
-      const std::string name = file.filename().string();
-      const bool master = name.starts_with("master-") && name.ends_with(".mp4");
-      const bool speech = name == "audio.wav" && cache.filename() == "transcribe";
-      if (master || speech || name == "proxy-1920.mp4") list.push_back(file);
+  for (const auto& folder : entries(project.cache_root())) {
+    if (!is_folder(folder)) continue;
+    for (const auto& file : entries(folder)) {
+      const auto* kind = cache::kind_of(folder.filename().string(), file.filename().string());
+      if (kind && kind->cleared) list.push_back(file);
     }
   }
   return list;

@@ -146,13 +146,6 @@ TEST(Backwards, PartsAreCheckedAndFoundByTheirNames) {
   }
   EXPECT_TRUE(reverse::check_range(film, 599, 600.04));
 
-  using Files = std::vector<std::string>;
-  EXPECT_EQ(reverse::variant_files("rev-0-900"), (Files{"rev-0-900.mp4", "rev-0-900.m4a"}));
-  EXPECT_EQ(reverse::variant_files("rev-0-900.mp4"), Files{"rev-0-900.mp4"});
-  for (const char* name : {"rev-0-900.master.mp4", "rev-0-1234567890", "rev-0", "rev-0-../x"}) {
-    EXPECT_EQ(reverse::variant_files(name), Files{}) << name;
-  }
-
   // After a split the record tells what is still played; the copy keeps the span in its name.
   const auto used = reverse::in_use(*parse_json(R"({"clips": [
     {"media": "m", "reverse": true, "in": 3, "out": 4,
