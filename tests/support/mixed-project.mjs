@@ -4,8 +4,11 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { normalizeProject } from '../../ui/stage/model.js';
 
-/** The moments to compare: still pictures, motion, the middle of a push, a card over a new clip. */
-export const MIXED_TIMES = [0.5, 1.2, 2, 2.9, 3.6];
+/**
+ * The moments to compare: still pictures, motion, the middle of a push, a card over a new clip, a
+ * blurred clip beside its transitions, a clip with a look.
+ */
+export const MIXED_TIMES = [0.5, 1.2, 2, 2.9, 3.6, 4.5, 5.5];
 
 const spoken = 'this is how the most important thing becomes consistent'.split(' ');
 
@@ -73,6 +76,14 @@ export function mixedProject(folder) {
         in: 3,
         out: 5,
         transition: { type: 'push', duration: 0.8, dir: 'left' },
+      },
+      {
+        ...{ id: 'c3', media: 'a', in: 2, out: 3, blur: 0.5 },
+        transition: { type: 'push', duration: 0.4, dir: 'up' },
+      },
+      {
+        ...{ id: 'c4', media: 'b', in: 1, out: 2, vlook: { id: 'duotone' } },
+        transition: { type: 'blur', duration: 0.4 },
       },
     ],
     overlays: [

@@ -14,7 +14,7 @@ const hasKeysOf = (item, field) =>
  * What an item's look and overlay need: {id, at(local), filterOn, moves, …}, or null without
  * either. `size` is the box {w, h} that they cover, `span` the item's length.
  */
-export function lookSpec(P, item, { id, size, span, opaque, strength = 1 }) {
+export function lookSpec(P, item, { id, size, span, strength = 1 }) {
   const look = cleanVlook(item.vlook);
   const over = cleanVover(item.vover);
   if (!look && !over) return null;
@@ -25,7 +25,6 @@ export function lookSpec(P, item, { id, size, span, opaque, strength = 1 }) {
   return {
     id,
     u,
-    opaque,
     strength,
     span,
     W: size.w,

@@ -4,7 +4,7 @@ import { cleanFilter, filterDef, resolveFilter } from '../filters.js';
 import { cleanGrade, gradeIsEmpty, resolveGrade, scaleGrade } from '../grade.js';
 import { hasKeys, itemLength } from '../keyframes.js';
 import { pictureBox } from '../model/fit.js';
-import { findMedia, findNest, itemsOf } from '../model/items.js';
+import { findNest, itemsOf } from '../model/items.js';
 import { clampNum, isPlain, roundTo } from '../model/numbers.js';
 import { blurDefs, blurFilterSvg, blurSigma, updateBlur } from './colour-blur.js';
 import { filterElementId, filterLayers, filterSvg } from './colour-filter.js';
@@ -66,9 +66,7 @@ function spillOf(P, item, local) {
 const lookOf = (P, item, kind) => {
   if (!item.vlook && !item.vover) return null;
   const box = kind === 'a' ? null : pictureBox(P, item, 0);
-  const video = findMedia(P, item.media)?.kind === 'video';
   return lookSpec(P, item, {
-    opaque: kind !== 'a' && video && !item.cutout,
     id: ownId('l', kind, item),
     size: box ?? { w: P.canvas.width, h: P.canvas.height },
     span: itemLength(item),

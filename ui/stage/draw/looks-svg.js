@@ -139,7 +139,7 @@ const DRAW = {
  * `weaveOn` keeps room for a weave that comes later. The rest is as for `lookParts`.
  */
 export function vfxFilterSvg(id, look, options) {
-  const { W = 1080, H = 1920, weaveOn = false, opaque = false } = options;
+  const { W = 1080, H = 1920, weaveOn = false } = options;
   const parts = lookParts(look, options);
   const [dx, dy] = parts.weave;
   const src = weaveOn ? 'src' : 'SourceGraphic';
@@ -148,11 +148,10 @@ export function vfxFilterSvg(id, look, options) {
       merge('src', 'SourceGraphic', 'lmo')
     : '';
   if (look) {
-    // Every step costs time in every frame of a film: a video needs none for its transparency.
     svg += opaquePrimitive(src, 'lc') + DRAW[look.id](parts, { W, H });
     if (parts.mix < 1) svg += mixPrimitive('ll', 'lc', 'lz', { k2: parts.mix, k3: 1 - parts.mix });
-    if (!opaque)
-      svg += `<feComposite operator="in" in="${parts.mix < 1 ? 'lz' : 'll'}" in2="${src}"/>`;
+    // A clip that is not on screen is see-through: without this it would cover what is.
+    svg += `<feComposite operator="in" in="${parts.mix < 1 ? 'lz' : 'll'}" in2="${src}"/>`;
   }
   return filterElement(id, svg, ` data-ovrlf="${attr(id)}"`);
 }

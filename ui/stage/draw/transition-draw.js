@@ -22,7 +22,8 @@ export function kitBoxes(box, film) {
   return {
     ...{ box, trx, pass, host: pass?.parentElement ?? null, film },
     tint: trx.querySelector('i.ovr-trt'),
-    streak: trx.querySelector('filter[data-ovrb]'),
+    // By its own name: the clip's blur has a filter too, and that one must stay as it is.
+    streak: trx.querySelector('filter[data-ovrb^="ovrtb-"]'),
     owner: null, // the transition that moves it now
     redraw: null, // draws the same moment again, when the film's picture has come
   };
