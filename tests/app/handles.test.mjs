@@ -219,3 +219,16 @@ test('a picture is cropped, and shown through a soft mask', async () => {
   await page.click('.ch-modes [data-mode="transform"]');
   assert.deepEqual(page.errors, []);
 });
+
+test('a guide line is pulled out of a ruler and taken away with a double-click', async () => {
+  await start({ clips: [CLIP] });
+  const guides = () => inPage((S) => (S.root.view?.guides ?? []).length);
+  const before = await guides();
+  const ruler = await page.locator('.cv-ruler').first().boundingBox();
+  const [x, y] = [ruler.x + 80, ruler.y + ruler.height / 2];
+  await drag([x, y], [0, 120]);
+  assert.equal(await guides(), before + 1);
+  await page.mouse.dblclick(x, y + 120);
+  assert.equal(await guides(), before);
+  assert.deepEqual(page.errors, []);
+});

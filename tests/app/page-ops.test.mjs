@@ -74,6 +74,38 @@ test('undoing what came before the first video leaves the video in its place', a
   ]);
 });
 
+test('a video that comes after everything was undone stays, whatever is done again', async () => {
+  const clips = await run(() => {
+    const { S, ops, media } = start();
+    S.project = { ...S.root, clips: [], media: [] };
+    S.edit('Title', (project) => (project.markers = [{ id: 'm', t: 1, name: '' }]));
+    S.undo();
+    ops.addImportedMedia(S, media);
+    S.redo();
+    return S.root.clips.length;
+  });
+  assert.equal(clips, 1);
+});
+
+test('splitting everything under the playhead splits adjustment layers as well', async () => {
+  const parts = await run(() => {
+    const { S, ops } = start();
+    S.edit('Adjust', (project) => {
+      project.adjust = [{ id: 'j1', track: 'V2', start: 1, duration: 6 }];
+    });
+    S.seek(4);
+    ops.splitAtPlayhead(S, { all: true });
+    return [S.project.clips.length, S.project.adjust.map((one) => [one.start, one.duration])];
+  });
+  assert.deepEqual(parts, [
+    2,
+    [
+      [1, 3],
+      [4, 3],
+    ],
+  ]);
+});
+
 test('cutting away the left part closes up and moves the playhead to the joint', async () => {
   const cut = await run(() => {
     const { S, ops, clips } = start();

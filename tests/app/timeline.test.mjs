@@ -200,6 +200,35 @@ test('picked items are copied with Ctrl+C, and with Alt held while they are drag
   assert.deepEqual(page.errors, []);
 });
 
+test('a film that fits stays where it is: scrolled, trimmed at its end, and played to it', async () => {
+  await start({ clips: [{ id: 'c1', in: 0, out: 6 }] });
+  await page.keyboard.press('Shift+z');
+  const left = () => page.evaluate(() => document.querySelector('.tl-scroll').scrollLeft);
+  await page.mouse.move(...(await at('V1', 3)));
+  await page.mouse.wheel(90000, 0);
+  await page.waitForFunction(() => document.querySelector('.tl-scroll').scrollLeft > 0);
+  const ruler = await page.locator('.tl-ruler').boundingBox();
+  const row = await page.locator('.tl-row.main .lane').first().boundingBox();
+  const view = await page.locator('.tl-scroll').boundingBox();
+  for (const { x, width } of [ruler, row])
+    assert.ok(
+      Math.abs(x + width - view.x - view.width) < 2,
+      'The view ends where rows and ruler do.',
+    );
+  await page.keyboard.press('Shift+z');
+
+  const end = await at('V1', 6);
+  await drag([end[0] - 3, end[1]], [end[0] - 30, end[1]]);
+  assert.ok((await stored()).clips[0][1] < 5.99);
+  assert.equal(await left(), 0, 'The end was pulled away from the edge of the view.');
+
+  await page.evaluate(() => window.__S.seek(window.__S.duration - 0.4));
+  await page.keyboard.press('Space');
+  await page.waitForFunction(() => window.__S.time >= window.__S.duration - 0.02);
+  assert.equal(await left(), 0, 'No film lies beyond the edge.');
+  assert.deepEqual(page.errors, []);
+});
+
 test('names from a file are text, and a locked layer says why nothing happens', async () => {
   const name = '"><img src=x onerror="window.hit=1">';
   await start({ titles: [{ id: name, text: name, start: 0, duration: 3, track: 'T1' }] });

@@ -82,6 +82,24 @@ test('taking the changes back keeps the layer', () => {
   assert.equal('line' in p.captions.words[0], false);
 });
 
+test('the film ends where a typed caption is now, not where it was typed', () => {
+  const typed = (id, text, start, more) => ({
+    ...{ id, media: '', text, start, end: start + 1, free: true, off: false, ...more },
+  });
+  const p = M.normalizeProject({
+    clips: [],
+    captions: { enabled: true, words: [typed('a', 'Hello', 0), typed('b', 'there', 8)] },
+  });
+  for (const [change, end] of [
+    [{ shift: -5 }, 4],
+    [{ shift: -5, endBy: 2 }, 6],
+    [{ shift: 0, endBy: null }, 9],
+  ]) {
+    M.setCaptionLine(p, 'b', change);
+    near(M.layout(p).duration, end);
+  }
+});
+
 test('joined captions stay one, whatever the number of words is set to', () => {
   const p = project();
   M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs', endBy: 0.1 });

@@ -137,15 +137,30 @@ test('a separated sound is cut with its picture, each pair linked', () => {
   assert.deepEqual(soundAt(project)[1], [20, 5, 3]);
 });
 
-test('a kept stretch over an old cut has its whole separated sound', () => {
+test('a kept stretch over an old cut is heard once and whole, whoever had its sound apart', () => {
   const project = make({ clips: [clip('c1', 0, 10)] });
   M.unlinkSound(project, 'c1');
   M.splitItem(project, 'c1', 4);
   M.applyKeep(project, 'v', [{ start: 1, end: 8 }]);
-  assert.deepEqual(soundAt(project), [
-    [0, 1, 3],
-    [3, 4, 4],
+  assert.deepEqual(soundAt(project), [[0, 1, 7]]);
+
+  const other = make({ clips: [clip('c1', 0, 4), clip('c2', 6, 9)] });
+  M.unlinkSound(other, 'c1');
+  const keep = [
+    { start: 0, end: 2 },
+    { start: 3, end: 7 },
+    { start: 7.5, end: 9 },
+  ];
+  M.applyKeep(other, 'v', keep);
+  assert.deepEqual(soundAt(other), [
+    [0, 0, 2],
+    [2, 3, 4],
   ]);
+  assert.deepEqual(
+    other.clips.map((one) => !!one.detached),
+    [true, true, false],
+    'The last one plays its own sound.',
+  );
 });
 
 test('trimming a clip keeps its separated sound and the later ones in step', () => {
@@ -264,6 +279,17 @@ test('a frozen moment takes over the empty time before its clip', () => {
     [picture.id, 'c1'],
   );
   assert.deepEqual(starts(project), [1, 3]);
+});
+
+test('a frozen moment on a video layer takes the separated sound behind it along', () => {
+  const item = { id: 'o1', media: 'v', start: 1, duration: 4, in: 0, volume: 1 };
+  const project = make({ clips: [clip('c1', 0, 9, { media: 'p' })], overlays: [item] });
+  M.unlinkSound(project, 'o1');
+  M.insertFreeze(project, 'o1', 2, 'p', 3);
+  assert.deepEqual(soundAt(project), [
+    [1, 0, 1],
+    [5, 1, 3],
+  ]);
 });
 
 for (const [why, fields, sentence] of [

@@ -28,7 +28,7 @@ function covers(S, type, id, t) {
   return !!item && t > item.start + 0.1 && t < item.start + item.duration - 0.1;
 }
 
-const SPLITS = TYPE_LIST.filter((type) => type !== 'adjust' && type !== 'comp');
+const SPLITS = TYPE_LIST.filter((type) => type !== 'comp'); // components cannot be split
 
 function everythingAt(S, t) {
   return SPLITS.flatMap((type) =>

@@ -63,7 +63,7 @@ export function addImportedMedia(S, medias, { folder = '', placement = null, sta
     root.clips = [newClip(first)];
     started = true;
   };
-  // Files stay whatever is undone, but a clip that is no step would go with an older one.
-  S.edit('Import', add, { history: !!first && S.canUndo });
+  // Files stay whatever is undone, but a clip that is no step would go with another one.
+  S.edit('Import', add, { history: !!first && (S.canUndo || S.canRedo) });
   return started;
 }

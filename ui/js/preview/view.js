@@ -235,9 +235,11 @@ export function createView(S, els, state, opts = {}) {
     if (fresh) layer.append(line);
     let pos = 0;
     let outside = true;
+    let moved = false;
     startDrag(
       event,
       {
+        start: () => void (moved = true),
         move(at) {
           const g = geom();
           const { x, y } = inArea({ clientX: at.x, clientY: at.y });
@@ -257,7 +259,8 @@ export function createView(S, els, state, opts = {}) {
         },
         finish() {
           opts.readout?.('');
-          rebuildGuides();
+          // A click leaves the line in the page: the second one of a double-click looks for it.
+          if (moved || fresh) rebuildGuides();
         },
       },
       { threshold: 2, cursor: axis === 'x' ? 'ew-resize' : 'ns-resize' },

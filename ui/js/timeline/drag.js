@@ -46,7 +46,9 @@ export function dragOnTimeline(
       cursor,
       scroll: edge && {
         step:
-          edge === true ? ({ x }) => tl.inner.offsetWidth <= limit + 1 && view.edgeStep(x) : edge,
+          edge === true
+            ? ({ x }) => tl.inner.offsetWidth <= limit + 1 && view.edgeStep(x, press.clientX)
+            : edge,
       },
     },
   );

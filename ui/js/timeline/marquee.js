@@ -17,8 +17,8 @@ export function dragMarquee(tl, press, { add }) {
   function scroll({ x, y }) {
     const left = scroller.getBoundingClientRect().left + headWidth;
     const before = [scroller.scrollLeft, scroller.scrollTop];
-    if (x > left + view.width - SIDE) scroller.scrollLeft += 7;
-    else if (x < left + SIDE) scroller.scrollLeft -= 7;
+    if (x > Math.max(left + view.width - SIDE, press.clientX)) scroller.scrollLeft += 7;
+    else if (x < Math.min(left + SIDE, press.clientX)) scroller.scrollLeft -= 7;
     view.edgeRows(y);
     return before[0] !== scroller.scrollLeft || before[1] !== scroller.scrollTop;
   }

@@ -195,11 +195,15 @@ export function createView(tl, { moved, settled }) {
 
     // --- scrolling --------------------------------------------------------------------------------------
 
-    /** One step of scrolling while a drag is at a side of the view; answers whether it moved. */
-    edgeStep(x) {
+    /**
+     * One step of scrolling while a drag is at a side of the view; answers whether it moved. What was
+     * pressed at `from` beside that side scrolls only once it is pulled towards it.
+     */
+    edgeStep(x, from) {
       const left = scroller.getBoundingClientRect().left + headWidth;
       const before = scroller.scrollLeft;
       const by = edgeScrollStep(x, left, left + size.w);
+      if (from !== undefined && by * (x - from) <= 0) return false;
       // What a drag shows beyond the drawn width would let it scroll on without an end.
       const most = Math.max(before, width - size.w);
       if (by) scroller.scrollLeft = Math.min(before + by, most);
@@ -217,11 +221,12 @@ export function createView(tl, { moved, settled }) {
       if (x < scroller.scrollLeft) scroller.scrollLeft = x - before;
       else if (x > scroller.scrollLeft + size.w) scroller.scrollLeft = x - size.w + after;
     },
-    /** Keeps the playhead in view while playing. */
+    /** Keeps the playhead in view while playing, as long as there is film beyond the edge. */
     follow(t) {
       const x = t * pps;
-      if (x < scroller.scrollLeft || x > scroller.scrollLeft + size.w - 60)
-        scroller.scrollLeft = x - 60;
+      const right = left + size.w;
+      const more = tl.contentEnd() * pps > right;
+      if (x < left || (more && x > right - 60)) scroller.scrollLeft = x - 60;
     },
     showSpan({ start, end }) {
       const { from, to } = view.span;

@@ -3,8 +3,8 @@ import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, itemIndex, itemsOf } from './items.js';
-import { clipStarts, clipsWithout, followClips, setGap, storeClips } from './main-clips.js';
-import { checkOpen, needItem, openItem, openMain } from './open-item.js';
+import { clipStarts, clipsWithout, followClips, setGap, settle, storeClips } from './main-clips.js';
+import { checkOpen, itemLockReason, needItem, openItem, openMain } from './open-item.js';
 import { spotFinder } from './places.js';
 import { refuse } from './refuse.js';
 import { pieceId, splitItem } from './split.js';
@@ -106,32 +106,18 @@ export function clipsFromKeep(project, mediaId, keep) {
 
 const sharedSource = (a, b) => Math.min(a.out, b.out) - Math.max(a.in, b.in);
 
-// The parts of separated sounds that belong to a kept clip, each in step with its picture.
-function cutSounds(clip, start, sounds) {
-  const speed = speedOf(clip);
-  const covered = [];
-  return sounds.flatMap((sound) => {
-    const end = sound.in + sound.duration * speedOf(sound);
-    let from = Math.max(sound.in, clip.in);
-    let to = Math.min(end, clip.out);
-    // A stretch that played in two clips has two sounds, of which one is enough.
-    for (const [a, b] of covered) {
-      if (from >= a && from < b) from = b;
-      if (to > a && to <= b) to = a;
-    }
-    if (to - from <= SHORTEST_KEEP) return [];
-    covered.push([from, to]);
-    const part = { ...structuredClone(sound), id: pieceId(sound), link: clip.link };
-    delete part.keys;
-    delete part.group;
-    part.speed = speed;
-    part.in = roundMs(from);
-    part.start = roundMs(start + (from - clip.in) / speed);
-    part.duration = roundMs((to - from) / speed);
-    if (from > sound.in + EDGE_TOL) part.fadeIn = 0;
-    if (to < end - EDGE_TOL) part.fadeOut = 0;
-    return [part];
-  });
+// The separated sound of a kept clip, as long as the clip itself, after one that it had before.
+function keptSound(clip, start, sound) {
+  const end = sound.in + sound.duration * speedOf(sound);
+  const part = { ...structuredClone(sound), id: pieceId(sound), link: clip.link };
+  for (const name of ['keys', 'group', 'reverse', 'reversed']) delete part[name];
+  part.speed = speedOf(clip);
+  part.in = clip.in;
+  part.start = roundMs(start);
+  part.duration = roundMs((clip.out - clip.in) / part.speed);
+  if (clip.in > sound.in + EDGE_TOL) part.fadeIn = 0;
+  if (clip.out < end - EDGE_TOL) part.fadeOut = 0;
+  return part;
 }
 
 /**
@@ -150,26 +136,22 @@ export function applyKeep(project, mediaId, keep) {
   const cut = [];
   for (const clip of clips) {
     if (itemsOf(project, 'clip').includes(clip)) continue;
-    const from = old.reduce(
-      (a, b) => (sharedSource(clip, b) > sharedSource(clip, a) ? b : a),
-      old[0],
-    );
+    const shares = (a, b) => (sharedSource(clip, b) > sharedSource(clip, a) ? b : a);
+    const from = old.reduce(shares, old[0]);
     if (!from?.detached) continue;
     clip.detached = true;
-    // Its own sound first, then those of other old clips that it reaches into.
-    const own = sounds.toSorted((a, b) => (b.link === from.link) - (a.link === from.link));
-    cut.push({ clip, own });
+    const sound = from.link && sounds.find((one) => one.link === from.link);
+    if (sound) cut.push({ clip, sound });
   }
   storeClips(project, clips);
   if (sounds.length) project.audio = project.audio.filter((item) => !sounds.includes(item));
   const starts = clipStarts(mainLayout(project));
   const spots = spotFinder(project);
-  for (const { clip, own } of cut) {
+  for (const { clip, sound } of cut) {
     clip.link = uid('l');
-    for (const part of cutSounds(clip, starts.get(clip.id), own)) {
-      spots.place('sound', part);
-      project.audio.push(part);
-    }
+    const part = keptSound(clip, starts.get(clip.id), sound);
+    spots.place('sound', part);
+    project.audio.push(part);
   }
   dropLoneTies(project);
   return project.clips;
@@ -215,7 +197,13 @@ function freezeOverlay(project, item, t, { media, out: length }) {
     );
   if (atStart) later.push(item);
   else if (at < end - EDGE_TOL) later.push(splitItem(project, item.id, at));
-  for (const other of later) other.start = roundMs(other.start + length);
+  const links = new Set(later.map((other) => other.link).filter(Boolean));
+  const sounds = [...eachItem(project, ['sound'])].filter(
+    (found) => links.has(found.item.link) && !itemLockReason(project, found),
+  );
+  for (const other of [...later, ...sounds.map((found) => found.item)])
+    other.start = roundMs(other.start + length);
+  settle(project, sounds);
   const still = {
     id: uid('o'),
     media,

@@ -32,11 +32,23 @@ export function layout(project) {
   return { duration: Math.max(mainEnd, itemsEnd(project)), mainEnd, clips };
 }
 
-/** The end of the last caption that was typed by hand in a project without speech. */
-export function freeCaptionEnd(project) {
+const typedWords = (project) =>
+  (project.captions?.words ?? []).filter(
+    (word) => word.free && !word.off && String(word.text ?? '').trim(),
+  );
+
+/** The end of the last caption that was typed by hand, where it was typed. */
+export const freeCaptionEnd = (project) =>
+  typedWords(project).reduce((end, word) => Math.max(end, word.end), 0);
+
+/** The same where it is now: the first word of a caption says how far it was moved or stretched. */
+function movedCaptionEnd(project) {
   let end = 0;
-  for (const word of project.captions?.words ?? [])
-    if (word.free && !word.off && word.end > end && String(word.text ?? '').trim()) end = word.end;
+  let line = null;
+  for (const word of typedWords(project)) {
+    if (word.line || !word.nb) line = word.line;
+    end = Math.max(end, word.end + (line?.shift ?? 0) + (line?.endBy ?? 0));
+  }
   return end;
 }
 
@@ -45,7 +57,7 @@ const LONGEST = ['overlay', 'shape', 'adjust', 'comp', 'title', 'sound'];
 /** The latest end of all that can be seen or heard beside the main clips. */
 export function itemsEnd(project) {
   const hidden = new Set((project.tracks ?? []).filter((t) => t.hidden).map((t) => t.id));
-  let end = freeCaptionEnd(project);
+  let end = movedCaptionEnd(project);
   for (const { item } of eachItem(project, LONGEST))
     if (!item.disabled && !hidden.has(item.track))
       end = Math.max(end, (item.start || 0) + (item.duration || 0));
