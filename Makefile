@@ -6,10 +6,17 @@ BUILD ?= build
 JOBS ?= $(shell nproc)
 APP = $(BUILD)/Ovrel/bin/ovrel
 
-.PHONY: all run test unit-tests format setup resources
+.PHONY: all program resources run test unit-tests format setup
 
-all: $(BUILD)/build.ninja resources
+# The app folder's program, and beside it all that it brings along.
+all: $(BUILD)/build.ninja
+	@$(MAKE) --no-print-directory -j2 program resources
+
+program:
 	@cmake --build $(BUILD) --target ovrel ovrel-window -j $(JOBS) -- --quiet
+
+resources:
+	@tools/resources.sh $(BUILD)
 
 $(BUILD)/build.ninja: CMakeLists.txt | node_modules/.package-lock.json
 	@cmake -S . -B $(BUILD) -G Ninja >/dev/null
@@ -17,10 +24,6 @@ $(BUILD)/build.ninja: CMakeLists.txt | node_modules/.package-lock.json
 # npm writes this file last, so an interrupted installation is made again.
 node_modules/.package-lock.json: package.json package-lock.json
 	@npm ci --ignore-scripts --no-progress --loglevel=error && touch $@
-
-# Node.js and the renderer, which the app folder brings along.
-resources: | node_modules/.package-lock.json
-	@tools/resources.sh $(BUILD)
 
 setup:
 	@tools/setup.sh

@@ -158,6 +158,7 @@ class Process {
 struct End {
   int not_started = 0;  // an errno
   std::optional<int> status;
+  bool too_long = false;  // it was ended at its limit
 };
 
 // Runs a program and hands its bytes to `take(stream, bytes)` until it and all that it started are
@@ -168,6 +169,11 @@ End carry_out(const Command& command, const Cancel* cancel, bool with_err, const
   if (process.error != 0) return {process.error, {}};
 
   End end;
+  const auto begin = std::chrono::steady_clock::now();
+  const auto is_over = [&] {
+    return command.limit > 0 && !end.status &&
+           std::chrono::steady_clock::now() - begin >= std::chrono::duration<double>(command.limit);
+  };
   std::string buffer(kChunk, 0);
   // Takes what is there, at most `limit` bytes; closes the pipe at its end.
   const auto read_some = [&](Fd& pipe, Stream stream, std::size_t limit) {
@@ -182,8 +188,9 @@ End carry_out(const Command& command, const Cancel* cancel, bool with_err, const
     pollfd waits[] = {{process.control.get(), POLLIN, 0},
                       {process.out.get(), POLLIN, 0},
                       {process.err.get(), POLLIN, 0}};
-    poll(waits, 3, cancel && !stopping ? static_cast<int>(kFlagCheck / 1ms) : -1);
-    if (cancel && !stopping && cancel->is_cancelled()) {
+    const bool watching = !stopping && (cancel || command.limit > 0);
+    poll(waits, 3, watching ? static_cast<int>(kFlagCheck / 1ms) : -1);
+    if (watching && ((cancel && cancel->is_cancelled()) || (end.too_long = is_over()))) {
       stopping = true;
       order(process.control.get(), Order::Stop);
     }
@@ -298,7 +305,7 @@ Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& o
   };
 
   Lines out, err;
-  const End end = carry_out(command, &cancel, true, [&](Stream stream, std::string_view bytes) {
+  const auto code = run_bytes(command, cancel, [&](Stream stream, std::string_view bytes) {
     if (stream == Stream::Out)
       out.feed(bytes, take_out);
     else
@@ -306,28 +313,33 @@ Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& o
   });
   out.finish(take_out);
   err.finish(take_err);
+  if (!code) return fail(code.error());
+  output.code = *code;
+  return output;
+}
 
+Result<int> run_bytes(const Command& command, const Cancel& cancel, const OnBytes& on_bytes) {
+  const End end = carry_out(command, &cancel, true, on_bytes);
   if (cancel.is_cancelled()) return fail(kCancelled);
   {
     std::lock_guard lock(running().mutex);
     if (running().closed) return fail(kCancelled);
   }
+  if (end.too_long) return fail(kTooLong);
   if (end.not_started != 0)
-    return fail(
-        plain("A part of Ovrel could not start. Go to Home and check for missing resources.",
-              to_utf8(command.program) + ": " + error_text(end.not_started)));
+    return fail(plain(kNotStarted, to_utf8(command.program) + ": " + error_text(end.not_started)));
   if (!end.status)
     return fail(plain("A part of Ovrel did not finish. Please try again.",
                       to_utf8(command.program) + ": its supervisor was ended"));
-  output.code = WIFEXITED(*end.status) ? WEXITSTATUS(*end.status) : -1;
-  return output;
+  return WIFEXITED(*end.status) ? WEXITSTATUS(*end.status) : -1;
 }
 
 std::optional<std::string> quick(const Command& command) {
   std::string text;
   const End end =
       carry_out(command, nullptr, false, [&](Stream, std::string_view bytes) { text += bytes; });
-  if (!end.status || !WIFEXITED(*end.status) || WEXITSTATUS(*end.status) != 0) return {};
+  if (end.too_long || !end.status || !WIFEXITED(*end.status) || WEXITSTATUS(*end.status) != 0)
+    return {};
   return std::string(trim(to_utf8(text)));
 }
 

@@ -21,6 +21,7 @@ struct Command {
   std::filesystem::path folder;
   std::vector<std::pair<std::string, std::string>> env;
   int nice = 0;
+  double limit = 0;  // seconds after which `run` and `quick` end the program; 0 for none
 
   Command& arg(std::string text) {
     args.push_back(std::move(text));
@@ -42,6 +43,12 @@ class Cancel {
   std::shared_ptr<std::atomic<bool>> flag_ = std::make_shared<std::atomic<bool>>(false);
 };
 
+// What `run` fails with at the limit, and when there was nothing to start: callers who know what
+// the person waits for have sentences of their own.
+inline constexpr const char* kTooLong = "This took too long and was stopped.";
+inline constexpr const char* kNotStarted =
+    "A part of Ovrel could not start. Go to Home and check for missing resources.";
+
 enum class Stream { Out, Err };
 
 struct Output {
@@ -56,6 +63,11 @@ using OnLine = std::function<void(Stream, std::string_view)>;
 // success; a stopped run fails with "Cancelled". The program and all that it leaves behind are
 // gone when this returns, and end with this process, however it ends.
 Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& on_line = {});
+
+// The same for output that is not text: hands over the bytes as they come, in pieces of any size,
+// and answers the exit code.
+using OnBytes = std::function<void(Stream, std::string_view)>;
+Result<int> run_bytes(const Command& command, const Cancel& cancel, const OnBytes& on_bytes);
 
 // For programs that answer at once: the trimmed standard output, or nothing unless it ended with 0.
 std::optional<std::string> quick(const Command& command);

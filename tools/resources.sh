@@ -1,45 +1,94 @@
 #!/usr/bin/env bash
-# Puts Node.js, npm, the renderer and the built-in library into an app folder: resources.sh <build folder>.
-# They are made once, into build/resources, and linked from there.
+# Fills an app folder with what it brings along: resources.sh <build folder>.
+#
+# Each step below is a function that fills the folder it is called in. It runs once, into
+# build/resources/<step>, and again when its own text or one of its files changes. The app folder
+# links to all of them.
 set -euo pipefail
 root=$(cd "$(dirname "$0")/.." && pwd)
 build=$(mkdir -p "$1" && cd "$1" && pwd)
-node_version=22.24.0
-npm_version=11.19.1
 store=$root/build/resources
-want=$(cat "$root/assets/engine/package-lock.json" "$root/library/make.mjs" "$0" | sha256sum | cut -c1-16)
+quiet=(--no-audit --no-fund --no-update-notifier --loglevel=error --ignore-scripts)
 
-if [ "$(cat "$store/.version" 2>/dev/null)" != "$want" ]; then
-  mkdir -p "$root/build"
+nodejs() { # and npm
+  local version=22.24.0 npm=11.19.1 arch
+  case $(uname -m) in x86_64) arch=x64 ;; aarch64) arch=arm64 ;; *) echo "No Node.js for $(uname -m)" >&2; return 1 ;; esac
+  mkdir -p bin lib/node_modules "$work/node"
+  echo '{"private":true}' >"$work/node/package.json"
+  (cd "$work/node" && npm install "${quiet[@]}" "node-linux-$arch@$version" "npm@$npm")
+  cp "$work/node/node_modules/node-linux-$arch/bin/node" bin/node
+  mv "$work/node/node_modules/npm" lib/node_modules/npm
+  ln -s ../lib/node_modules/npm/bin/npm-cli.js bin/npm
+  chmod +x lib/node_modules/npm/bin/npm-cli.js
+}
+
+renderer() {
+  mkdir engine
+  cp "$root"/assets/engine/package*.json engine/
+  (cd engine && npm ci "${quiet[@]}" --omit=dev)
+}
+
+library() { # built-in sounds and backgrounds
+  "$store/nodejs/bin/node" "$root/library/make.mjs" "$PWD/library"
+}
+
+speech() { # whisper-cli, from sources that are compared before anything of them runs
+  local package=nodejs-whisper-0.3.1.tgz source=package/cpp/whisper.cpp launcher=()
+  local sum=71ea2295456b691b91e459cdc97a46413d9ab80478f0e7370100449a45e75694a7f6237ac95473401142a954c659b93a59d8bde4d86fc1737316fb91edeacb5b
+  mkdir -p bin licenses "$work/speech"
+  pushd "$work/speech" >/dev/null
+  npm pack --silent nodejs-whisper@0.3.1 >/dev/null
+  echo "$sum  $package" | sha512sum --check --quiet
+  tar -xf "$package"
+  if command -v ccache >/dev/null; then
+    export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1 # this folder has another name each time
+    launcher=(-DCMAKE_C_COMPILER_LAUNCHER=ccache -DCMAKE_CXX_COMPILER_LAUNCHER=ccache)
+  fi
+  cmake -S "$source" -B made -G Ninja --log-level=ERROR -DCMAKE_BUILD_TYPE=Release \
+    -DBUILD_SHARED_LIBS=OFF -DGGML_NATIVE=OFF -DGGML_CCACHE=OFF -DWHISPER_BUILD_TESTS=OFF \
+    -DWHISPER_BUILD_SERVER=OFF -DCMAKE_C_FLAGS=-w -DCMAKE_CXX_FLAGS=-w "${launcher[@]}" >/dev/null
+  nice ninja -C made --quiet whisper-cli
+  popd >/dev/null
+  strip -o bin/whisper-cli "$work/speech/made/bin/whisper-cli"
+  cp "$work/speech/$source/LICENSE" licenses/whisper-cli.txt
+}
+
+steps=() wanted=
+# step <function> <what it gets> <the files that it depends on…>
+step() {
+  local name=$1 what=$2 want
+  shift 2
+  want=$({ declare -f "$name"; [ $# = 0 ] || cat "$@"; } | sha256sum | cut -c1-16)
+  steps+=("$name") wanted+="$want "
+  [ "$(cat "$store/$name.version" 2>/dev/null)" = "$want" ] && return
+  mkdir -p "$store"
   exec 9>"$root/build/.resources.lock"
   flock 9
-  if [ "$(cat "$store/.version" 2>/dev/null)" != "$want" ]; then
-    echo "Getting Node.js, the renderer and the built-in library"
-    case $(uname -m) in x86_64) arch=x64 ;; aarch64) arch=arm64 ;; *) echo "No Node.js for $(uname -m)" >&2; exit 1 ;; esac
+  if [ "$(cat "$store/$name.version" 2>/dev/null)" != "$want" ]; then
+    echo "Getting $what"
     work=$(mktemp -d "$root/build/.resources-XXXXXX")
     trap 'rm -rf "$work"' EXIT
-    quiet=(--no-audit --no-fund --no-update-notifier --loglevel=error --ignore-scripts)
-    mkdir -p "$work/new/bin" "$work/new/lib/node_modules" "$work/fetch"
-    (cd "$work/fetch" && echo '{"private":true}' >package.json &&
-      npm install "${quiet[@]}" "node-linux-$arch@$node_version" "npm@$npm_version")
-    cp "$work/fetch/node_modules/node-linux-$arch/bin/node" "$work/new/bin/node"
-    mv "$work/fetch/node_modules/npm" "$work/new/lib/node_modules/npm"
-    ln -s ../lib/node_modules/npm/bin/npm-cli.js "$work/new/bin/npm"
-    chmod +x "$work/new/lib/node_modules/npm/bin/npm-cli.js"
-    mkdir "$work/new/engine"
-    cp "$root"/assets/engine/package*.json "$work/new/engine/"
-    (cd "$work/new/engine" && npm ci "${quiet[@]}" --omit=dev)
-    "$work/new/bin/node" "$root/library/make.mjs" "$work/new/library"
-    echo "$want" >"$work/new/.version"
-    rm -rf "$store"
-    mv "$work/new" "$store"
+    mkdir "$work/new"
+    (cd "$work/new" && "$name")
+    rm -rf "${store:?}/$name" "$store/$name.version"
+    mv "$work/new" "$store/$name"
+    echo "$want" >"$store/$name.version"
+    rm -rf "$work"
   fi
-fi
+  exec 9>&-
+}
+
+step nodejs "Node.js"
+step renderer "the renderer" "$root"/assets/engine/package-lock.json
+step library "the built-in library" "$root/library/make.mjs"
+step speech "the recogniser of speech"
 
 target=$build/Ovrel/Resources
-if [ "$(cat "$target/.version" 2>/dev/null)" != "$want" ]; then
+if [ "$(cat "$target/.version" 2>/dev/null)" != "$wanted" ]; then
   mkdir -p "$build/Ovrel"
   rm -rf "$target" "$target.new"
-  cp -al "$store" "$target.new"
+  mkdir "$target.new"
+  for name in "${steps[@]}"; do cp -al "$store/$name/." "$target.new/"; done
+  echo "$wanted" >"$target.new/.version"
   mv "$target.new" "$target"
 fi

@@ -16,6 +16,7 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "tests/core/processes.h"
+#include "tests/support/error_of.h"
 
 namespace ovr {
 namespace {
@@ -151,6 +152,18 @@ TEST(Run, StopsAProgramThatClosedItsOutputs) {
   ASSERT_FALSE(output);
   EXPECT_EQ(output.error(), "Cancelled");
   EXPECT_FALSE(runs(sleep));
+}
+
+TEST(Run, EndsAProgramAtItsLimit) {
+  const std::string sleep = unique_sleep();
+  Command command = sh("echo begun; " + sleep + "; true");
+  command.limit = 0.3;
+  EXPECT_EQ(error_of(run(command, {})), kTooLong);
+  EXPECT_EQ(quick(command), std::nullopt);
+  EXPECT_FALSE(runs(sleep));
+  command = sh("echo done");
+  command.limit = 60;
+  EXPECT_EQ(run(command, {})->out, "done\n");
 }
 
 TEST(Run, EndsTheProgramWhenTheCallerThrows) {

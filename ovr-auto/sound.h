@@ -1,0 +1,30 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <span>
+
+#include "ovr-core/proc.h"
+#include "ovr-core/result.h"
+#include "ovr-core/tools.h"
+
+namespace ovr {
+
+// Which samples of a file: `rate` a second, from a moment on, for so many seconds or to the end.
+struct SoundPart {
+  int rate = 16000;
+  double from = 0;
+  std::optional<double> length = {};
+};
+
+// What `samples` fails with, besides a stop and missing tools; callers have sentences of their own.
+inline constexpr const char* kNoSound = "This file has no sound to measure.";
+inline constexpr const char* kUnreadableSound = "Could not read the sound of this file.";
+
+// The sound of a file as numbers from -1 to 1: mono, and timed as the editor plays it, so that the
+// first sample stands at the moment `from` of the file also when its sound begins later.
+using OnSamples = std::function<void(std::span<const float>)>;
+Result<void> samples(const Tools& tools, const std::filesystem::path& file, const SoundPart& part,
+                     const Cancel& cancel, const OnSamples& on_samples);
+
+}  // namespace ovr
