@@ -215,8 +215,4 @@ const FileRow* find_file_route(std::string_view path) {
   return row == std::end(kFiles) ? nullptr : row;
 }
 
-std::string not_yet(std::string_view missing) {
-  return std::string(missing) + " not available yet in this version of Ovrel.";
-}
-
 }  // namespace ovr

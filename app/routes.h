@@ -37,7 +37,4 @@ std::span<const RouteRow> routes();
 const RouteRow* find_route(std::string_view name);  // null: "Unknown request"
 const FileRow* find_file_route(std::string_view path);
 
-// "{missing} not available yet in this version of Ovrel."
-std::string not_yet(std::string_view missing);
-
 }  // namespace ovr

@@ -34,6 +34,19 @@ void Unfinished::remove() const {
   fs::remove_all(path, ignored);
 }
 
+Result<WorkDir> WorkDir::make(std::string_view kind, const std::string& failed) {
+  const fs::path path =
+      fs::temp_directory_path() / ("ovr-" + std::string(kind) + "-" + random_hex(4));
+  // The temporary folder is everybody's: a name that exists is somebody else's.
+  if (::mkdir(path.c_str(), 0700) != 0) return fail(plain(failed, last_error()));
+  return WorkDir(path);
+}
+
+WorkDir::~WorkDir() {
+  std::error_code ignored;
+  if (!path_.empty()) fs::remove_all(path_, ignored);
+}
+
 std::error_code last_error() { return {errno, std::system_category()}; }
 
 std::error_code write_all(int fd, std::string_view bytes) {
@@ -100,21 +113,22 @@ std::optional<Json> read_json(const std::filesystem::path& path) {
   return text ? parse_json(*text) : std::nullopt;
 }
 
-Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes) {
+Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes,
+                          const std::string& failed) {
   const auto parent = path.parent_path();
   if (parent.empty() || !path.has_filename()) return fail("Bad file path.");
   const auto temporary =
       parent / ("." + to_utf8(path.filename().string()) + ".tmp-" + random_hex(4));
-  const auto failed = [&](int fd) {
-    const std::string detail = std::strerror(errno);
+  const auto give_up = [&](int fd) {
+    const std::error_code reason = last_error();
     if (fd >= 0) ::close(fd);
     ::unlink(temporary.c_str());
-    return fail(plain("Could not save the project.", detail));
+    return fail(plain(failed, reason));
   };
   const int fd = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-  if (fd < 0) return failed(fd);
+  if (fd < 0) return give_up(fd);
   if (write_all(fd, bytes) || ::fsync(fd) != 0 || ::rename(temporary.c_str(), path.c_str()) != 0)
-    return failed(fd);
+    return give_up(fd);
   ::close(fd);
   // Until the folder is on the disk too, a power failure brings the old file back.
   const int folder = ::open(parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

@@ -29,8 +29,9 @@ ReadFile read_file(const std::filesystem::path& path);
 std::optional<Json> read_json(const std::filesystem::path& path);
 
 // Writes beside the file, flushes to disk and renames over it: a reader never sees half a file.
-// Its sentence, "Could not save the project.", is for every caller; the detail goes to the log.
-Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes);
+// `failed` is the sentence when that does not work; the reason goes to the log.
+Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes,
+                          const std::string& failed);
 
 // The place of unfinished work, a file or a folder: empty at first, and gone however the work ends.
 struct Unfinished {
@@ -41,6 +42,20 @@ struct Unfinished {
   Unfinished& operator=(const Unfinished&) = delete;
   ~Unfinished() { remove(); }
   void remove() const;
+};
+
+// A fresh folder of this person's own for throw-away copies; removed with its owner.
+class WorkDir {
+ public:
+  // `kind` becomes part of its name; `failed` is the sentence when it cannot be made.
+  static Result<WorkDir> make(std::string_view kind, const std::string& failed);
+  WorkDir(WorkDir&& other) noexcept : path_(std::move(other.path_)) { other.path_.clear(); }
+  ~WorkDir();
+  const std::filesystem::path& path() const { return path_; }
+
+ private:
+  explicit WorkDir(std::filesystem::path path) : path_(std::move(path)) {}
+  std::filesystem::path path_;
 };
 
 std::error_code last_error();  // errno as a value

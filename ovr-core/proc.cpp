@@ -197,10 +197,10 @@ End carry_out(const Command& command, const Cancel* cancel, bool with_err, const
     if (waits[1].revents != 0) read_some(process.out, Stream::Out, kChunk);
     if (waits[2].revents != 0) read_some(process.err, Stream::Err, kChunk);
     if (waits[0].revents != 0) {
-      Report report;
+      Notice report;
       const ssize_t size = recv(process.control.get(), &report, sizeof report, MSG_DONTWAIT);
       if (size == sizeof report) {
-        if (report.kind == Report::NotStarted)
+        if (report.kind == Notice::NotStarted)
           end.not_started = report.value;
         else
           end.status = report.value;

@@ -106,8 +106,8 @@ class Ending {
   std::set<Known> asked_;
 };
 
-void report(Report::Kind kind, int value) {
-  const Report report{kind, value};
+void report(Notice::Kind kind, int value) {
+  const Notice report{kind, value};
   send(kControl, &report, sizeof report, MSG_NOSIGNAL);
 }
 
@@ -164,7 +164,7 @@ int supervise(int argc, char** argv) {
 
   const auto [error, tool] = start_tool(nice_value, tool_args.data());
   if (error != 0) {
-    report(Report::NotStarted, error);
+    report(Notice::NotStarted, error);
     return 0;
   }
   // The tool's outputs end with the tool, not with this process.
@@ -178,7 +178,7 @@ int supervise(int argc, char** argv) {
     pid_t ended = 0;
     while ((ended = waitpid(-1, &status, WNOHANG)) > 0) {
       if (ended != tool) continue;
-      report(Report::Ended, status);
+      report(Notice::Ended, status);
       const bool left_something = waitid(P_ALL, 0, nullptr, WNOHANG | WEXITED | WNOWAIT) == 0;
       if (left_something) ending.within(kLeftoverGrace);
     }

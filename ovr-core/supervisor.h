@@ -26,7 +26,7 @@ enum class Order : char {
   Kill,  // SIGKILL
 };
 
-struct Report {
+struct Notice {
   enum Kind { NotStarted, Ended } kind;
   int value;  // an errno, or a wait status
 };

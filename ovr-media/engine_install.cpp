@@ -49,7 +49,8 @@ Result<void> download(const Tools& tools, const Report& report, const Cancel& ca
   for (const auto& [name, text] :
        {std::pair("package.json", kPackageJson), {"package-lock.json", kPackageLock}}) {
     const fs::path file = tools.engine_dir / name;
-    if (read_file(file).text != text && !write_atomic(file, text)) return fail(kNotSaved);
+    if (read_file(file).text == text) continue;
+    if (auto saved = write_atomic(file, text, kNotSaved); !saved) return saved;
   }
   Command npm = tools.command(*tools.npm);
   npm.folder = tools.engine_dir;

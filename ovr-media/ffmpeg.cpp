@@ -37,20 +37,6 @@ Args operator+(Args a, const Args& b) {
   return a;
 }
 
-Report only_forward(Report report) {
-  struct State {
-    std::mutex mutex;
-    double furthest = 0;
-  };
-  return [report = std::move(report), state = std::make_shared<State>()](double fraction,
-                                                                         std::string_view text) {
-    const std::lock_guard lock(state->mutex);
-    if (!report || fraction < state->furthest) return;
-    state->furthest = fraction;
-    report(fraction, text);
-  };
-}
-
 Args input(const std::filesystem::path& file) {
   static constexpr std::array<std::string_view, 7> pictures = {"jpg", "jpeg", "png", "webp",
                                                                "bmp", "tif",  "tiff"};

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "ovr-core/proc.h"
+#include "ovr-core/progress.h"
 #include "ovr-core/result.h"
 #include "ovr-core/tools.h"
 
@@ -14,26 +15,6 @@ namespace ovr {
 
 using Args = std::vector<std::string>;
 Args operator+(Args a, const Args& b);
-
-// Takes a fraction from 0 to 1 and a sentence; an empty sentence keeps the one on show.
-using Report = std::function<void(double, std::string_view)>;
-
-// A stretch of a larger progress bar with one sentence.
-struct Bar {
-  Report report;
-  double from = 0, to = 1;
-  std::string sentence = {};
-
-  void at(double fraction) const {  // of this stretch
-    if (report) report(from + (to - from) * fraction, sentence);
-  }
-  Bar part(double a, double b) const {
-    return {report, from + (to - from) * a, from + (to - from) * b, sentence};
-  }
-};
-
-// For several threads that report on one bar: it never goes back.
-Report only_forward(Report report);
 
 // One run of ffmpeg: whether it succeeded, or the error that ends the work (a stop, no ffmpeg).
 // `seconds` is the length of what it writes; 0 reports nothing. `last_error` gets its last line.

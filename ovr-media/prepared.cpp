@@ -48,7 +48,9 @@ class Look {
     }
     look.mixed_ = std::make_shared<Unfinished>(temporary_for(beside / "look.cube"));
     const std::string text = lut::canonical(lut::mixed(*cube, percent / 100.0));
-    if (auto saved = write_atomic(look.mixed_->path, text); !saved) return fail(kLookNotSaved);
+    if (auto saved = write_atomic(look.mixed_->path, text, kLookNotSaved); !saved) {
+      return fail(saved.error());
+    }
     look.graph_ = graph(look.mixed_->path);
     return look;
   }

@@ -220,7 +220,7 @@ Result<void> prepare(const Tools& tools, const ProbeInfo& info, const fs::path& 
   const Work work{tools, info, cache_dir, cancel};
   const std::string text = to_text(record(info.media), 2);
   if (read_file(work.in("meta.json")).text != text) {
-    if (auto written = write_atomic(work.in("meta.json"), text); !written) return written;
+    if (auto saved = write_atomic(work.in("meta.json"), text, kNotSaved); !saved) return saved;
   }
   using Step = Result<void> (*)(const Work&, const Bar&);
   struct Stage {

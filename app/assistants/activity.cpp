@@ -41,7 +41,7 @@ void trim_file(const fs::path& file) {
     kept += lines[i];
     kept += '\n';
   }
-  (void)write_atomic(file, kept);
+  (void)write_atomic(file, kept, "Could not shorten the record.");
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "app/assistants/guide.h"
 
-#include "app/routes.h"
+#include "ovr-core/helpers.h"
 #include "ovr-media/run_stage.h"
 
 namespace ovr {

@@ -27,7 +27,7 @@ Result<Json> start_app(const App& app, const std::string& kind, const std::strin
   const fs::path note = note_in(app.tools().data_dir);
   const Json next = {{"kind", kind}, {"id", id}, {"time", now_iso()}, {"unix", now_secs()}};
   fs::create_directories(note.parent_path(), ignored);
-  if (const auto written = write_atomic(note, to_text(next)); !written) {
+  if (auto written = write_atomic(note, to_text(next), "Could not start Ovrel."); !written) {
     return fail(written.error());
   }
   log("starting the app to show " + kind + " " + id);

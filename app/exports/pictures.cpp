@@ -139,12 +139,9 @@ Result<Json> project_snapshot(App& app, const Json& args) {
   if (!engine::status(tools).installed) {
     return fail("The render engine is missing. Go to Home and press Download.");
   }
-  const auto job =
-      app.jobs.spawn("snapshot", project->id(),
-                     [tools, project = *project, stage_dir = app.stage_dir, wish = *wish](
-                         const Ctx& ctx) { return draw(tools, project, stage_dir, wish, ctx); });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
+  return app.jobs.start("snapshot", project->id(),
+                        [tools, project = *project, stage_dir = app.stage_dir, wish = *wish](
+                            const Ctx& ctx) { return draw(tools, project, stage_dir, wish, ctx); });
 }
 
 }  // namespace ovr

@@ -25,32 +25,20 @@ Result<Json> render_start(App& app, const Json& args) {
     const auto target = render::out_path_for(options, project->path(), "");
     if (auto may = render::may_replace(target); !may) return fail(may.error());
   }
-  const auto job = app.jobs.spawn(
-      "render", project->id(),
-      [options, project = *project, tools = app.tools(),
-       stage_dir = app.stage_dir](const Ctx& ctx) -> Result<Json> {
-        const auto saved = render::export_project(
-            tools, project, stage_dir, options,
-            [&](double fraction, std::string_view words) { ctx.progress(fraction, words); },
-            ctx.cancel);
-        if (!saved) return fail(saved.error());
-        return Json(*saved);
-      });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
+  return app.jobs.start("render", project->id(),
+                        [options, project = *project, tools = app.tools(),
+                         stage_dir = app.stage_dir](const Ctx& ctx) -> Result<Json> {
+                          return render::export_project(tools, project, stage_dir, options,
+                                                        ctx.report(), ctx.cancel);
+                        });
 }
 
 Result<Json> app_setup_engine(App& app, const Json&) {
-  const auto job =
-      app.jobs.spawn("engine", "", [tools = app.tools()](const Ctx& ctx) -> Result<Json> {
-        const auto done = engine::install(
-            tools, [&](double fraction, std::string_view words) { ctx.progress(fraction, words); },
-            ctx.cancel);
-        if (!done) return fail(done.error());
-        return Json(engine::status(discover()));
-      });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
+  return app.jobs.start("engine", "", [tools = app.tools()](const Ctx& ctx) -> Result<Json> {
+    const auto done = engine::install(tools, ctx.report(), ctx.cancel);
+    if (!done) return fail(done.error());
+    return Json(engine::status(discover()));
+  });
 }
 
 std::optional<Served> gsap_route(App& app, std::string_view) {

@@ -148,9 +148,14 @@ void Ctx::progress(double fraction, std::string_view message) const {
   if (!message.empty()) found->second.message = message;
 }
 
+Report Ctx::report() const {
+  return
+      [job = *this](double fraction, std::string_view message) { job.progress(fraction, message); };
+}
+
 Jobs::Jobs() : table_(std::make_shared<JobTable>()) {}
 
-Result<std::string> Jobs::spawn(std::string_view kind, std::string_view project, JobBody body) {
+Result<Json> Jobs::start(std::string_view kind, std::string_view project, JobBody body) {
   Job job;
   job.id = "j-" + random_hex(6);
   job.kind = kind;
@@ -181,7 +186,7 @@ Result<std::string> Jobs::spawn(std::string_view kind, std::string_view project,
     table_->jobs.erase(id);
     return fail(plain("Could not start the work.", error.code()));
   }
-  return id;
+  return Json{{"job", id}};
 }
 
 Result<Json> Jobs::get(std::string_view id) {

@@ -9,6 +9,7 @@
 
 #include "ovr-core/json.h"
 #include "ovr-core/proc.h"
+#include "ovr-core/progress.h"
 #include "ovr-core/result.h"
 
 namespace ovr {
@@ -23,6 +24,8 @@ struct Ctx {
 
   // A fraction from 0 to 1; an empty message keeps the current one.
   void progress(double fraction, std::string_view message) const;
+  // The same for functions that take a `Report`.
+  Report report() const;
 };
 
 using JobBody = std::function<Result<Json>(const Ctx&)>;
@@ -32,9 +35,9 @@ class Jobs {
  public:
   Jobs();
 
-  // Starts the body on a thread of its own and answers the job's id, or the sentence that refuses
-  // it. `project` is the id of the project that the job works for, or empty.
-  Result<std::string> spawn(std::string_view kind, std::string_view project, JobBody body);
+  // Starts the body on a thread of its own and answers {job: id}, as requests do, or the sentence
+  // that refuses it. `project` is the id of the project that the job works for, or empty.
+  Result<Json> start(std::string_view kind, std::string_view project, JobBody body);
 
   Result<Json> get(std::string_view id);
   Result<void> cancel(std::string_view id);

@@ -19,9 +19,10 @@ namespace {
 
 constexpr const char* kUnknownCopy = "This prepared copy has a name Ovrel does not know.";
 
-Result<Json> started(const Result<std::string>& job) {
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}, {"jobId", *job}};
+// Callers of these requests know the job's id under two names.
+Result<Json> with_job_id(Result<Json> answer) {
+  if (answer) (*answer)["jobId"] = (*answer)["job"];
+  return answer;
 }
 
 // The id behind what a caller names a file by: its id, its name, or the last part of its path.
@@ -85,14 +86,13 @@ Result<Json> prepare(App& app, const Json& args, const Wish& wish) {
                  {"tag", tag->text()}};
   if (tag->level) answer["level"] = *tag->level;
   if (prepared_ready(*project, *media, *tag)) return answer;
-  return started(app.jobs.spawn(tag->look ? "prepare" : "clean", project->id(),
-                                [answer, tools = app.tools(), project = *project, media = *media,
-                                 tag = *tag](const Ctx& job) -> Result<Json> {
-                                  const auto made = ensure_prepared(tools, project, media, tag,
-                                                                    reports_to(job), job.cancel);
-                                  if (!made) return fail(made.error());
-                                  return answer;
-                                }));
+  const JobBody make = [answer, tools = app.tools(), project = *project, media = *media,
+                        tag = *tag](const Ctx& job) -> Result<Json> {
+    const auto made = ensure_prepared(tools, project, media, tag, job.report(), job.cancel);
+    if (!made) return fail(made.error());
+    return answer;
+  };
+  return with_job_id(app.jobs.start(tag->look ? "prepare" : "clean", project->id(), make));
 }
 
 }  // namespace
@@ -136,12 +136,12 @@ Result<Json> media_reverse(App& app, const Json& args) {
   const auto out = num(args, "out", "where the part ends");
   if (!out) return fail(out.error());
   if (auto good = reverse::check_range(*media, *in, *out); !good) return fail(good.error());
-  return started(app.jobs.spawn(
+  return with_job_id(app.jobs.start(
       "reverse", project->id(),
       [in = *in, out = *out, tools = app.tools(), media = *media,
        cache = *cache](const Ctx& job) -> Result<Json> {
         const auto made =
-            reverse::ensure_preview(tools, media, cache, in, out, reports_to(job), job.cancel);
+            reverse::ensure_preview(tools, media, cache, in, out, job.report(), job.cancel);
         if (!made) return fail(made.error());
         return Json{{"file", made->file}, {"duration", made->duration}, {"in", in}, {"out", out}};
       }));
@@ -161,7 +161,7 @@ Result<Json> media_sharp_preview(App& app, const Json& args) {
     }
   }
   if (wanted.empty()) return Json{{"ready", true}};
-  return started(app.jobs.spawn(
+  return with_job_id(app.jobs.start(
       "sharp-preview", project->id(),
       [wanted, tools = app.tools()](const Ctx& job) -> Result<Json> {
         Json made = Json::array();
@@ -169,8 +169,8 @@ Result<Json> media_sharp_preview(App& app, const Json& args) {
         for (const auto& [media, cache] : wanted) {
           const double from = share * static_cast<double>(made.size());
           const auto one = ensure_sharp_proxy(
-              tools, media, cache,
-              {reports_to(job), from, from + share, "Making a sharper preview…"}, job.cancel);
+              tools, media, cache, {job.report(), from, from + share, "Making a sharper preview…"},
+              job.cancel);
           if (!one) return fail(one.error());
           made.push_back(media.id);
         }
@@ -192,7 +192,7 @@ Result<Json> media_sound(App& app, const Json& args) {
     }
   }
   if (wanted.empty()) return Json{{"ready", true}};
-  return started(app.jobs.spawn(
+  return with_job_id(app.jobs.start(
       "sound", project.id(),
       [wanted, project, tools = app.tools()](const Ctx& job) -> Result<Json> {
         const double share = 1.0 / static_cast<double>(wanted.size());
@@ -200,7 +200,7 @@ Result<Json> media_sound(App& app, const Json& args) {
         for (const auto& [media, level] : wanted) {
           const auto made = sound::ensure(
               tools, project, media, level,
-              {reports_to(job), from, from + share, "Getting the sound ready…"}, job.cancel);
+              {job.report(), from, from + share, "Getting the sound ready…"}, job.cancel);
           if (!made) return fail(made.error());
           from += share;
         }

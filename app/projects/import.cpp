@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "app/projects/requests.h"
-#include "app/routes.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/parallel.h"
@@ -85,7 +84,7 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
   const Walk found = walk(folders);
   for (const auto& file : found.files) inside.push_back(file.path);
   const double total = static_cast<double>(std::max<std::size_t>(1, loose.size() + inside.size()));
-  const Bar bar{reports_to(job)};
+  const Bar bar{job.report()};
   const double border = static_cast<double>(loose.size()) / total;
   const auto chosen = import_files(tools, project, loose, bar.part(0, border), job.cancel);
   if (!chosen) return fail(chosen.error());
@@ -126,10 +125,6 @@ Result<fs::path> download(const Tools&, const std::string& /*url*/, const fs::pa
 }
 
 }  // namespace
-
-Report reports_to(const Ctx& job) {
-  return [&job](double fraction, std::string_view text) { job.progress(fraction, text); };
-}
 
 Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project, const fs::path& file,
                           const std::string& id, const Cancel& cancel) {
@@ -244,7 +239,7 @@ Result<Json> media_import(App& app, const Json& args) {
         std::error_code ignored;
         return fs::is_directory(path, ignored);
       });
-  const auto job = app.jobs.spawn(
+  return app.jobs.start(
       "import", id,
       [&app, id, paths, folders, add = flag(args, "add"), tools = app.tools(),
        project = *project](const Ctx& ctx) -> Result<Json> {
@@ -252,12 +247,10 @@ Result<Json> media_import(App& app, const Json& args) {
           auto tree = import_tree(tools, project, paths, ctx);
           return tree ? with_added(app, id, add, std::move(*tree)) : std::move(tree);
         }
-        const auto media = import_files(tools, project, paths, {reports_to(ctx)}, ctx.cancel);
+        const auto media = import_files(tools, project, paths, {ctx.report()}, ctx.cancel);
         if (!media) return fail(media.error());
         return with_added(app, id, add, {{"media", *media}});
       });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
 }
 
 Result<Json> media_import_url(App& app, const Json& args) {
@@ -268,23 +261,21 @@ Result<Json> media_import_url(App& app, const Json& args) {
   if (!url.starts_with("https://") && !url.starts_with("http://")) {
     return fail("Please paste a web link that starts with https://");
   }
-  const auto job = app.jobs.spawn(
-      "download", project->id(),
-      [&app, url = std::string(url), add = flag(args, "add"), tools = app.tools(),
-       project = *project](const Ctx& ctx) -> Result<Json> {
-        if (!project.make(project.downloads_dir()))
-          return fail("Could not make the downloads folder.");
-        const Bar bar{reports_to(ctx), 0, 0.6, "Downloading..."};
-        bar.at(0);
-        const auto file = download(tools, url, project.downloads_dir(), bar, ctx.cancel);
-        if (!file) return fail(file.error());
-        const auto media =
-            import_files(tools, project, {*file}, {reports_to(ctx), 0.6, 1}, ctx.cancel);
-        if (!media) return fail(media.error());
-        return with_added(app, project.id(), add, {{"media", *media}});
-      });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
+  return app.jobs.start("download", project->id(),
+                        [&app, url = std::string(url), add = flag(args, "add"), tools = app.tools(),
+                         project = *project](const Ctx& ctx) -> Result<Json> {
+                          if (!project.make(project.downloads_dir()))
+                            return fail("Could not make the downloads folder.");
+                          const Bar bar{ctx.report(), 0, 0.6, "Downloading..."};
+                          bar.at(0);
+                          const auto file =
+                              download(tools, url, project.downloads_dir(), bar, ctx.cancel);
+                          if (!file) return fail(file.error());
+                          const auto media = import_files(tools, project, {*file},
+                                                          {ctx.report(), 0.6, 1}, ctx.cancel);
+                          if (!media) return fail(media.error());
+                          return with_added(app, project.id(), add, {{"media", *media}});
+                        });
 }
 
 }  // namespace ovr

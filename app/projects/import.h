@@ -28,9 +28,6 @@ Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project,
                           const std::filesystem::path& file, const std::string& id,
                           const Cancel& cancel);
 
-// Reports of a job's work, for as long as the job's body runs.
-Report reports_to(const Ctx& job);
-
 // Adds records to the project's `media` by id, whoever else writes the project meanwhile.
 Result<void> add_to_project(const App& app, const std::string& project,
                             const std::vector<Media>& media);

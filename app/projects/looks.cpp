@@ -12,6 +12,7 @@ namespace ovr {
 namespace fs = std::filesystem;
 namespace {
 
+constexpr const char* kNotSaved = "Could not save the look file.";
 constexpr const char* kNotInProject = "This look file is not in the project.";
 
 const Json* look_of(const Json& project, std::string_view id) {
@@ -89,9 +90,10 @@ Result<Json> lut_import(App& app, const Json& args) {
     break;
   }
   const std::string look = lut::new_id(taken);
-  if (!dir->make(dir->luts_dir())) return fail("Could not save the look file.");
+  if (!dir->make(dir->luts_dir())) return fail(kNotSaved);
   const fs::path file = *dir->lut_path(look);
-  if (auto saved = write_atomic(file, lut::canonical(*cube)); !saved) return fail(saved.error());
+  if (auto saved = write_atomic(file, lut::canonical(*cube), kNotSaved); !saved)
+    return fail(saved.error());
 
   Json entry = {{"id", look}, {"name", name}, {"size", cube->size}};
   const auto stamps = store_of(app).update(id, [&](Json& json) -> Result<void> {
@@ -140,7 +142,7 @@ Result<Json> lut_export(App& app, const Json& args) {
   if (!fs::is_directory(path.parent_path(), ignored)) {
     return fail("The folder to save the look file in was not found.");
   }
-  if (auto saved = write_atomic(path, text); !saved) return fail(saved.error());
+  if (auto saved = write_atomic(path, text, kNotSaved); !saved) return fail(saved.error());
   return Json{{"path", to_utf8(path.string())}};
 }
 

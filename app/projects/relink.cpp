@@ -174,9 +174,8 @@ Result<Json> replace(const Tools& tools, const Pick& pick, const Ctx& job) {
   if ((before && one_file(before->path, pick.path)) || media_id(pick.path) == pick.media) {
     return fail(kSameFile);
   }
-  const auto media = import_one(
-      tools, pick.project, pick.path, std::nullopt,
-      [&](double fraction, std::string_view text) { job.progress(fraction, text); }, job.cancel);
+  const auto media =
+      import_one(tools, pick.project, pick.path, std::nullopt, job.report(), job.cancel);
   if (!media) return fail(media.error());
   if (media->id == pick.media) return fail(kSameFile);
   const auto print = fingerprint(pick.path);
@@ -222,22 +221,18 @@ Result<Json> media_locate(App& app, const Json& args) {
   if (!pick) return fail(pick.error());
   const auto project = store_of(app).open(pick->project.id());
   if (!project) return fail(project.error());
-  const auto job = app.jobs.spawn(
+  return app.jobs.start(
       "locate", pick->project.id(),
       [pick = *pick, recs = recs_of(member(*project, "media")), search = flag(args, "search"),
        tools = app.tools()](const Ctx& ctx) { return locate(tools, pick, recs, search, ctx); });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
 }
 
 Result<Json> media_replace(App& app, const Json& args) {
   const auto pick = read_pick(app, args);
   if (!pick) return fail(pick.error());
-  const auto job = app.jobs.spawn(
+  return app.jobs.start(
       "replace", pick->project.id(),
       [pick = *pick, tools = app.tools()](const Ctx& ctx) { return replace(tools, pick, ctx); });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
 }
 
 }  // namespace ovr

@@ -307,7 +307,9 @@ class Import {
       if (same.empty()) {
         same = lut::new_id(taken);
         if (!p_.target.make(p_.target.luts_dir())) return fail(kLookNotCopied);
-        if (auto saved = write_atomic(*p_.target.lut_path(same), *text); !saved) return saved;
+        if (auto saved = write_atomic(*p_.target.lut_path(same), *text, kLookNotCopied); !saved) {
+          return saved;
+        }
         const Json *name = member(*look, "name"), *size = member(*look, "size");
         const Json entry = {
             {"id", same}, {"name", name ? *name : Json(same)}, {"size", size ? *size : Json(33)}};
@@ -506,11 +508,9 @@ Result<Json> sequence_import(App& app, const Json& args) {
   if (!project) return fail(project.error());
   packet.target_project = std::move(*project);
   packet.source_project = std::move(*source);
-  const auto job = app.jobs.spawn(
-      "sequence-import", target,
-      [packet = std::move(packet)](const Ctx& ctx) { return Import(packet, ctx).run(); });
-  if (!job) return fail(job.error());
-  return Json{{"job", *job}};
+  return app.jobs.start("sequence-import", target, [packet = std::move(packet)](const Ctx& ctx) {
+    return Import(packet, ctx).run();
+  });
 }
 
 }  // namespace ovr

@@ -183,7 +183,7 @@ Result<Store::Text> read_project(const ProjectDir& dir) {
 // Called with the project's lock held.
 Result<void> write_project(const ProjectDir& dir, const Json& project) {
   auto text = std::make_shared<const std::string>(to_text(project, 2));
-  if (auto written = write_atomic(dir.project_file(), *text); !written) return written;
+  if (auto written = write_atomic(dir.project_file(), *text, kNotSaved); !written) return written;
   recent().keep(dir.project_file(), state_of(dir.project_file()),
                 {std::move(text), s(project, "modified")});
   return {};
@@ -222,7 +222,9 @@ Json summary_of(const ProjectDir& dir) {
 void keep_damaged(const ProjectDir& dir) {
   const fs::path file = dir.project_file();
   const auto text = read_file(file).text;
-  if (text && !text->empty()) (void)write_atomic(file.string() + ".bad", *text);
+  if (text && !text->empty()) {
+    (void)write_atomic(file.string() + ".bad", *text, "Could not keep the damaged project.");
+  };
 }
 
 void clean_up_once(const ProjectDir& dir) {

@@ -9,7 +9,6 @@
 #include <mutex>
 
 #include "app/projects/requests.h"
-#include "app/routes.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -200,19 +199,6 @@ Result<Updated> work_out(const App& app, const Json& request, const std::string&
 std::span<const std::string_view> allowed_ops() { return kAllowed; }
 
 void merge_patch(Json& target, const Json& patch) { target.merge_patch(patch); }
-
-Result<WorkDir> WorkDir::make(std::string_view kind, const std::string& sentence) {
-  const fs::path path =
-      fs::temp_directory_path() / ("ovr-" + std::string(kind) + "-" + random_hex(4));
-  // The temporary folder is everybody's: a name that exists is somebody else's.
-  if (::mkdir(path.c_str(), 0700) != 0) return fail(plain(sentence, std::strerror(errno)));
-  return WorkDir(path);
-}
-
-WorkDir::~WorkDir() {
-  std::error_code ignored;
-  if (!path_.empty()) fs::remove_all(path_, ignored);
-}
 
 Result<Json> run_op(const App& app, const fs::path& project_file, std::string_view op,
                     const Json& args) {

@@ -25,17 +25,4 @@ void merge_patch(Json& target, const Json& patch);
 // The operations that assistants may run.
 std::span<const std::string_view> allowed_ops();
 
-// A fresh folder of this person's own for throw-away copies; removed with its owner.
-class WorkDir {
- public:
-  static Result<WorkDir> make(std::string_view kind, const std::string& sentence);
-  WorkDir(WorkDir&& other) noexcept : path_(std::move(other.path_)) { other.path_.clear(); }
-  ~WorkDir();
-  const std::filesystem::path& path() const { return path_; }
-
- private:
-  explicit WorkDir(std::filesystem::path path) : path_(std::move(path)) {}
-  std::filesystem::path path_;
-};
-
 }  // namespace ovr

@@ -15,6 +15,7 @@ namespace {
 std::mutex settings_lock;
 
 constexpr std::size_t kLargestCall = 65536;
+constexpr const char* kNotSaved = "Could not save the settings.";
 
 const Json& defaults() {
   static const Json table = {{"agent",
@@ -36,11 +37,11 @@ Json read_all(const fs::path& file) {
 Result<Json> read_for_write(const fs::path& file) {
   const auto read = read_file(file);
   if (read.missing) return Json::object();
-  if (!read.text) return fail(plain("Could not save the settings.", read.error));
+  if (!read.text) return fail(plain(kNotSaved, read.error));
   const auto value = parse_json(*read.text);
   if (value && value->is_object()) return *value;
-  if (!write_atomic(file.string() + ".bad", *read.text)) {
-    return fail("Could not save the settings.");
+  if (auto kept = write_atomic(file.string() + ".bad", *read.text, kNotSaved); !kept) {
+    return fail(kept.error());
   }
   return Json::object();
 }
@@ -61,7 +62,7 @@ Result<void> merge_write(const fs::path& file, std::string_view group, const Jso
   std::lock_guard lock(settings_lock);
   std::error_code error;
   fs::create_directories(file.parent_path(), error);
-  if (error) return fail(plain("Could not save the settings.", error));
+  if (error) return fail(plain(kNotSaved, error));
   // A second program may be changing another group at this moment.
   const Fd folder = lock_folder(file.parent_path());
   auto all = read_for_write(file);
@@ -75,8 +76,7 @@ Result<void> merge_write(const fs::path& file, std::string_view group, const Jso
       stored[name] = value;
     }
   }
-  if (!write_atomic(file, to_text(*all, 2))) return fail("Could not save the settings.");
-  return {};
+  return write_atomic(file, to_text(*all, 2), kNotSaved);
 }
 
 Result<Json> set_key(const fs::path& file, std::string_view group, const Json& values) {

@@ -22,6 +22,10 @@ Result<Json> wait_for_stop(const Ctx& ctx) {
   return Json("too late");
 }
 
+std::string start(Jobs& jobs, std::string_view kind, std::string_view project, JobBody body) {
+  return (*jobs.start(kind, project, std::move(body)))["job"];
+}
+
 Json ended(Jobs& jobs, const std::string& id) {
   Json job;
   soon([&] { return (job = *jobs.get(id))["state"] != "running"; });
@@ -60,7 +64,7 @@ TEST(Jobs, EndAsTheirWorkEnds) {
   };
   Jobs jobs;
   for (const Case& one : cases) {
-    const std::string id = *jobs.spawn("import", "", one.body);
+    const std::string id = start(jobs, "import", "", one.body);
     Json want = one.want;
     want["id"] = id;
     want["kind"] = "import";
@@ -74,7 +78,7 @@ TEST(Jobs, EndAsTheirWorkEnds) {
 TEST(Jobs, ShowTheirProgress) {
   Jobs jobs;
   std::atomic<int> step = 0;
-  const std::string id = *jobs.spawn("import", "", [&](const Ctx& ctx) -> Result<Json> {
+  const std::string id = start(jobs, "import", "", [&](const Ctx& ctx) -> Result<Json> {
     const auto show = [&](double fraction, const char* message) {
       ctx.progress(fraction, message);
       const int next = ++step + 1;
@@ -110,7 +114,7 @@ TEST(Jobs, OfSomeKindsRunOneAtATime) {
   for (int i = 0; i < 20; ++i)
     threads.emplace_back([&] {
       while (!go) std::this_thread::yield();
-      const auto id = jobs.spawn("transcribe", "", wait_for_stop);
+      const auto id = jobs.start("transcribe", "", wait_for_stop);
       if (id) ++started;
       if (!id && id.error() == busy) ++refused;
     });
@@ -120,20 +124,20 @@ TEST(Jobs, OfSomeKindsRunOneAtATime) {
   EXPECT_EQ(refused, 19);
   EXPECT_EQ(jobs.running(), 1u);
 
-  EXPECT_TRUE(jobs.spawn("engine", "", wait_for_stop));
-  EXPECT_EQ(jobs.spawn("setup", "", wait_for_stop).error(),
+  EXPECT_TRUE(jobs.start("engine", "", wait_for_stop));
+  EXPECT_EQ(jobs.start("setup", "", wait_for_stop).error(),
             "Downloads are already running. Wait for them to finish.");
-  EXPECT_TRUE(jobs.spawn("import", "", wait_for_stop));
-  EXPECT_TRUE(jobs.spawn("import", "", wait_for_stop));
+  EXPECT_TRUE(jobs.start("import", "", wait_for_stop));
+  EXPECT_TRUE(jobs.start("import", "", wait_for_stop));
   jobs.shutdown(3s);
   EXPECT_EQ(jobs.running(), 0u);
-  EXPECT_TRUE(jobs.spawn("transcribe", "", [](const Ctx&) { return Json(); }));
+  EXPECT_TRUE(jobs.start("transcribe", "", [](const Ctx&) { return Json(); }));
 }
 
 TEST(Jobs, EndWithTheirProject) {
   Jobs jobs;
-  const std::string mine = *jobs.spawn("import", "p-1", wait_for_stop);
-  const std::string other = *jobs.spawn("import", "p-2", wait_for_stop);
+  const std::string mine = start(jobs, "import", "p-1", wait_for_stop);
+  const std::string other = start(jobs, "import", "p-2", wait_for_stop);
   EXPECT_TRUE(jobs.end_project("p-1", 3s));
   EXPECT_EQ((*jobs.get(mine))["state"], "cancelled");
   EXPECT_EQ((*jobs.get(other))["state"], "running");
@@ -142,20 +146,20 @@ TEST(Jobs, EndWithTheirProject) {
 }
 
 TEST(Jobs, StopMeansStop) {
-  for (const std::string start : {"", "setsid "}) {
+  for (const std::string session : {"", "setsid "}) {
     Jobs jobs;
     const std::string sleep = unique_sleep();
-    const std::string script = "trap '' TERM; " + start + sleep + " & while :; do sleep 1; done";
-    const std::string id = *jobs.spawn("transcribe", "", [&](const Ctx& ctx) -> Result<Json> {
+    const std::string script = "trap '' TERM; " + session + sleep + " & while :; do sleep 1; done";
+    const std::string id = start(jobs, "transcribe", "", [&](const Ctx& ctx) -> Result<Json> {
       const auto output = run(Command{"sh"}.add({"-c", script}), ctx.cancel);
       if (!output) return fail(output.error());
       return Json(output->code);
     });
     ASSERT_TRUE(soon([&] { return runs(sleep); }));
     EXPECT_TRUE(jobs.cancel(id));
-    ASSERT_TRUE(soon([&] { return (*jobs.get(id))["state"] == "cancelled"; }, 3s)) << start;
+    ASSERT_TRUE(soon([&] { return (*jobs.get(id))["state"] == "cancelled"; }, 3s)) << session;
     EXPECT_EQ((*jobs.get(id))["message"], "Stopped.");
-    EXPECT_FALSE(runs(sleep)) << start;
+    EXPECT_FALSE(runs(sleep)) << session;
   }
 }
 

@@ -63,11 +63,12 @@ double ask_beside(int count) {
   Jobs jobs;
   std::string id;
   for (int i = 0; i < count; ++i) {
-    id = *jobs.spawn("import", "", [](const Ctx&) { return Json(std::string(1 << 20, 'x')); });
+    id = (*jobs.start("import", "",
+                      [](const Ctx&) { return Json(std::string(1 << 20, 'x')); }))["job"];
     while (jobs.running() > 8) std::this_thread::yield();
   }
   while (jobs.running() > 0) std::this_thread::yield();
-  const std::string small = *jobs.spawn("import", "", [](const Ctx&) { return Json(1); });
+  const std::string small = (*jobs.start("import", "", [](const Ctx&) { return Json(1); }))["job"];
   while (jobs.running() > 0) std::this_thread::yield();
   return shortest(20,
                   [&] {

@@ -74,10 +74,10 @@ TEST(Helpers, TimeStampsHoldForAnyDay) {
 TEST(Helpers, AFailedWriteLeavesTheOldFileAndNothingElse) {
   const TempDir dir;
   const auto file = dir.write("a.json", "old");
-  EXPECT_TRUE(write_atomic(file, "new"));
+  EXPECT_TRUE(write_atomic(file, "new", "Not saved."));
   EXPECT_EQ(read_file(file).text, "new");
   fs::create_directory(dir.path / "folder");
   dir.write("folder/x", "");
-  EXPECT_EQ(write_atomic(dir.path / "folder", "new").error(), "Could not save the project.");
+  EXPECT_EQ(write_atomic(dir.path / "folder", "new", "Not saved.").error(), "Not saved.");
   EXPECT_EQ(std::distance(fs::directory_iterator(dir.path), {}), 2);
 }
