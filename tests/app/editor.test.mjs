@@ -65,6 +65,35 @@ test('keys: steps, split, undo, and a text field that keeps its own', async () =
   await page.close();
 });
 
+test('a new text can be read and typed over at once, until Escape gives the keys back', async () => {
+  const page = await openEditor(await makeProject());
+  const add = [
+    () => page.keyboard.press('t'),
+    async () => {
+      await page.getByRole('tab', { name: 'Text', exact: true }).click();
+      await page.getByRole('button', { name: 'Add text', exact: true }).click();
+    },
+  ];
+  for (const [i, press] of add.entries()) {
+    await page.evaluate((t) => window.__S.seek(t), 0.5 + i);
+    await press();
+    await page.waitForFunction(() => document.activeElement.tagName === 'TEXTAREA');
+    await page.keyboard.type('Sam');
+    const [text, inside] = await page.evaluate(() => {
+      const { selected: item, time } = window.__S;
+      return [item.text, time >= item.start && time < item.start + item.duration];
+    });
+    assert.deepEqual([text, inside], ['Sam', true]);
+    assert.equal((await state(page))[1], 2 + i);
+    await page.keyboard.press('Escape');
+    assert.equal(await page.evaluate(() => document.activeElement.tagName), 'BODY');
+  }
+  await page.keyboard.press('m');
+  assert.equal(await page.evaluate(() => window.__S.project.markers.length), 1);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
 test('workspaces: a moved divider is remembered, a reset forgets it', async () => {
   const page = await openEditor(await makeProject());
   const player = page.locator('.pane-player');

@@ -19,8 +19,8 @@ import { createTopBar } from './editor/top-bar.js';
 import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './editor/workspaces.js';
 import { getStatus, setupMissing } from './engine.js';
 import { openExport } from './export.js';
+import { addTextHere } from './items/text-here.js';
 import { notYet } from './panels/pending.js';
-import { addTitleAtPlayhead } from './panels/text.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
 import { openReplaceClip } from './replace/replace-clip.js';
@@ -84,7 +84,12 @@ export async function mountEditor(root, projectId, { goHome }) {
     fitTimeline: () => ctx.timeline?.fit(),
     undo: () => S.undo(),
     redo: () => S.redo(),
-    addTitleHere: () => addTitleAtPlayhead(S),
+    addTitleHere: () => addTextHere(S, ctx),
+    /** Shows the words of the picked text, ready to be typed over. */
+    typeWords() {
+      ctx.showPanel('controls');
+      requestAnimationFrame(() => $('.insp-host textarea', page)?.select());
+    },
     hasPanel: (name) => !!groupOf(tabName(name)),
     showPanel(name, force) {
       const tab = tabName(name);
@@ -178,9 +183,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   }
   /** Whoever clicks a text twice, on the picture or the timeline, wants to type. */
   function typeText({ target }) {
-    if (S.sel?.type !== 'title' || !target.closest('.pv-area, .ti')) return;
-    ctx.showPanel('controls');
-    requestAnimationFrame(() => $('.insp-host textarea', page)?.select());
+    if (S.sel?.type === 'title' && target.closest('.pv-area, .ti')) ctx.typeWords();
   }
   page.addEventListener('dblclick', typeText);
   window.addEventListener('ovr-menu', nativeMenu);

@@ -31,7 +31,10 @@ export function listenToKeys(commands, hooks) {
       );
     // What is only meant now and then goes before what is always meant.
     const command = able.find(({ when }) => when) ?? able[0];
-    if (!command) return;
+    if (!command) {
+      if (typing && event.key === 'Escape') target.blur();
+      return;
+    }
     event.preventDefault();
     if (!event.repeat || command.arrows || command.held) command.run(event);
   }

@@ -2,13 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
-import {
-  SHAPE_CARDS,
-  addAdjustmentAtPlayhead,
-  addShapeAtPlayhead,
-  newStart,
-} from '../items/shapes-add.js';
-import { addTitle } from '../ops.js';
+import { SHAPE_CARDS, addAdjustmentAtPlayhead, addShapeAtPlayhead } from '../items/shapes-add.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
@@ -17,7 +11,6 @@ const kept = { style: 'plain', favs: false };
 
 /** How the next text looks, and how it comes and goes. */
 export const titleDefaults = () => ({ style: kept.style, ...M.titleLookDefaults(kept.style) });
-export const addTitleAtPlayhead = (S) => addTitle(S, titleDefaults(), newStart(S));
 
 const shapeHtml = ({ id, label, path }) => `
   <button class="flt-card txt-shape" type="button" data-shape="${id}" title="Add at the playhead">
@@ -34,7 +27,7 @@ const styleHtml = ({ id, label, description }) => {
 };
 
 /** Answers {el, destroy}. */
-export function textPanel(S) {
+export function textPanel(S, ctx) {
   const root = el(`
     <div class="txt">
       <button class="btn primary" type="button" data-do="text">${ic('letter-t', 16)}Add text</button>
@@ -87,7 +80,7 @@ export function textPanel(S) {
     paint();
   }
 
-  const DO = { text: addTitleAtPlayhead, adjust: addAdjustmentAtPlayhead };
+  const DO = { text: () => ctx.addTitleHere(), adjust: addAdjustmentAtPlayhead };
   root.addEventListener('click', ({ target }) => {
     const hit = target.closest('button');
     if (!hit) return;

@@ -1,0 +1,30 @@
+// "Add text": the new text can be read at once, and typing takes the place of its words.
+import { motionOf, motionTimes } from '../../stage/motion.js';
+import { addTitle } from '../ops.js';
+import { titleDefaults } from '../panels/text.js';
+import { M } from '../stage-api.js';
+import { pickTrack } from '../tracks.js';
+import { toast } from '../ui.js';
+import { newStart } from './shapes-add.js';
+
+const LENGTH = 3;
+
+/** The first frame in which all of a text stands still. */
+function readableAt(S, item) {
+  const { inD } = motionTimes(motionOf(item), item.duration);
+  return Math.ceil((item.start + inD) * S.fps - 0.05) / S.fps;
+}
+
+/** Adds a text at the playhead; answers it, or null when it has no place. */
+export function addTextHere(S, ctx) {
+  const at = newStart(S);
+  const open = S.project.tracks.some((track) => track.kind === 'text' && !track.locked);
+  const newLayer = open && !pickTrack(S, 'title', at, LENGTH);
+  const item = addTitle(S, titleDefaults(), at, { newLayer });
+  if (!item) return null;
+  if (newLayer) toast(M.LAYER_ADDED);
+  ctx.pause();
+  S.seek(readableAt(S, item));
+  ctx.typeWords();
+  return item;
+}
