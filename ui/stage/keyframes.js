@@ -1,7 +1,12 @@
 // Keyframes: how a keyed value travels from one key to the next, which easings exist, and the
 // numbers of volume, export gain and the safety limiter. Preview and film run the same functions.
 
+import { ITEM_FIELDS, KEYED_FIELDS } from './model/item-fields.js';
+import { VOLUME_MAX } from './model/limits.js';
 import { clamp, isPlain, roundMs, roundTo } from './model/numbers.js';
+import { VFX_KEY_PROPS } from './vfx.js';
+
+export { VOLUME_MAX } from './model/limits.js';
 
 // ---------------------------------------------------------------- Easings
 
@@ -240,27 +245,10 @@ export function gsapEase(e) {
 
 // ---------------------------------------------------------------- Keys
 
-/** The properties that a key can drive. The last two rows repeat the number settings of the looks. */
-export const KEY_PROPS = [
-  ...['x', 'y', 'scale', 'rotation', 'opacity'],
-  ...['crop.l', 'crop.t', 'crop.r', 'crop.b'],
-  ...['mask.x', 'mask.y', 'mask.w', 'mask.h', 'mask.feather'],
-  ...['volume', 'blur'],
-  ...['size', 'angle', 'contrast', 'mix', 'width', 'mask'].map((k) => `vlook.${k}`),
-  ...['tintAmount', 'crush', 'bloom', 'fringe', 'flicker', 'strength'].map((k) => `vlook.${k}`),
-  ...['glowWidth', 'scratches', 'vignette', 'weave', 'opacity'].map((k) => `vover.${k}`),
-  ...['density', 'size', 'lines', 'peak', 'intensity'].map((k) => `vover.${k}`),
-];
+/** The properties that a key can drive. */
+export const KEY_PROPS = [...KEYED_FIELDS, ...VFX_KEY_PROPS];
 
-const PLAIN = new Map([
-  ['scale', 1],
-  ['opacity', 1],
-  ['volume', 1],
-  ['mask.x', 0.5],
-  ['mask.y', 0.5],
-  ['mask.w', 0.8],
-  ['mask.h', 0.8],
-]);
+const USUAL = new Map(KEYED_FIELDS.map((prop) => [prop, ITEM_FIELDS[prop].usual]));
 
 /** Seconds that an item takes on the timeline. */
 export function itemLength(item) {
@@ -275,7 +263,7 @@ export function plainValue(item, prop) {
   const dot = prop.indexOf('.');
   const holder = dot < 0 ? item : item?.[prop.slice(0, dot)];
   const own = holder?.[dot < 0 ? prop : prop.slice(dot + 1)];
-  return Number.isFinite(own) ? own : (PLAIN.get(prop) ?? 0);
+  return Number.isFinite(own) ? own : (USUAL.get(prop) ?? 0);
 }
 
 /** The keys of a property, or null when it has none. */
@@ -461,7 +449,6 @@ export function normalizeKeys(keys, length) {
 
 // ---------------------------------------------------------------- Volume, gain and limiter
 
-export const VOLUME_MAX = 9;
 export const VOLUME_KNEE = 0.6; // where on the slider 100 % stands
 
 export function clampVolume(v, def = 1) {

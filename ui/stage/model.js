@@ -186,6 +186,7 @@ export {
   splitCaptionAt,
 } from './model/captions-edit.js';
 
+export { FX_KEYS } from './model/effect-kinds.js';
 export * from './model/effects.js';
 export * from './model/effects-off.js';
 export * from './model/cutout-edit.js';

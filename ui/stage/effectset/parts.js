@@ -1,35 +1,25 @@
 // The parts of an effect set: how each is read from an item, made safe and told in a few words.
 import { cleanFilter, filterDef } from '../filters.js';
-import { cleanGrade, cleanLut, gradeIsEmpty } from '../grade.js';
+import { cleanLut } from '../grade.js';
 import { normalizeKeys } from '../keyframes.js';
-import {
-  BLEND_MODES,
-  DENOISE_LEVELS,
-  EFFECTS,
-  FX_KEYS,
-  TITLE_ANIMS,
-  TITLE_ANIMS_OUT,
-  TITLE_DIRS,
-  titleStyleOf,
-} from '../model/catalog.js';
-import {
-  cleanBlur,
-  cleanBlurEdge,
-  cleanBlurEdgeDir,
-  cleanTextFx,
-  normalizeCrop,
-  normalizeCutout,
-  normalizeMask,
-} from '../model/clean-members.js';
+import { TITLE_ANIMS, TITLE_ANIMS_OUT, TITLE_DIRS, titleStyleOf } from '../model/catalog.js';
+import { normalizeCutout } from '../model/clean-members.js';
 import { clipEffect } from '../model/clips.js';
 import { resolveMotion } from '../model/captions-settings.js';
 import { CAPTION_ACTIVE, CAPTION_MODES, captionStyleOf } from '../model/captions-styles.js';
-import { FX_KEY_PROPS } from '../model/drawn.js';
+import {
+  cleanEffect,
+  EFFECT_KEYS,
+  EFFECT_KINDS,
+  effectWords,
+  hasEffect,
+  keyPropsOf,
+  membersOf,
+} from '../model/effect-kinds.js';
 import { cleanTitleFont, fontRef, TITLE_FONT_FIELDS, titleFontProblem } from '../model/fonts.js';
 import { clampNum, isPlain, roundMs, roundTo, present, percent } from '../model/numbers.js';
 import { cleanMotion } from '../motion.js';
-import { cleanTransition, transitionSummary } from '../transitions.js';
-import { cleanVlook, cleanVover, vfxKeyProps, vfxSummary } from '../vfx.js';
+import { cleanTransition } from '../transitions.js';
 
 export const ANIM_PROPS = ['x', 'y', 'scale', 'rotation', 'opacity'];
 /** Captions keep these of their look. */
@@ -130,11 +120,6 @@ function motionWords(d) {
   return label(TITLE_ANIMS, d.anim) + out;
 }
 
-// ---- the table ------------------------------------------------------------------------------
-
-const EDGES = { both: ' both sides', out: ' outside' };
-const MASKS = { rect: 'Rectangle', ellipse: 'Oval', rounded: 'Rounded', triangle: 'Triangle' };
-const SIDES = { l: 'left', t: 'top', r: 'right', b: 'bottom' };
 const MOVES = { x: 'position', y: 'position', scale: 'size', rotation: 'turn', opacity: 'opacity' };
 
 /** "position, size and turn", capitalised. */
@@ -144,15 +129,95 @@ function moveWords(keys) {
   return capital(words.length ? `${words.join(', ')} and ${last}` : last);
 }
 
-/** A look on a picture or an overlay laid over it. */
-const vfxPart = (field, clean) => ({
-  read: (item) => ({ [field]: item[field], keys: item.keys }),
-  clean(d) {
-    const spec = clean(d[field]);
-    return spec && { [field]: spec, ...keysOf(d.keys, vfxKeyProps(spec.id)) };
+// ---- effects --------------------------------------------------------------------------------
+
+/**
+ * Effects that a set keeps in a form of its own: `read` takes it from an item, `clean` makes it safe,
+ * `back` gives the members of an item again. The others are kept as an item has them.
+ */
+const FORMS = {
+  cutout: {
+    read: (item) => item.cutout,
+    clean(d) {
+      const { kind, edge, feather } = normalizeCutout(d);
+      return present({ kind, edge, feather });
+    },
+    back: (cutout) => ({ cutout }),
   },
-  words: (d) => vfxSummary(d[field]),
+  effect: {
+    read: (item) => item.effect,
+    clean(d) {
+      const effect = clipEffect({ effect: d });
+      return effect && { type: effect.type, amount: r4(clampNum(effect.amount, 0, 2, 0)) };
+    },
+    back: ({ type, amount }) => ({ effect: { type, amount } }),
+  },
+  transition: {
+    read: (item) => item.transition,
+    clean(d) {
+      const clean = cleanTransition(d);
+      if (!clean) return null;
+      const { sound, ...transition } = clean;
+      return { ...transition, duration: roundMs(clampNum(transition.duration, 0.05, 3, 0.4)) };
+    },
+    back: ({ off, ...transition }) => ({ transition }),
+  },
+  filter: {
+    read: (item) => item.filter,
+    clean(d) {
+      const filter = cleanFilter(d);
+      return filter && filter.id !== 'none' && filterDef(filter.id) ? filter : null;
+    },
+    back: ({ id, strength }) => ({ filter: { id, strength } }),
+  },
+  lut: {
+    read(item, project) {
+      const luts = (project.root ?? project).luts ?? [];
+      return { ...item.lut, name: luts.find(({ id }) => id === item.lut?.id)?.name };
+    },
+    clean(d) {
+      const lut = cleanLut(d);
+      if (!lut || lut.id === 'none') return null;
+      const name = typeof d.name === 'string' ? [...d.name.trim()].slice(0, 80).join('') : '';
+      return name ? { ...lut, name } : lut;
+    },
+    back: (lut) => ({ lut }),
+  },
+  blend: {
+    read: (item) => ({ mode: item.blend }),
+    clean: ({ mode }) => present(cleanEffect('blend', { blend: mode })).blend && { mode },
+    back: ({ mode }) => ({ blend: mode }),
+  },
+  denoise: {
+    read: (item) => ({ level: item.denoise }),
+    clean: ({ level }) => cleanEffect('denoise', { denoise: level }).denoise && { level },
+    back: ({ level }) => ({ denoise: level }),
+  },
+};
+
+/** The members of an item that a part stands for. */
+export const membersIn = (key, data) => FORMS[key]?.back(data) ?? pick(data, membersOf(key));
+
+function cleanAsItem(key, d) {
+  const [first, ...more] = Object.entries(cleanEffect(key, d));
+  const members = Object.fromEntries([first, ...more.filter(([, value]) => value)]);
+  const out = { ...members, ...keysOf(d.keys, keyPropsOf(key, members)) };
+  return hasEffect(key, out) ? out : null;
+}
+
+const effectPart = (key) => ({
+  label: EFFECT_KINDS[key].label,
+  read: (item) => pick(item, [...membersOf(key), 'keys']),
+  clean: (d) => cleanAsItem(key, d),
+  words: (d) => effectWords(key, membersIn(key, d)),
+  ...FORMS[key],
 });
+
+const { denoise, ...pictureEffects } = Object.fromEntries(
+  EFFECT_KEYS.map((key) => [key, effectPart(key)]),
+);
+
+// ---- the table ------------------------------------------------------------------------------
 
 const PARTS = {
   style: {
@@ -177,117 +242,7 @@ const PARTS = {
     },
     words: ({ fill, stroke }) => `${fill ? 'Filled' : 'No fill'}${stroke ? ', outline' : ''}`,
   },
-  crop: {
-    read: ({ crop, keys }) => ({ crop, keys }),
-    clean(d) {
-      const out = { crop: normalizeCrop(d.crop), ...keysOf(d.keys, FX_KEY_PROPS.crop) };
-      return out.crop || out.keys ? out : null;
-    },
-    words({ crop }) {
-      const cut = Object.entries(SIDES).filter(([side]) => crop?.[side] > 0);
-      return ['Cut', cut.map(([side, name]) => `${name} ${percent(crop[side])}`).join(', ')]
-        .filter(Boolean)
-        .join(' ');
-    },
-  },
-  mask: {
-    read: ({ mask, keys }) => ({ mask, keys }),
-    clean(d) {
-      const mask = normalizeMask(d.mask);
-      return mask && { mask, ...keysOf(d.keys, FX_KEY_PROPS.mask) };
-    },
-    words({ mask: { shape, feather, invert } }) {
-      const soft = feather ? `, soft ${percent(feather / 0.5)}` : '';
-      return `${MASKS[shape] ?? 'Shape'}${soft}${invert ? ', turned inside out' : ''}`;
-    },
-  },
-  cutout: {
-    read: (item) => item.cutout,
-    clean(d) {
-      const { kind, edge, feather } = normalizeCutout(d);
-      return present({ kind, edge, feather });
-    },
-    words: ({ kind }) => (kind === 'subject' ? 'Whole subject' : 'Person'),
-  },
-  blur: {
-    read: ({ blur, blurEdge, blurEdgeDir, keys }) => ({ blur, blurEdge, blurEdgeDir, keys }),
-    clean(d) {
-      const edge = cleanBlurEdge(d.blurEdge);
-      const dir = cleanBlurEdgeDir(d.blurEdgeDir);
-      const out = {
-        blur: cleanBlur(d.blur),
-        ...(edge && { blurEdge: edge, ...(dir !== 'in' && { blurEdgeDir: dir }) }),
-        ...keysOf(d.keys, FX_KEY_PROPS.blur),
-      };
-      return out.blur || out.keys ? out : null;
-    },
-    words: ({ blur, blurEdge, blurEdgeDir }) =>
-      percent(blur) +
-      (blurEdge ? `, soft edge ${percent(blurEdge)}${EDGES[blurEdgeDir] ?? ''}` : ''),
-  },
-  effect: {
-    read: (item) => item.effect,
-    clean(d) {
-      const effect = clipEffect({ effect: d });
-      return effect && { type: effect.type, amount: r4(clampNum(effect.amount, 0, 2, 0)) };
-    },
-    words: ({ type }) => EFFECTS.find(({ id }) => id === type).label,
-  },
-  transition: {
-    read: (item) => item.transition,
-    clean(d) {
-      const clean = cleanTransition(d);
-      if (!clean) return null;
-      const { sound, ...transition } = clean;
-      return { ...transition, duration: roundMs(clampNum(transition.duration, 0.05, 3, 0.4)) };
-    },
-    words: transitionSummary,
-  },
-  filter: {
-    read: (item) => item.filter,
-    clean(d) {
-      const filter = cleanFilter(d);
-      return filter && filter.id !== 'none' && filterDef(filter.id) ? filter : null;
-    },
-    words: ({ id, strength }) =>
-      `${filterDef(id).name}${strength === 1 ? '' : ` ${percent(strength)}`}`,
-  },
-  grade: {
-    read: ({ grade }) => ({ grade }),
-    clean: ({ grade }) => (gradeIsEmpty(grade) ? null : { grade: cleanGrade(grade) }),
-    words({ grade }) {
-      const count = Object.keys(grade).length;
-      return `${count} ${count === 1 ? 'change' : 'changes'}`;
-    },
-  },
-  lut: {
-    read(item, project) {
-      const luts = (project.root ?? project).luts ?? [];
-      return { ...item.lut, name: luts.find(({ id }) => id === item.lut?.id)?.name };
-    },
-    clean(d) {
-      const lut = cleanLut(d);
-      if (!lut || lut.id === 'none') return null;
-      const name = typeof d.name === 'string' ? [...d.name.trim()].slice(0, 80).join('') : '';
-      return name ? { ...lut, name } : lut;
-    },
-    words: ({ name, strength }) => `${name ?? 'Look file'} ${percent(strength)}`,
-  },
-  vlook: vfxPart('vlook', cleanVlook),
-  vover: vfxPart('vover', cleanVover),
-  blend: {
-    read: (item) => ({ mode: item.blend }),
-    clean: ({ mode }) => (mode !== 'normal' && BLEND_MODES.includes(mode) ? { mode } : null),
-    words: ({ mode }) => capital(mode.replaceAll('-', ' ')),
-  },
-  textfx: {
-    read: ({ fx }) => ({ fx }),
-    clean(d) {
-      const fx = cleanTextFx(d.fx);
-      return fx && { fx };
-    },
-    words: ({ fx }) => capital(Object.keys(fx).join(', ')),
-  },
+  ...pictureEffects,
   motion: {
     label: 'Text motion',
     read: (item) => ({
@@ -297,11 +252,7 @@ const PARTS = {
     clean: (d) => (d.for === 'caption' ? cleanCaptionMotion(d) : cleanTitleMotion(d)),
     words: motionWords,
   },
-  denoise: {
-    read: (item) => ({ level: item.denoise }),
-    clean: ({ level }) => (DENOISE_LEVELS.includes(level) ? { level } : null),
-    words: ({ level }) => capital(level),
-  },
+  denoise,
   fades: {
     label: 'Fade in and out',
     read: ({ fadeIn, fadeOut }) => ({ fadeIn, fadeOut }),
@@ -328,13 +279,10 @@ const PARTS = {
 /** The parts in the order in which they are listed and pasted. */
 export const PART_KEYS = Object.keys(PARTS);
 
-const fxLabel = (key) => FX_KEYS.find(({ id }) => id === key)?.label;
-export const PART_LABELS = Object.fromEntries(
-  PART_KEYS.map((key) => [key, PARTS[key].label ?? fxLabel(key)]),
-);
+export const PART_LABELS = Object.fromEntries(PART_KEYS.map((key) => [key, PARTS[key].label]));
 
 /** Whether a part has an on/off switch in the item's `fxOff` list. */
-export const isEffectPart = (key) => fxLabel(key) !== undefined;
+export const isEffectPart = (key) => EFFECT_KEYS.includes(key);
 
 /** What an item holds of a part, not cleaned yet. */
 export const readPart = (key, item, project) => PARTS[key].read(item, project);

@@ -13,12 +13,14 @@ import {
 } from '../model/effects.js';
 import { TEXT_FX } from '../model/catalog.js';
 import { setCutout } from '../model/cutout-edit.js';
-import { FX_KEY_PROPS, keysWithout } from '../model/drawn.js';
+import { keysWithout } from '../model/drawn.js';
+import { EFFECT_KEYS, membersOf } from '../model/effect-kinds.js';
 import { setItemFields } from '../model/fields.js';
 import { TITLE_FONT_FIELDS } from '../model/fonts.js';
+import { effectKeyProps } from '../model/item-fields.js';
 import { TrackError } from '../model/refuse.js';
 import { setDenoise } from '../model/speed.js';
-import { ANIM_PROPS } from './parts.js';
+import { ANIM_PROPS, membersIn } from './parts.js';
 
 /** Keys as far as they fit; a property with one key left is a plain value instead. */
 function fitKeys(keys, length) {
@@ -41,14 +43,18 @@ function putKeys(project, item, props, fitted) {
   setItemFields(project, item.id, { keys: Object.keys(keys).length ? keys : null });
 }
 
-/** A crop or a mask, which move with keys of their own. */
-const boxPart =
-  (name) =>
+/** An effect as an item has it, with its keys. */
+const effectPart =
+  (key) =>
   (project, { item }, data) => {
     const { fitted, plain } = fitKeys(data.keys, itemLength(item));
-    const box = { ...data[name], ...members(plain) };
-    setItemFields(project, item.id, { [name]: Object.keys(box).length ? box : null });
-    putKeys(project, item, FX_KEY_PROPS[name], fitted);
+    const fields = withNulls(membersIn(key, data), membersOf(key));
+    for (const [prop, v] of Object.entries(plain)) {
+      const [name, part] = prop.split('.');
+      fields[name] = part ? { ...fields[name], [part]: v } : v;
+    }
+    setItemFields(project, item.id, fields);
+    putKeys(project, item, effectKeyProps(key), fitted);
   };
 
 const vfxPart =
@@ -72,7 +78,7 @@ const withNulls = (data, names) =>
 function putBlur(project, { type, item }, data) {
   const { fitted, plain } = fitKeys(data.keys, itemLength(item));
   setBlur(project, item.id, plain.blur ?? data.blur);
-  putKeys(project, item, FX_KEY_PROPS.blur, fitted);
+  putKeys(project, item, effectKeyProps('blur'), fitted);
   if (type === 'adjust' && !data.blurEdge) return null;
   try {
     setBlurEdge(project, item.id, data.blurEdge ?? 0, data.blurEdgeDir ?? 'in');
@@ -91,19 +97,15 @@ function putTitleMotion(project, { item }, data) {
 
 /** Each answers a sentence when a detail of the part was left out. */
 const PUT = {
+  ...Object.fromEntries(EFFECT_KEYS.map((key) => [key, effectPart(key)])),
   style: fieldsPart((data) => ({
     ...{ style: data.style, size: data.size, color: data.color },
     ...withNulls(data, TITLE_FONT_FIELDS),
   })),
   shape: fieldsPart(({ fill, stroke, radius }) => ({ fill, stroke, radius })),
-  crop: boxPart('crop'),
-  mask: boxPart('mask'),
   cutout: (project, { item }, { kind, edge = 0, feather = 0 }) =>
     setCutout(project, item.id, { on: true, kind, edge, feather }),
   blur: putBlur,
-  effect: fieldsPart(({ type, amount }) => ({ effect: { type, amount } })),
-  transition: fieldsPart(({ off, ...transition }) => ({ transition })),
-  filter: fieldsPart(({ id, strength }) => ({ filter: { id, strength } })),
   grade(project, { item }, { grade }) {
     resetGrade(project, item.id);
     setGrade(project, item.id, grade);

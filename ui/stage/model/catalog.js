@@ -131,24 +131,6 @@ export const BLEND_MODES = [
   'luminosity',
 ];
 
-/** Effects that can be switched off, in the order of their cards. */
-export const FX_KEYS = [
-  { id: 'crop', label: 'Crop' },
-  { id: 'mask', label: 'Mask' },
-  { id: 'cutout', label: 'Remove background' },
-  { id: 'blur', label: 'Blur' },
-  { id: 'effect', label: 'Motion effect' },
-  { id: 'transition', label: 'Transition' },
-  { id: 'filter', label: 'Filter' },
-  { id: 'grade', label: 'Colour' },
-  { id: 'lut', label: 'Look file' },
-  { id: 'vlook', label: 'Look' },
-  { id: 'vover', label: 'Overlay' },
-  { id: 'blend', label: 'Blend' },
-  { id: 'textfx', label: 'Text effects' },
-  { id: 'denoise', label: 'Noise reduction' },
-];
-
 /** Text effects: a number's default and limits as shares of the font size; a colour's default. */
 export const TEXT_FX = {
   shadow: {

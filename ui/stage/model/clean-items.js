@@ -1,33 +1,16 @@
 // One item of a file made complete and safe, kind by kind. Every cleaner answers a copy.
 import { LIMITS, storedTiming, storedValues } from '../components/basics.js';
-import { cleanFilter } from '../filters.js';
-import { cleanGrade, cleanLut, gradeIsEmpty } from '../grade.js';
+import { gradeIsEmpty } from '../grade.js';
 import { clampVolume, itemLength, normalizeKeys } from '../keyframes.js';
 import { cleanMotion } from '../motion.js';
 import { cleanTransition } from '../transitions.js';
-import { cleanBurn, cleanVlook, cleanVover, vfxKeyProps } from '../vfx.js';
-import {
-  BLEND_MODES,
-  DENOISE_LEVELS,
-  FIT_MODES,
-  FX_KEYS,
-  LABEL_COLORS,
-  SHAPE_KINDS,
-  TITLE_ANIMS_OUT,
-  TITLE_DIRS,
-} from './catalog.js';
-import {
-  cleanBlur,
-  cleanBlurEdge,
-  cleanBlurEdgeDir,
-  cleanSfxName,
-  cleanTextFx,
-  normalizeCrop,
-  normalizeCutout,
-  normalizeMask,
-} from './clean-members.js';
+import { cleanBurn, vfxKeyProps } from '../vfx.js';
+import { FIT_MODES, LABEL_COLORS, SHAPE_KINDS, TITLE_ANIMS_OUT, TITLE_DIRS } from './catalog.js';
+import { cleanSfxName } from './clean-members.js';
+import { CLEANERS, EFFECT_KEYS } from './effect-kinds.js';
 import { cleanTitleType } from './fonts.js';
-import { CLIP_DEFAULTS } from './items.js';
+import { cleanField, ITEM_FIELDS, SPARE_FIELDS } from './item-fields.js';
+import { CLIP_DEFAULTS, ITEM } from './items.js';
 import { SPEED_MAX, SPEED_MIN } from './limits.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
 
@@ -43,6 +26,7 @@ export function put(item, name, value) {
 export const cleanLabel = (v) =>
   Number.isInteger(v) && v >= 0 && v < LABEL_COLORS.length ? v : null;
 
+const PLACE = ['x', 'y', 'scale', 'rotation', 'opacity'];
 const FLAGS = ['disabled', 'reverse', 'detached', 'still', 'cut'];
 
 function cleanReversed(r) {
@@ -51,42 +35,44 @@ function cleanReversed(r) {
 }
 
 function cleanFxOff(list) {
-  const off = Array.isArray(list) ? FX_KEYS.map((k) => k.id).filter((id) => list.includes(id)) : [];
+  const off = Array.isArray(list) ? EFFECT_KEYS.filter((key) => list.includes(key)) : [];
   return off.length ? off : null;
 }
 
-function cleanPlace(item) {
-  item.x = numberOr(item.x, 0);
-  item.y = numberOr(item.y, 0);
-  item.scale = numberOr(item.scale, 1) || 1;
-  item.rotation = numberOr(item.rotation, 0);
-  item.opacity = clampNum(item.opacity, 0, 1, 1);
-  put(item, 'crop', normalizeCrop(item.crop));
-  put(item, 'mask', normalizeMask(item.mask));
+function cleanEffects(item, keys) {
+  for (const key of keys)
+    for (const [name, clean] of CLEANERS[key])
+      if (item[name] !== undefined) put(item, name, clean(item[name], item) || null);
 }
 
-function cleanSoftness(item) {
-  put(item, 'blur', cleanBlur(item.blur) || null);
-  put(item, 'blurEdge', cleanBlurEdge(item.blurEdge) || null);
-  const dir = item.blurEdge ? cleanBlurEdgeDir(item.blurEdgeDir) : 'in';
-  put(item, 'blurEdgeDir', dir === 'in' ? null : dir);
+function cleanPlace(item) {
+  for (const name of PLACE) item[name] = cleanField(name, item[name]);
+  item.scale ||= 1;
+  cleanEffects(item, ['crop', 'mask']);
+}
+
+/** The effects that are numbers. */
+const NUMBERS = [...new Set(SPARE_FIELDS.map((name) => ITEM_FIELDS[name].effect))];
+
+function cleanNumbers(type, item) {
+  for (const name of SPARE_FIELDS)
+    if (item[name] !== undefined && !ITEM_FIELDS[name].kinds.includes(type)) delete item[name];
+  cleanEffects(item, NUMBERS);
 }
 
 // What every kind of item may hold.
-function cleanShared(item, visual) {
-  if (visual) {
-    cleanPlace(item);
-    cleanSoftness(item);
-  }
+function cleanShared(type, item) {
+  const { visual } = ITEM[type];
+  if (visual) cleanPlace(item);
+  cleanNumbers(type, item);
   if (typeof item.volume === 'number') item.volume = clampVolume(item.volume);
   put(item, 'keys', normalizeKeys(item.keys, itemLength(item)));
   put(item, 'label', cleanLabel(item.label));
   for (const flag of FLAGS) put(item, flag, !!item[flag]);
   for (const tie of ['group', 'link']) put(item, tie, item[tie] ? String(item[tie]) : null);
   put(item, 'reversed', cleanReversed(item.reversed));
-  put(item, 'denoise', DENOISE_LEVELS.includes(item.denoise) ? item.denoise : null);
   put(item, 'fxOff', cleanFxOff(item.fxOff));
-  put(item, 'cutout', normalizeCutout(item.cutout));
+  cleanEffects(item, ['denoise', 'cutout']);
   put(item, 'motion', visual ? cleanMotion(item.motion) : null);
 }
 
@@ -110,26 +96,17 @@ export function dropLostVfxKeys(item) {
 }
 
 function cleanVfx(item, may) {
-  put(item, 'vlook', may ? cleanVlook(item.vlook) : null);
-  put(item, 'vover', may ? cleanVover(item.vover) : null);
+  if (may) cleanEffects(item, ['vlook', 'vover']);
+  else without(item, ['vlook', 'vover']);
   dropLostVfxKeys(item);
 }
 
 // The colours of footage. An own grade that changes nothing is kept: it hides the project's.
 function cleanFootage(item) {
-  put(item, 'filter', cleanFilter(item.filter));
-  put(item, 'grade', isPlain(item.grade) ? cleanGrade(item.grade) : null);
-  put(item, 'lut', cleanLut(item.lut));
+  cleanEffects(item, ['filter', 'grade', 'lut']);
   put(item, 'fit', FIT_MODES.includes(item.fit) ? item.fit : null);
   cleanVfx(item, !item.nest);
 }
-
-function cleanBlend(item) {
-  const { blend } = item;
-  put(item, 'blend', blend !== 'normal' && BLEND_MODES.includes(blend) ? blend : null);
-}
-
-const WITHOUT_PICTURE = ['blur', 'blurEdge', 'blurEdgeDir'];
 
 function cleanClip(stored) {
   const item = { ...CLIP_DEFAULTS, ...stored };
@@ -137,7 +114,7 @@ function cleanClip(stored) {
   item.out = numberOr(item.out, 0);
   item.speed = speed(item.speed);
   item.volume = clampVolume(item.volume);
-  cleanShared(item, true);
+  cleanShared('clip', item);
   const gap = numberOr(item.gap, 0);
   put(item, 'gap', gap >= 0.0005 ? roundMs(gap) : null);
   cleanFootage(item);
@@ -155,9 +132,9 @@ function cleanOverlay(stored) {
   item.in = numberOr(item.in, 0);
   item.volume = clampVolume(item.volume, 0);
   item.speed = speed(item.speed);
-  cleanShared(item, true);
+  cleanShared('overlay', item);
   cleanFootage(item);
-  cleanBlend(item);
+  cleanEffects(item, ['blend']);
   return item;
 }
 
@@ -165,15 +142,13 @@ function cleanTitle(stored) {
   const item = { style: 'hook', anim: 'rise', y: 0.22, size: 1, color: '#FFFFFF', ...stored };
   item.start = numberOr(item.start, 0);
   item.duration = numberOr(item.duration, 3);
-  cleanShared(item, true);
+  cleanShared('title', item);
   for (const dir of ['animDir', 'animOutDir'])
     put(item, dir, TITLE_DIRS.includes(item[dir]) ? item[dir] : null);
   const out = TITLE_ANIMS_OUT.some((anim) => anim.id === item.animOut);
   put(item, 'animOut', out ? item.animOut : null);
   cleanTitleType(item);
-  put(item, 'fx', cleanTextFx(item.fx));
-  cleanBlend(item);
-  without(item, WITHOUT_PICTURE);
+  cleanEffects(item, ['textfx', 'blend']);
   cleanVfx(item, false);
   return item;
 }
@@ -195,14 +170,11 @@ function cleanShape(stored) {
   item.kind = SHAPE_KINDS.includes(item.kind) ? item.kind : 'rect';
   item.start = numberOr(item.start, 0);
   item.duration = lengthOr3(item.duration);
-  item.w = clampNum(item.w, 0.005, 4, 0.4);
-  item.h = clampNum(item.h, 0.005, 4, 0.25);
-  item.radius = clampNum(item.radius, 0, 0.5, 0.12);
+  for (const name of ['w', 'h', 'radius']) item[name] = cleanField(name, item[name]);
   item.fill = item.fill === null ? null : colorOr(item.fill);
   item.stroke = cleanStroke(item.stroke);
-  cleanShared(item, true);
-  cleanBlend(item);
-  without(item, WITHOUT_PICTURE);
+  cleanShared('shape', item);
+  cleanEffects(item, ['blend']);
   cleanVfx(item, false);
   return item;
 }
@@ -215,14 +187,14 @@ function cleanSound(stored) {
   item.volume = clampVolume(item.volume);
   item.speed = speed(item.speed);
   if ('sfx' in item) put(item, 'sfx', cleanSfxName(item.sfx));
-  cleanShared(item, false);
+  cleanShared('sound', item);
   cleanVfx(item, false);
   return item;
 }
 
 const NOT_ADJUST = [
   ...['lut', 'denoise', 'reverse', 'reversed', 'speed', 'in', 'volume', 'media', 'blend'],
-  ...['blurEdge', 'blurEdgeDir', 'motion'],
+  'motion',
 ];
 
 function cleanAdjust(stored, index) {
@@ -230,14 +202,13 @@ function cleanAdjust(stored, index) {
   item.id = item.id || `adj${index + 1}`;
   item.start = Math.max(0, numberOr(item.start, 0));
   item.duration = lengthOr3(item.duration);
-  item.strength = clampNum(item.strength, 0, 1, 1);
+  item.strength = cleanField('strength', item.strength);
   without(item, NOT_ADJUST);
-  cleanShared(item, false);
-  put(item, 'blur', cleanBlur(item.blur) || null);
-  const filter = cleanFilter(item.filter);
-  put(item, 'filter', filter?.id === 'none' ? null : filter);
-  const grade = cleanGrade(item.grade);
-  put(item, 'grade', grade && !gradeIsEmpty(grade) ? grade : null);
+  cleanShared('adjust', item);
+  cleanEffects(item, ['filter', 'grade']);
+  // There is no colour below them that an empty one could hide.
+  if (item.filter?.id === 'none') delete item.filter;
+  if (gradeIsEmpty(item.grade)) delete item.grade;
   cleanVfx(item, true);
   return item;
 }
@@ -257,8 +228,8 @@ function cleanComp(stored) {
   item.duration = clampNum(lengthOr3(item.duration), LIMITS.minLength, LIMITS.maxLength, 3);
   item.values = storedValues(item.values);
   put(item, 'timing', storedTiming(item.timing));
-  cleanShared(item, true);
-  cleanBlend(item);
+  cleanShared('comp', item);
+  cleanEffects(item, ['blend']);
   cleanVfx(item, false);
   return item;
 }

@@ -1,5 +1,6 @@
 // Cleaners of single members of an item or a caption: what a file may hold, made safe to use.
 import { BLUR_EDGE_DIRS, CUTOUT_KINDS, MASK_SHAPES, TEXT_FX } from './catalog.js';
+import { cleanField } from './item-fields.js';
 import { CAPTION_SHIFT_MAX } from './limits.js';
 import { clampNum, isPlain, roundMs, roundTo } from './numbers.js';
 
@@ -15,8 +16,8 @@ export const cleanSfxName = (v) =>
 export const safeColor = (v, other) =>
   typeof v === 'string' && /^#[0-9a-f]{6}$/i.test(v) ? v : other;
 
-export const cleanBlur = (v) => roundTo(clampNum(v, 0, 1, 0), 4);
-export const cleanBlurEdge = (v) => (typeof v === 'boolean' ? 0 : roundTo(clampNum(v, 0, 1, 0), 3));
+export const cleanBlur = (v) => cleanField('blur', v);
+export const cleanBlurEdge = (v) => cleanField('blurEdge', v);
 export const cleanBlurEdgeDir = (v) => (BLUR_EDGE_DIRS.includes(v) ? v : 'in');
 
 /** How much is cut from each side; null when nothing is. */

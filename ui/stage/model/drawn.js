@@ -1,45 +1,20 @@
 // The project as it is drawn and heard: without the effects that are switched off, and with every
 // pop-out copy following its card.
 import { shiftKeys, valueAt } from '../keyframes.js';
-import { FX_KEYS } from './catalog.js';
 import { normalizeCutout } from './clean-members.js';
 import { cutoutCopy, cutoutLook, cutoutMedia, cutoutRange } from './cutout.js';
+import { EFFECT_KEYS, EFFECT_KINDS, membersOf, withoutEffect } from './effect-kinds.js';
+import { effectKeyProps } from './item-fields.js';
 import { ITEM_TYPES, ITEM, itemsOf } from './items.js';
 import { isPlain, roundMs } from './numbers.js';
 import { pictureBox } from './fit.js';
 import { layout } from './time.js';
-
-/** The keyframe properties that belong to an effect. */
-export const FX_KEY_PROPS = {
-  crop: ['crop.l', 'crop.t', 'crop.r', 'crop.b'],
-  mask: ['mask.x', 'mask.y', 'mask.w', 'mask.h', 'mask.feather'],
-  blur: ['blur'],
-};
 
 /** A copy of keys without some properties; undefined when none is left. */
 export function keysWithout(keys, props) {
   const kept = Object.entries(keys ?? {}).filter(([prop]) => !props.includes(prop));
   return kept.length ? Object.fromEntries(kept) : undefined;
 }
-
-// What an item holds instead of an effect that is switched off; undefined takes the member away.
-// A colour that is off is none at all, not the project's.
-const OFF = {
-  crop: { crop: undefined },
-  mask: { mask: undefined },
-  cutout: { cutout: undefined },
-  blur: { blur: undefined, blurEdge: undefined, blurEdgeDir: undefined },
-  effect: { effect: null },
-  transition: { transition: null },
-  filter: { filter: { id: 'none' } },
-  grade: { grade: {} },
-  lut: { lut: { id: 'none' } },
-  vlook: { vlook: undefined },
-  vover: { vover: undefined },
-  blend: { blend: undefined },
-  textfx: { fx: undefined },
-  denoise: { denoise: undefined },
-};
 
 /** Sets members on a record; undefined removes one. */
 export function assign(record, members) {
@@ -52,17 +27,15 @@ export function assign(record, members) {
 
 /** The effects of an item that are switched off, in the order of their cards. */
 export const offKeys = (item) =>
-  Array.isArray(item.fxOff)
-    ? FX_KEYS.map((entry) => entry.id).filter((key) => item.fxOff.includes(key))
-    : [];
+  Array.isArray(item.fxOff) ? EFFECT_KEYS.filter((key) => item.fxOff.includes(key)) : [];
 
 /** An item as it is drawn and heard; the very same object when nothing is switched off. */
 export function drawnItem(item) {
   if (item?.fxOff === undefined) return item;
   const { fxOff, ...out } = item;
   for (const key of offKeys(item)) {
-    assign(out, structuredClone(OFF[key]));
-    if (FX_KEY_PROPS[key]) assign(out, { keys: keysWithout(out.keys, FX_KEY_PROPS[key]) });
+    assign(out, withoutEffect(key, true));
+    assign(out, { keys: keysWithout(out.keys, effectKeyProps(key)) });
   }
   return out;
 }
@@ -120,20 +93,8 @@ export function openedMask(project, item) {
 
 /** What a pop-out copy takes from its card. */
 export const POP_FOLLOW = [
-  ...[
-    'x',
-    'y',
-    'scale',
-    'rotation',
-    'opacity',
-    'crop',
-    'fit',
-    'speed',
-    'effect',
-    'filter',
-    'grade',
-  ],
-  ...['lut', 'blur', 'blurEdge', 'blurEdgeDir', 'blend', 'disabled'],
+  ...['x', 'y', 'scale', 'rotation', 'opacity', 'fit', 'speed', 'disabled'],
+  ...EFFECT_KEYS.filter((key) => EFFECT_KINDS[key].follows).flatMap(membersOf),
 ];
 
 const isPop = (item) => !!normalizeCutout(item.cutout)?.pop;

@@ -1,75 +1,40 @@
 // Which effects an item can have, and switching them off without losing their settings.
-import { cleanFilter } from '../filters.js';
-import { cleanLut, gradeIsEmpty } from '../grade.js';
-import { hasKeys } from '../keyframes.js';
-import { cleanVlook, cleanVover } from '../vfx.js';
-import { DENOISE_LEVELS, FX_KEYS } from './catalog.js';
 import { dropLostVfxKeys, put } from './clean-items.js';
-import { cleanTextFx, normalizeCrop, normalizeCutout } from './clean-members.js';
-import { FX_KEY_PROPS, keysWithout, offKeys } from './drawn.js';
-import { clipEffect } from './clips.js';
+import { assign, keysWithout, offKeys } from './drawn.js';
+import {
+  EFFECT_KEYS,
+  EFFECT_KINDS,
+  effectPossible,
+  hasEffect,
+  withoutEffect,
+} from './effect-kinds.js';
+import { effectKeyProps } from './item-fields.js';
 import { eachItem, findItem, findMedia, itemsOf } from './items.js';
 import { openItem } from './open-item.js';
 import { refuse } from './refuse.js';
 
-const COLOUR = ['filter', 'grade', 'lut', 'vlook', 'vover'];
-
-function possible(project, { type, item }) {
-  const media = findMedia(project, item.media);
-  const picture = !item.nest && media?.kind !== 'audio';
-  const noisy = !item.nest && media?.kind === 'video' && media.hasAudio !== false;
-  if (type === 'clip')
-    return [
-      ...['crop', 'mask', 'effect'],
-      ...(itemsOf(project, 'clip')[0]?.id === item.id ? [] : ['transition']),
-      ...(picture ? ['cutout', 'blur', ...COLOUR] : []),
-      ...(noisy ? ['denoise'] : []),
-    ];
-  if (type === 'overlay') {
-    if (item.nest) return ['mask', 'blend'];
-    if (!picture) return ['denoise'];
-    return [
-      ...['crop', 'mask', 'cutout', 'blur', 'blend', ...COLOUR],
-      ...(noisy ? ['denoise'] : []),
-    ];
-  }
-  if (type === 'sound') return item.kind === 'sfx' || item.pack ? [] : ['denoise'];
+/** What of an item decides which effects it can have. */
+function factsOf(project, { type, item }) {
+  const media = item.nest ? null : findMedia(project, item.media);
   return {
-    title: ['mask', 'blend', 'textfx'],
-    shape: ['mask', 'blend'],
-    comp: ['mask', 'blur', 'blend'],
-    adjust: ['blur', 'filter', 'grade', 'vlook', 'vover'],
-  }[type];
+    nest: !!item.nest,
+    sound: media?.kind === 'audio',
+    noisy: media?.kind === 'video' && media.hasAudio !== false,
+    effectSound: item.kind === 'sfx' || !!item.pack,
+    first: type === 'clip' && itemsOf(project, 'clip')[0]?.id === item.id,
+  };
 }
-
-const keyed = (item, key) => FX_KEY_PROPS[key].some((prop) => hasKeys(item, prop));
-const isSet = (value) => !!value && value.id !== 'none';
-
-const HAS = {
-  crop: (item) => !!normalizeCrop(item.crop) || keyed(item, 'crop'),
-  mask: (item) => !!item.mask,
-  cutout: (item) => !!normalizeCutout(item.cutout)?.on,
-  blur: (item) => item.blur > 0 || keyed(item, 'blur'),
-  effect: (item) => !!clipEffect(item),
-  transition: (item) => !!item.transition?.type && item.transition.type !== 'none',
-  filter: (item) => isSet(cleanFilter(item.filter)),
-  grade: (item) => !gradeIsEmpty(item.grade),
-  lut: (item) => isSet(cleanLut(item.lut)),
-  vlook: (item) => !!cleanVlook(item.vlook),
-  vover: (item) => !!cleanVover(item.vover),
-  blend: (item) => !!item.blend && item.blend !== 'normal',
-  textfx: (item) => !!cleanTextFx(item.fx),
-  denoise: (item) => DENOISE_LEVELS.includes(item.denoise),
-};
 
 /** The effects that an item can have: [{key, label, on, has}], in the order of their cards. */
 export function itemEffects(project, item) {
   const found = findItem(project, typeof item === 'string' ? item : item?.id);
   if (!found) return [];
-  const can = possible(project, found);
-  const off = offKeys(found.item);
-  return FX_KEYS.filter(({ id }) => can.includes(id)).map(({ id: key, label }) => {
-    return { key, label, on: !off.includes(key), has: HAS[key](found.item) };
+  const { type, item: own } = found;
+  const facts = factsOf(project, found);
+  const off = offKeys(own);
+  return EFFECT_KEYS.filter((key) => effectPossible(key, type, facts)).map((key) => {
+    const { label } = EFFECT_KINDS[key];
+    return { key, label, on: !off.includes(key), has: hasEffect(key, own) };
   });
 }
 
@@ -78,12 +43,11 @@ const NAMES = { sound: 'sound', adjust: 'adjustment layer', overlay: 'item' };
 // The item, and for noise reduction whatever is linked to it and plays the same file.
 function itemsWith(project, itemId, key) {
   const found = openItem(project, itemId);
-  const effect =
-    FX_KEYS.find((entry) => entry.id === key) ??
-    refuse(`Unknown effect "${key}". Effects: ${FX_KEYS.map((entry) => entry.id).join(', ')}.`);
+  if (!EFFECT_KEYS.includes(key))
+    refuse(`Unknown effect "${key}". Effects: ${EFFECT_KEYS.join(', ')}.`);
   const { type, item } = found;
-  if (!possible(project, found).includes(key))
-    refuse(`This ${NAMES[type] ?? type} can not have the effect "${effect.label}".`);
+  if (!effectPossible(key, type, factsOf(project, found)))
+    refuse(`This ${NAMES[type] ?? type} can not have the effect "${EFFECT_KINDS[key].label}".`);
   if (key !== 'denoise' || !item.link) return [item];
   const linked = [...eachItem(project)]
     .map((entry) => entry.item)
@@ -104,18 +68,11 @@ export function setFxOff(project, itemId, key, off) {
   return items[0].fxOff ?? [];
 }
 
-const MEMBERS = {
-  blur: ['blur', 'blurEdge', 'blurEdgeDir'],
-  textfx: ['fx'],
-};
-
 /** Takes an effect away with its settings and keyframes; answers the item. */
 export function removeFx(project, itemId, key) {
   const items = itemsWith(project, itemId, key);
   for (const item of items) {
-    if (key === 'effect' || key === 'transition') item[key] = null;
-    else for (const member of MEMBERS[key] ?? [key]) delete item[member];
-    if (FX_KEY_PROPS[key]) put(item, 'keys', keysWithout(item.keys, FX_KEY_PROPS[key]));
+    assign(item, { ...withoutEffect(key), keys: keysWithout(item.keys, effectKeyProps(key)) });
     dropLostVfxKeys(item);
     setOff(
       item,

@@ -7,7 +7,9 @@ import { withTracks } from './clean.js';
 import { dropLostVfxKeys, put } from './clean-items.js';
 import { cleanBlur, cleanBlurEdge, cleanTextFx } from './clean-members.js';
 import { keysWithout } from './drawn.js';
+import { EFFECT_KINDS } from './effect-kinds.js';
 import { uid } from './ids.js';
+import { ITEM_FIELDS } from './item-fields.js';
 import { findItem, findMedia } from './items.js';
 import { tracksOfKind } from './layers.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
@@ -19,14 +21,18 @@ import { addTrackTo } from './tracks.js';
 const FOOTAGE = ['clip', 'overlay'];
 const isSound = (project, item) => findMedia(project, item.media)?.kind === 'audio';
 
-/** An item whose kind may take an effect; each other case ends with its own sentence. */
-function needPicture(project, id, { types, other, nest, sound }) {
+/** An item of one of these kinds. Each other case ends with its own sentence. */
+function needKind(project, id, types, { other, nest, sound, ...own }) {
   const found = openItem(project, id);
-  if (!types.includes(found.type)) refuse(other);
+  if (!types.includes(found.type)) refuse(own[found.type] ?? other);
   if (nest && found.item.nest) refuse(nest);
   if (sound && isSound(project, found.item)) refuse(sound);
   return found;
 }
+
+/** An item that can take an effect. */
+const needEffect = (project, id, key) =>
+  needKind(project, id, Object.keys(EFFECT_KINDS[key].on), EFFECT_KINDS[key].refusal);
 
 function checkType(project, id, wanted) {
   const type = findItem(project, id)?.type;
@@ -64,25 +70,16 @@ const mainOf = (project) => project.root ?? project;
 const lookOf = (project) => (mainOf(project).look ??= {});
 const isWhole = (target) => target === null || target === undefined || target === 'project';
 
-function colourHolder(project, target, rule) {
+function colourHolder(project, target, key) {
   if (isWhole(target)) return lookOf(project);
   const id = isPlain(target) ? target.id : target;
   checkType(project, id, target.type);
-  return needPicture(project, id, {
-    nest: 'A nest has no picture of its own. Change the items inside it.',
-    sound: 'A sound has no picture to colour.',
-    ...rule,
-  }).item;
+  return needEffect(project, id, key).item;
 }
-
-const GRADED = {
-  types: [...FOOTAGE, 'adjust'],
-  other: 'Only clips, pictures and adjustment layers take a colour grade.',
-};
 
 /** Changes some settings of a grade; null takes one away. Answers the new grade. */
 export function setGrade(project, target, patch) {
-  const holder = colourHolder(project, target, GRADED);
+  const holder = colourHolder(project, target, 'grade');
   try {
     holder.grade = patchGrade(holder.grade, patch);
   } catch (error) {
@@ -97,19 +94,12 @@ export function setGrade(project, target, patch) {
 
 /** Takes an item's own grade away: it follows the whole project again. */
 export function resetGrade(project, target) {
-  delete colourHolder(project, target, GRADED).grade;
+  delete colourHolder(project, target, 'grade').grade;
 }
 
 /** Sets the look file {id, strength}, {id: "none"} or null; answers what is stored. */
 export function setLut(project, target, value) {
-  const id = isPlain(target) ? target.id : target;
-  const adjust = !isWhole(target) && findItem(project, id)?.type === 'adjust';
-  const holder = colourHolder(project, target, {
-    types: FOOTAGE,
-    other: adjust
-      ? 'A look file can not be put on an adjustment layer. Use it on the whole project or on each clip.'
-      : 'Only clips and pictures take a look file.',
-  });
+  const holder = colourHolder(project, target, 'lut');
   const lut = value === null || value === undefined ? null : cleanLut(value);
   if (value && !lut) refuse('Choose a look file of this project.');
   if (
@@ -127,10 +117,7 @@ export function setLut(project, target, value) {
 
 /** Changes shadow, glow and outline of a text item; null or false takes one away. */
 export function setTextFx(project, titleId, patch) {
-  const { item } = needPicture(project, titleId, {
-    types: ['title'],
-    other: 'Text effects are for text items.',
-  });
+  const { item } = needEffect(project, titleId, 'textfx');
   const fx = { ...cleanTextFx(item.fx) };
   for (const [key, value] of Object.entries(patch ?? {})) {
     if (!Object.hasOwn(TEXT_FX, key))
@@ -146,32 +133,19 @@ export function setTextFx(project, titleId, patch) {
 
 const share = (v) => typeof v === 'number' && v >= 0 && v <= 1;
 
-const NOT_BLURRED = {
-  nest: 'A nest has no picture of its own. Blur the items inside it.',
-  sound: 'A sound has no picture to blur.',
-};
-
 export function setBlur(project, itemId, amount) {
-  const { item } = needPicture(project, itemId, {
-    types: [...FOOTAGE, 'adjust', 'comp'],
-    other: 'Blur is for clips, pictures, components and adjustment layers. Text is never blurred.',
-    ...NOT_BLURRED,
-  });
+  const { item } = needEffect(project, itemId, 'blur');
   if (!share(amount)) refuse('Blur is a number from 0 to 1.');
   put(item, 'blur', cleanBlur(amount) || null);
   return item;
 }
 
-function softEdged(project, itemId) {
-  const adjust = findItem(project, itemId)?.type === 'adjust';
-  return needPicture(project, itemId, {
-    types: [...FOOTAGE, 'comp'],
-    other: adjust
-      ? 'An adjustment layer has no edge of its own. Use the soft edge on a clip or picture.'
-      : 'The soft edge is for blurred clips, pictures and components. Text is never blurred.',
-    ...NOT_BLURRED,
+const softEdged = (project, itemId) =>
+  needKind(project, itemId, ITEM_FIELDS.blurEdge.kinds, {
+    ...EFFECT_KINDS.blur.refusal,
+    other: 'The soft edge is for blurred clips, pictures and components. Text is never blurred.',
+    adjust: 'An adjustment layer has no edge of its own. Use the soft edge on a clip or picture.',
   }).item;
-}
 
 function checkEdgeDir(dir) {
   if (!BLUR_EDGE_DIRS.includes(dir))
@@ -208,8 +182,6 @@ const LOOK = {
   clean: cleanVlook,
   name: 'look',
   one: 'A look',
-  nest: 'A sequence has no picture of its own. Give the look on an adjustment layer above it.',
-  sound: 'A sound has no picture for a look.',
 };
 const OVERLAY = {
   field: 'vover',
@@ -217,8 +189,6 @@ const OVERLAY = {
   clean: cleanVover,
   name: 'overlay',
   one: 'An overlay',
-  nest: 'A sequence has no picture of its own. Lay the overlay on an adjustment layer above it.',
-  sound: 'A sound has no picture for an overlay.',
 };
 const VFX_KINDS = { look: LOOK, vlook: LOOK, overlay: OVERLAY, vover: OVERLAY };
 
@@ -229,12 +199,7 @@ const VFX_KINDS = { look: LOOK, vlook: LOOK, overlay: OVERLAY, vover: OVERLAY };
 export function setVfx(project, itemId, which, value) {
   if (!Object.hasOwn(VFX_KINDS, which)) refuse('Say "look" or "overlay".');
   const kind = VFX_KINDS[which];
-  const { item } = needPicture(project, itemId, {
-    types: [...FOOTAGE, 'adjust'],
-    other: `${kind.one} is for clips, pictures and adjustment layers.`,
-    nest: kind.nest,
-    sound: kind.sound,
-  });
+  const { item } = needEffect(project, itemId, kind.field);
   const own = kind.clean(item[kind.field]);
   let spec = null;
   if (value !== null && value !== undefined && value !== 'none' && value.id !== 'none') {
@@ -265,8 +230,7 @@ export function setFit(project, target, value) {
   if (!isWhole(target)) {
     const id = isPlain(target) ? target.id : target;
     checkType(project, id, target.type);
-    holder = needPicture(project, id, {
-      types: FOOTAGE,
+    holder = needKind(project, id, FOOTAGE, {
       other: 'Fit and fill are for video clips and pictures.',
       sound: 'A sound has no picture.',
     }).item;
@@ -282,10 +246,7 @@ export function setFit(project, target, value) {
 /** How an item mixes with what lies below it. */
 export function setBlend(project, type, id, mode) {
   checkType(project, id, type);
-  const { item } = needPicture(project, id, {
-    types: ['title', 'shape', 'overlay', 'comp'],
-    other: 'Blend modes are for text, shapes, components and clips or pictures on video layers.',
-  });
+  const { item } = needEffect(project, id, 'blend');
   const blend = mode ?? 'normal';
   if (!BLEND_MODES.includes(blend))
     refuse(`Unknown blend mode "${blend}". Modes: ${BLEND_MODES.join(', ')}.`);
@@ -310,8 +271,7 @@ function movingItems(project, refs) {
   return list.map((ref) => {
     const id = isPlain(ref) ? ref.id : ref;
     checkType(project, id, isPlain(ref) ? ref.type : null);
-    return needPicture(project, id, {
-      types: MOTION_TYPES,
+    return needKind(project, id, MOTION_TYPES, {
       other: 'Motion is for text, shapes, components and clips or pictures on video layers.',
     });
   });

@@ -7,6 +7,7 @@ import { withTracks } from './clean.js';
 import { compMerge } from './comp-values.js';
 import { titleFontProblem, TITLE_FONT_FIELDS } from './fonts.js';
 import { uid } from './ids.js';
+import { numbersOf } from './item-fields.js';
 import { ITEM } from './items.js';
 import { needTrack, trackLabel } from './layers.js';
 import { openItem } from './open-item.js';
@@ -18,25 +19,25 @@ export const SEQUENCE_THROUGH =
   'Letting blend modes through a sequence is not available yet. Everything inside a sequence stays inside it.';
 
 const EVERY = ['label', 'disabled', 'group', 'keys'];
-const VISUAL = ['x', 'y', 'scale', 'rotation', 'opacity', 'crop', 'mask'];
 const PLACE = ['start', 'duration', 'track'];
-const SOFT = ['blur', 'blurEdge', 'blurEdgeDir'];
-const FOOTAGE = ['speed', 'volume', 'reverse', 'reversed', 'filter', 'fit', ...SOFT];
-const TITLE = ['text', 'style', 'anim', 'animDir', 'animOut', 'animOutDir', 'size', 'color'];
+const FOOTAGE = ['crop', 'mask', 'reverse', 'reversed', 'filter', 'fit', 'blurEdgeDir'];
+const TITLE = ['text', 'style', 'anim', 'animDir', 'animOut', 'animOutDir', 'color'];
+
+// What is no number.
+const OTHERS = {
+  clip: [...FOOTAGE, 'transition', 'effect', 'detached'],
+  overlay: [...FOOTAGE, 'track', 'mode'],
+  title: ['crop', 'mask', 'track', ...TITLE, ...TITLE_FONT_FIELDS],
+  shape: ['crop', 'mask', 'track', 'kind', 'fill', 'stroke'],
+  sound: ['track'],
+  adjust: ['track', 'filter', 'grade'],
+  comp: ['mask', 'track', 'blurEdgeDir', 'values', 'timing', 'blend'],
+};
 
 /** The fields that each kind of item may be given. */
-export const FIELDS = {
-  clip: [...EVERY, ...VISUAL, ...FOOTAGE, 'transition', 'effect', 'detached'],
-  overlay: [...EVERY, ...VISUAL, ...FOOTAGE, ...PLACE, 'mode', 'in'],
-  title: [...EVERY, ...VISUAL, ...PLACE, ...TITLE, ...TITLE_FONT_FIELDS],
-  shape: [...EVERY, ...VISUAL, ...PLACE, 'kind', 'w', 'h', 'radius', 'fill', 'stroke'],
-  sound: [...EVERY, ...PLACE, 'speed', 'volume', 'fadeIn', 'fadeOut', 'in'],
-  adjust: [...EVERY, ...PLACE, 'strength', 'filter', 'grade', 'blur'],
-  comp: [
-    ...[...EVERY, ...VISUAL].filter((name) => name !== 'crop'),
-    ...[...PLACE, ...SOFT, 'values', 'timing', 'blend'],
-  ],
-};
+export const FIELDS = Object.fromEntries(
+  Object.entries(OTHERS).map(([type, others]) => [type, [...EVERY, ...numbersOf(type), ...others]]),
+);
 
 const ids = (list) => list.map((entry) => entry.id);
 

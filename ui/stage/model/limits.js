@@ -4,6 +4,7 @@ export const PROJECT_VERSION = 1;
 
 export const SPEED_MIN = 0.1;
 export const SPEED_MAX = 8;
+export const VOLUME_MAX = 9;
 /** Two spans overlap only when they share more than this many seconds. */
 export const EDGE_TOL = 0.001;
 /** No split and no trim this close to an item's edge, in timeline seconds. */

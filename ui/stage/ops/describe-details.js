@@ -1,5 +1,7 @@
 // What is special about an item, in a fixed order: the "Item details" of a description.
-import { FX_KEYS, LABEL_COLORS } from '../model/catalog.js';
+import { LABEL_COLORS } from '../model/catalog.js';
+import { offKeys } from '../model/drawn.js';
+import { ITEM_FIELDS, SPARE_FIELDS } from '../model/item-fields.js';
 import { eachItem, findNest } from '../model/items.js';
 import { nestFit, nestFrame, sequenceCanvas } from '../model/nests.js';
 import { roundTo } from '../model/numbers.js';
@@ -34,7 +36,10 @@ function cutoutDetails({ cutout }) {
 
 function pictureDetails(project, type, item) {
   const footage = type === 'clip' || type === 'overlay';
-  const { blur, blurEdge, blurEdgeDir, fx } = item;
+  const { blur, blurEdgeDir, fx } = item;
+  const more = {
+    blurEdge: `${EDGE_DIRS[blurEdgeDir] ?? ''}${blur ? '' : ' (blur is off)'}`,
+  };
   return [
     footage && item.grade && `grade ${gradeWords(item.grade)}`,
     footage && item.lut && `look file ${lutWords(project, item.lut)}`,
@@ -42,9 +47,10 @@ function pictureDetails(project, type, item) {
     // Main clips say it on their own line.
     type !== 'clip' && item.vlook && `look ${vfxSummary(item.vlook)}`,
     type !== 'clip' && item.vover && `overlay ${vfxSummary(item.vover)}`,
-    blur && `blur ${blur}`,
-    blurEdge &&
-      `soft edge ${blurEdge}${EDGE_DIRS[blurEdgeDir] ?? ''}${blur ? '' : ' (blur is off)'}`,
+    ...SPARE_FIELDS.map(
+      (name) =>
+        item[name] && `${ITEM_FIELDS[name].label.toLowerCase()} ${item[name]}${more[name] ?? ''}`,
+    ),
     item.fit && `fit ${item.fit}`,
     fx &&
       `text effects ${Object.entries(fx)
@@ -64,7 +70,7 @@ function nestDetails(project, item) {
 }
 
 function details(project, type, item) {
-  const off = FX_KEYS.filter(({ id }) => item.fxOff?.includes(id)).map(({ id }) => id);
+  const off = offKeys(item);
   const parts = effectKeysOf(project, type, item.id);
   const backwards = item.reversed ? 'reversed' : 'reverse (copy not made yet)';
   return [

@@ -18,6 +18,7 @@ import {
   r3,
   timeOf,
 } from './args.js';
+import { ITEM_FIELDS, SPARE_FIELDS } from '../model/item-fields.js';
 import { present } from '../model/numbers.js';
 
 /** The longest that an added video lasts by itself, in seconds. */
@@ -200,9 +201,9 @@ function setAdjustment(project, a) {
 
 /** What has a function of its own in the model, because it also looks after other members. */
 const OWN_SETTERS = {
-  blur: (project, id, { blur }) => M.setBlur(project, id, numOr(blur, 0, 'blur', 0, 1)),
+  blur: (project, id, { blur }) => M.setBlur(project, id, blur ?? 0),
   blurEdge: (project, id, { blurEdge, blurEdgeDir }) =>
-    M.setBlurEdge(project, id, numOr(blurEdge, 0, 'blurEdge', 0, 1), blurEdgeDir),
+    M.setBlurEdge(project, id, blurEdge ?? 0, blurEdgeDir),
   blurEdgeDir: (project, id, { blurEdgeDir }) => M.setBlurEdgeDir(project, id, blurEdgeDir ?? 'in'),
   fit: (project, id, { fit }) => M.setFit(project, id, fit),
 };
@@ -212,8 +213,11 @@ export function setItem(project, args) {
   const { id, fontList, ...fields } = type === 'title' ? fontArgs(args) : args;
   checkCropMask(fields);
   checkLabel(fields.label, 'A label is a number from 0 to 11 (or null for none).');
-  if (!isMissing(fields.speed)) fields.speed = num(fields.speed, 'speed', 0.1, 8);
-  if (!isMissing(fields.volume)) fields.volume = num(fields.volume, 'volume', 0, 9);
+  for (const name of ['speed', 'volume', ...SPARE_FIELDS])
+    if (!isMissing(fields[name])) {
+      const { min, max } = ITEM_FIELDS[name];
+      fields[name] = num(fields[name], name, min, max);
+    }
   for (const [name, set] of Object.entries(OWN_SETTERS)) {
     if (fields[name] === undefined) continue;
     // A direction given with the soft edge is set together with it.

@@ -1,7 +1,8 @@
 // Operations on keyframes and Motion.
 import * as M from '../model.js';
-import { removeKey, setEase, setKey, VOLUME_MAX } from '../keyframes.js';
+import { removeKey, setEase, setKey } from '../keyframes.js';
 import { EASES, PRESETS, presetDefaults } from '../motion.js';
+import { ITEM_FIELDS } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
 import { vfxKeyParam, vfxKeyProps } from '../vfx.js';
 import { checkEase, fail, fmt, isMissing, itemFor, keyProp, keyTime, num } from './args.js';
@@ -30,8 +31,10 @@ function rangeOf(found, prop) {
   if (type === 'sound' && prop !== 'volume') fail('A sound only has volume keyframes.');
   if (prop === 'blur' && (!BLURRED.includes(type) || item.nest))
     fail('Only clips, pictures and adjustment layers can blur. Text is never blurred.');
-  if (prop === 'volume') return { min: 0, max: VOLUME_MAX };
-  return /^v(look|over)\./.test(prop) ? vfxRange(found, prop) : {};
+  if (/^v(look|over)\./.test(prop)) return vfxRange(found, prop);
+  const { label, kinds, min, max, spare } = ITEM_FIELDS[prop];
+  if (spare && !kinds.includes(type)) fail(`This item can not have "${label}".`);
+  return prop === 'volume' || (spare && prop !== 'blur') ? { min, max } : {};
 }
 
 function addKey(project, a) {

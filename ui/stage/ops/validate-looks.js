@@ -6,16 +6,17 @@ import {
   BLUR_EDGE_DIRS,
   CUTOUT_KINDS,
   FIT_MODES,
-  FX_KEYS,
   MOTION_TYPES,
   TEXT_FX,
 } from '../model/catalog.js';
+import { FX_KEYS } from '../model/effect-kinds.js';
+import { ITEM_FIELDS, SPARE_FIELDS } from '../model/item-fields.js';
 import { ITEM_TYPES } from '../model/items.js';
 import { isPlain } from '../model/numbers.js';
 import { presetById, SIDES } from '../motion.js';
 import { vfxKeyProps, vfxProblem } from '../vfx.js';
 import { idsOf } from './args.js';
-import { given, hasId, isNumber, report, written, writtenItems } from './report.js';
+import { given, hasId, isNumber, LABELS, report, written, writtenItems } from './report.js';
 
 const FOOTAGE = ['clip', 'overlay'];
 
@@ -75,27 +76,26 @@ export function colourProblems(raw, project) {
   return problems;
 }
 
-export function blurProblems(raw) {
+/** Effects that are numbers, such as blur. */
+export function numberProblems(raw) {
   const { problems, add } = report();
   for (const { type, item, where } of writtenItems(raw, ITEM_TYPES)) {
-    if (given(item.blur)) {
-      if (![...FOOTAGE, 'adjust', 'comp'].includes(type))
-        add(where, 'Only clips, pictures and adjustment layers can blur.');
-      else add.when(!isNumber(item.blur, 0, 1), where, 'Blur must be a number from 0 to 1.');
-    }
-    const { blurEdge, blurEdgeDir } = item;
-    if (!given(blurEdge) && !given(blurEdgeDir)) continue;
-    if (![...FOOTAGE, 'comp'].includes(type)) {
-      add(where, 'Only clips and pictures can have a soft edge.');
-      continue;
+    for (const name of SPARE_FIELDS) {
+      const { label, kinds, min, max, only, wrong } = ITEM_FIELDS[name];
+      const also = name === 'blurEdge' && given(item.blurEdgeDir);
+      if (!given(item[name]) && !also) continue;
+      if (!kinds.includes(type)) add(where, only ?? `${LABELS[type]} can not have "${label}".`);
+      else if (given(item[name]))
+        add.when(
+          !isNumber(item[name], min, max),
+          where,
+          wrong ?? `${label} must be a number from ${min} to ${max}.`,
+        );
     }
     add.when(
-      given(blurEdge) && !isNumber(blurEdge, 0, 1),
-      where,
-      'blurEdge must be a number from 0 to 1.',
-    );
-    add.when(
-      given(blurEdgeDir) && !BLUR_EDGE_DIRS.includes(blurEdgeDir),
+      given(item.blurEdgeDir) &&
+        ITEM_FIELDS.blurEdge.kinds.includes(type) &&
+        !BLUR_EDGE_DIRS.includes(item.blurEdgeDir),
       where,
       'blurEdgeDir must be "in", "both" or "out".',
     );

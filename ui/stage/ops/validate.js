@@ -14,7 +14,7 @@ import {
 import { layerProblems, markerProblems, overlapProblems, tieProblems } from './validate-layers.js';
 import {
   adjustProblems,
-  blurProblems,
+  numberProblems,
   colourProblems,
   effectProblems,
   vfxProblems,
@@ -33,7 +33,7 @@ const CHECKS = [
   itemProblems,
   componentProblems,
   colourProblems,
-  blurProblems,
+  numberProblems,
   effectProblems,
   vfxProblems,
   adjustProblems,

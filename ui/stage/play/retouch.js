@@ -7,6 +7,7 @@ import { compBox } from '../components/state.js';
 import { cleanLook } from '../model/clean.js';
 import { compState } from '../model/comp-values.js';
 import { drawnItem } from '../model/drawn.js';
+import { SPARE_FIELDS } from '../model/item-fields.js';
 import { itemsOf } from '../model/items.js';
 import { clamp } from '../model/numbers.js';
 
@@ -14,7 +15,7 @@ import { clamp } from '../model/numbers.js';
 const MEMBERS = [
   ...['x', 'y', 'scale', 'rotation', 'opacity', 'crop', 'mask', 'keys'],
   ...['w', 'h', 'radius', 'fill', 'stroke'],
-  ...['filter', 'grade', 'blur', 'blurEdge', 'blurEdgeDir', 'vlook', 'vover'],
+  ...['filter', 'grade', 'vlook', 'vover', ...SPARE_FIELDS, 'blurEdgeDir'],
 ];
 
 const elementOf = (markup) => {
