@@ -63,23 +63,14 @@ std::string App::call_text(std::string_view method, std::string_view body) {
   return answer.append(before).append(**text).append(after);
 }
 
-Result<Json> App::dispatch_value(std::string_view method, const Json& args) {
-  if (method.starts_with("agent.") && method != "agent.show" && method != "agent.guide" &&
-      method != "agent.catalog" && method != "agent.projectGet" &&
-      method != "agent.projectUpdate") {
-    return fail("This is not available to your AI assistant.");
-  }
-  return dispatch(method, args);
-}
-
 Result<Json> App::dispatch(std::string_view method, const Json& args) {
   if (in_process && method.starts_with("update.")) {
     return fail("Updates are only available in the app window.");
   }
   const RouteRow* row = find_route(method);
   if (!row) return fail("Unknown request: " + std::string(method));
-  if (!row->answer) return fail(not_yet(row->missing));
-  return guarded(method, [&] { return row->answer(*this, args); });
+  if (!row->answer.route) return fail(not_yet(row->answer.missing));
+  return guarded(method, [&] { return row->answer.route(*this, args); });
 }
 
 Tools App::tools() const {

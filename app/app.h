@@ -71,9 +71,7 @@ class App {
   Json call(std::string_view method, std::string_view body);
   // The same as text, without taking big answers apart.
   std::string call_text(std::string_view method, std::string_view body);
-  // The door of the assistants' gate.
-  Result<Json> dispatch_value(std::string_view method, const Json& args);
-  // Runs the function that `routes.cpp` names for the method.
+  // Runs the function that `routes.cpp` names for the method; the assistants' gate asks here too.
   Result<Json> dispatch(std::string_view method, const Json& args);
 
   Tools tools() const;

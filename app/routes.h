@@ -15,12 +15,30 @@ using Route = Result<Json> (*)(App& app, const Json& args);
 // Answers with finished JSON text, for what is too big to be parsed and written again.
 using TextRoute = Result<std::shared_ptr<const std::string>> (*)(App& app, const Json& args);
 
-// A name of the API and who answers it. While nobody does, `missing` names what is not there yet
-// ("Exports are"), and the request fails with a sentence that says so.
+// Who answers a request. While nobody does, a text names what is not there yet ("Exports are"), and
+// the request fails with a sentence that says so.
+struct Answer {
+  constexpr Answer(Route route) : route(route) {}
+  constexpr Answer(std::string_view missing) : missing(missing) {}
+
+  Route route = nullptr;
+  std::string_view missing;
+};
+
+// Which of the person's settings lets an AI assistant ask for something.
+enum class Access {
+  None,  // never
+  Read,
+  Edit,
+  Render,
+  Run
+};
+
+// A name of the API: one row is all that a new request needs.
 struct RouteRow {
   std::string_view name;
-  Route answer = nullptr;
-  std::string_view missing = {};
+  Answer answer;
+  Access access = Access::None;
   TextRoute text = nullptr;  // beside `answer`, for the page
 };
 

@@ -8,11 +8,6 @@
 // another program of the same person, which can reach the app without it.
 namespace ovr {
 
-enum class Access { Read, Edit, Render, Run };
-
-// The class of a request; none when assistants never get it.
-std::optional<Access> access_of(std::string_view method, const Json& args);
-
 // The sentence that refuses a request under the person's settings, or none.
 std::optional<std::string> refusal(std::string_view method, const Json& args, const Json& settings);
 

@@ -27,7 +27,7 @@ Result<Json> agent_invoke(App& app, const Json& args) {
                      "refused: " + *sentence, false, text_of(args, "client"));
     return fail(*sentence);
   }
-  auto answer = app.dispatch_value(method, arguments);
+  auto answer = app.dispatch(method, arguments);
   if (!answer || (method != "agent.guide" && method != "app.status")) return answer;
   // A change that the person made meanwhile counts.
   const bool on = flag(settings::get_key(app.settings_file(), "agent"), "enabled");

@@ -38,6 +38,7 @@ TEST(Gate, RefusesEverythingThatThePersonDidNotAllow) {
   const Json on = {
       {"enabled", true}, {"allowEdit", true}, {"allowRender", false}, {"allowRun", true}};
   const Json word = {{"enabled", "true"}, {"allowEdit", true}};
+  const Json reads = {{"enabled", true}, {"allowEdit", false}};
   const Json render = {{"args", {"render"}}}, lint = {{"args", {"lint"}}};
   struct Case {
     const char* method;
@@ -50,6 +51,8 @@ TEST(Gate, RefusesEverythingThatThePersonDidNotAllow) {
            {"app.status", {}, off, ""},
            {"agent.guide", {}, off, ""},
            {"project.list", {}, on, ""},
+           {"autocut.run", {}, reads, ""},
+           {"autocut.run", {{"apply", true}}, reads, "Changes by your AI assistant are turned off"},
            {"media.import", {}, on, ""},
            {"project.save", {}, on, "This is not available"},
            {"Project.list", {}, on, "This is not available"},
@@ -64,8 +67,8 @@ TEST(Gate, RefusesEverythingThatThePersonDidNotAllow) {
   }
 }
 
-TEST(Gate, OnlyKnowsRequestsThatExist) {
+TEST(Gate, OpensNoRequestByAccident) {
   int open = 0;
-  for (const auto& row : routes()) open += access_of(row.name, {}).has_value();
+  for (const auto& row : routes()) open += row.access != Access::None;
   EXPECT_EQ(open, 69);
 }
