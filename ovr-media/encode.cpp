@@ -123,11 +123,13 @@ Result<void> make_video_copy(const Tools& tools, const ProbeInfo& info, const Vi
       bar, cancel);
 }
 
+bool needs_master(const Media& media) { return media.kind == "video" && media.hdr; }
+
 Result<std::optional<fs::path>> ensure_master(const Tools& tools, const ProbeInfo& info,
                                               const fs::path& cache_dir, std::uint32_t limit,
                                               const Bar& bar, const Cancel& cancel) {
   const Media& media = info.media;
-  if (media.kind != "video" || !media.hdr) return std::nullopt;
+  if (!needs_master(media)) return std::nullopt;
   const std::uint32_t n = std::min(limit, std::max(media.width, media.height));
   if (const auto masters = masters_in(cache_dir); !masters.empty() && masters.back().first >= n) {
     return masters.back().second;

@@ -48,6 +48,9 @@ Result<void> make_video_copy(const Tools& tools, const ProbeInfo& info, const Vi
 std::vector<std::pair<std::uint32_t, std::filesystem::path>> masters_in(
     const std::filesystem::path& cache_dir);  // smallest first
 
+// Whether a film shows such a copy instead of the file.
+bool needs_master(const Media& media);
+
 // A master that suffices for `limit`, made when it has to be; none when the source needs none.
 Result<std::optional<std::filesystem::path>> ensure_master(const Tools& tools,
                                                            const ProbeInfo& info,

@@ -147,12 +147,11 @@ FilmPlan plan_film(const Options& options, std::uint32_t width, std::uint32_t he
   width = std::max(width, 1u);
   height = std::max(height, 1u);
   const std::uint32_t shorter = std::min(width, height);
-  const std::string resolution = lower_ascii(options.resolution);
   const auto scaled_to = [&](std::uint32_t wanted) {
     return std::pair(even_side(width, wanted, shorter), even_side(height, wanted, shorter));
   };
-  if (resolution == "720p" && shorter > 720) plan.size = scaled_to(720);
-  if ((resolution == "4k" || resolution == "uhd" || resolution == "2160p") && shorter < 2160) {
+  if (lower_ascii(options.resolution) == "720p" && shorter > 720) plan.size = scaled_to(720);
+  if (options.in_4k() && shorter < 2160) {
     // The renderer enlarges by whole numbers only.
     const auto whole = [](std::uint32_t side, std::uint32_t to) { return to % side == 0; };
     if (width * 9 == height * 16 && whole(width, 3840)) {

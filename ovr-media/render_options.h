@@ -25,6 +25,7 @@ struct Options {
 
   bool sound_only() const;
   bool whole_video() const;
+  bool in_4k() const;
 };
 
 // None when the value does not fit.

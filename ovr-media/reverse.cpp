@@ -7,7 +7,6 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/encode.h"
-#include "ovr-media/project_use.h"
 
 namespace ovr::reverse {
 namespace fs = std::filesystem;
@@ -309,43 +308,11 @@ std::optional<std::pair<int, int>> span_in(std::string_view text) {
   return std::pair(*in, *out);
 }
 
-std::vector<Part> in_use(const Json& project) {
-  std::vector<Part> parts;
-  for_each_media_item(project, [&](const std::string& media, const Json& item) {
-    if (!flag(item, "reverse")) return;
-    const auto number = [](const Json& holder, std::string_view key) -> std::optional<double> {
-      const Json* value = member(holder, key);
-      if (!value || !value->is_number()) return std::nullopt;
-      return value->get<double>();
-    };
-    const Json* reversed = member(item, "reversed");
-    std::optional<double> in, out;
-    if (reversed) {
-      // After a split the record tells what is still played; the copy's own span is in its name.
-      const std::string file = s(*reversed, "file");
-      const auto span =
-          file.starts_with("rev-") ? span_in(file.substr(4, file.rfind('.') - 4)) : std::nullopt;
-      if (span) {
-        in = span->first / 1000.0;
-        out = span->second / 1000.0;
-      } else {
-        in = number(*reversed, "in");
-        out = number(*reversed, "out");
-      }
-    }
-    if (!in || !out) {
-      in = number(item, "in");
-      out = number(item, "out");
-    }
-    if (!in || !out) return;
-    const Part part{media, *in, *out};
-    const auto same = [&](const Part& other) {
-      return other.media == part.media && ms(other.in) == ms(part.in) &&
-             ms(other.out) == ms(part.out);
-    };
-    if (std::ranges::none_of(parts, same)) parts.push_back(part);
-  });
-  return parts;
+std::optional<Span> part_of(std::string_view file) {
+  if (!file.starts_with("rev-")) return std::nullopt;
+  const auto span = span_in(file.substr(4, file.rfind('.') - 4));
+  if (!span) return std::nullopt;
+  return Span{span->first / 1000.0, span->second / 1000.0};
 }
 
 }  // namespace ovr::reverse

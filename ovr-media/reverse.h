@@ -7,17 +7,11 @@
 #include <utility>
 #include <vector>
 
-#include "ovr-core/json.h"
 #include "ovr-core/types.h"
 #include "ovr-media/ffmpeg.h"
 
 // Parts of a media file played backwards, named by their start and end in milliseconds.
 namespace ovr::reverse {
-
-struct Part {
-  std::string media;
-  double in = 0, out = 0;  // seconds in the source
-};
 
 Result<void> check_range(const Media& media, double in, double out);
 
@@ -42,7 +36,7 @@ std::vector<Span> chunk_plan(double in, double out, double fps, std::uint32_t fr
 // The milliseconds in "1000-9000", as they stand in a copy's name; at most nine digits each.
 std::optional<std::pair<int, int>> span_in(std::string_view text);
 
-// The parts that a project plays backwards.
-std::vector<Part> in_use(const Json& project);
+// The seconds of the source that a copy of that name plays backwards.
+std::optional<Span> part_of(std::string_view file);
 
 }  // namespace ovr::reverse

@@ -221,6 +221,34 @@ test('a marked part begins and ends on its frames, as a film and as sound', asyn
   }
 });
 
+test('only what the film plays gets copies', async () => {
+  const second = path.join(folder, 'second.mp4');
+  copyFileSync(stand('ready.mp4'), second);
+  const id = await project(app, [stand('ready.mp4'), second], {});
+  const stored = await app.api('project.open', { id });
+  const [first] = stored.clips;
+  const clips = [
+    { ...{ id: 'b', media: 'm1', in: 0, out: 1 }, reverse: true },
+    { ...{ id: 'n', media: 'm1', in: 1, out: 2 }, denoise: 'light' },
+  ];
+  stored.nests = { other: { name: 'Other', duration: 2, clips } };
+  const copies = async (change) => {
+    await app.api('project.save', { id, project: { ...stored, ...change } });
+    writeFileSync(stand('go'), '');
+    const saved = await render(app, id, { outPath: stand('copies.mp4') });
+    rmSync(stand('go'));
+    assert.equal(saved.message, 'Done.');
+    const names = ['cache/m1', 'media/.clean'].map((name) => path.join(app.projects, id, name));
+    return names.flatMap((name) => (existsSync(name) ? readdirSync(name) : []));
+  };
+  const placed = [first, { id: 'shows', nest: 'other', in: 0, out: 2 }];
+  assert.deepEqual(await copies({ clips: [first] }), []);
+  assert.deepEqual(await copies({ clips: placed, renderRange: { in: 0, out: 1 } }), []);
+  assert.deepEqual(await copies({ clips: placed }), [
+    ...['rev-0-1000.master.mp4', 'sound-light.wav', 'm1.light.mp4'],
+  ]);
+});
+
 test('sound exports of a reversed clip make the copy that an emptied cache lacks', async () => {
   const id = await project(app, [stand('ready.mp4')]);
   const stored = await app.api('project.open', { id });

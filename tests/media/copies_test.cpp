@@ -146,14 +146,8 @@ TEST(Backwards, PartsAreCheckedAndFoundByTheirNames) {
   }
   EXPECT_TRUE(reverse::check_range(film, 599, 600.04));
 
-  // After a split the record tells what is still played; the copy keeps the span in its name.
-  const auto used = reverse::in_use(*parse_json(R"({"clips": [
-    {"media": "m", "reverse": true, "in": 3, "out": 4,
-     "reversed": {"file": "rev-1000-9000.mp4", "in": 3, "out": 4}},
-    {"media": "m", "reverse": true, "in": 1, "out": 9.0004},
-    {"media": "m", "in": 0, "out": 5}]})"));
-  ASSERT_EQ(used.size(), 1u);
-  EXPECT_EQ(std::pair(used[0].in, used[0].out), std::pair(1.0, 9.0));
+  EXPECT_EQ(reverse::part_of("rev-1000-9000.mp4"), (Span{1, 9}));
+  EXPECT_EQ(reverse::part_of("rev-1000.mp4"), std::nullopt);
 }
 
 }  // namespace

@@ -139,6 +139,49 @@ test('what an export needs is told before it begins', () => {
   assert.throws(() => planProject(file, { sequence: 'x' }), /That sequence is not in the project/);
 });
 
+test('the plan lists the copies of what the film really plays', () => {
+  const files = [];
+  for (const name of ['a', 'b', 'c', 'd']) files.push(put(`${name}.mp4`));
+  clip('a', files[0], { denoise: 'light', lut: { id: 'abc', strength: 1 } });
+  clip('b', files[1], { reverse: true, in: 1, out: 2 });
+  clip('c', files[2], { cutout: { on: true, kind: 'person' } }, { width: 0, height: 0 });
+  project.luts = [{ id: 'abc', name: 'x' }];
+  const inner = [{ id: 'deep', media: 'd', in: 0, out: 1, denoise: 'strong' }];
+  project.media.push({ ...project.media[0], id: 'd', name: 'd', path: files[3] });
+  project.nests = { unused: { name: 'Unused', duration: 1, clips: inner } };
+  const listed = (options) =>
+    planProject(put('p/project.json', JSON.stringify(project)), options).files.map(
+      ({ kind, media, name = '', side = '' }) => [kind, media, name, side].join(' ').trim(),
+    );
+
+  const a = 'prepared a light.lut-abc-100 1920';
+  const b = 'reversed b rev-1000-2000.mp4 1920';
+  assert.deepEqual(listed(), ['file c  1920', b, a, 'cutout c']);
+  assert.deepEqual(listed({ soundOnly: true }), [
+    ...['file c', 'reversed b rev-1000-2000.mp4', 'prepared a light'],
+  ]);
+  assert.deepEqual(listed({ sequence: 'unused' }), ['prepared d strong 1920']);
+  project.renderRange = { in: 1, out: 2 };
+  assert.deepEqual(listed(), [b]);
+  assert.deepEqual(listed({ shortSide: 2160 }), [b.replace('1920', '3840')]);
+  assert.equal(listed({ range: 'all' }).length, 4);
+  project.clips.push({ id: 'shows', nest: 'unused', in: 0, out: 1 });
+  assert.equal(listed({ range: 'all' }).length, 5);
+});
+
+test('a part shows and plays what is in it, and keeps a silent track of a film with sound', () => {
+  for (const id of ['a', 'b', 'c']) clip(id, put(`${id}.mp4`), {}, { hasAudio: id === 'a' });
+  const assets = (range) => {
+    project.renderRange = range;
+    return Object.keys(assetsOf(run({ range: 'marked' })));
+  };
+  assert.deepEqual(assets({ in: 0.2, out: 1 }), ['a.mp4']);
+  assert.deepEqual(assets({ in: 0.98, out: 1.02 }), ['a.mp4', 'b.mp4']);
+  assert.deepEqual(assets({ in: 1, out: 2 }), ['b.mp4', 'silence.wav']);
+  project.clips.shift();
+  assert.deepEqual(assets({ in: 0, out: 1 }), ['b.mp4']);
+});
+
 test('a file that is drawn much smaller elsewhere is read at a second size', () => {
   const uses = [
     { name: 'assets/a.mp4', scale: 1 },

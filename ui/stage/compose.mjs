@@ -3,6 +3,8 @@
 //   node compose.mjs <project.json> <outDir> --engine <engineDir>
 //   node compose.mjs <project.json> --plan
 //
+// `--made` names a prepared copy that must be there, `--short-side` the smaller side of a film that
+// is larger than the project's frame.
 // It prints one JSON line, {"ok": true, …} or {"ok": false, "error"}, and ends with 0 or 1.
 import { realpathSync } from 'node:fs';
 import { resolve } from 'node:path';
@@ -16,8 +18,8 @@ const USAGE =
   'Usage: node compose.mjs <project.json> <outDir> --engine <engineDir> [--sequence <id>] ' +
   '[--range marked|all] | <project.json> --plan [--sequence <id>]';
 
-/** The options that take a value; `--made` may come again and again. */
-const VALUES = ['--engine', '--ffmpeg', '--library', '--sequence', '--range', '--made'];
+/** The options that take a value. */
+const VALUES = ['--engine', '--ffmpeg', '--library', '--sequence', '--range'];
 
 function readArgs(args) {
   const options = { paths: [], made: [] };
@@ -26,6 +28,7 @@ function readArgs(args) {
     if (arg === '--plan') options.plan = true;
     else if (arg === '--sound-only') options.soundOnly = true;
     else if (arg === '--made') options.made.push(args[++i] ?? '');
+    else if (arg === '--short-side') options.shortSide = Number(args[++i]) || 0;
     else if (VALUES.includes(arg)) options[arg.slice(2)] = args[++i] ?? '';
     else if (arg.startsWith('--engine=')) options.engine = arg.slice('--engine='.length);
     else options.paths.push(resolve(arg));
@@ -34,7 +37,7 @@ function readArgs(args) {
 }
 
 function main(args) {
-  const { paths, plan, engine, library, range, ...options } = readArgs(args);
+  const { paths, plan, engine, library, ...options } = readArgs(args);
   const [project, out] = paths;
   if (plan && project) return planProject(project, options);
   if (paths.length !== 2 || !engine) throw new Problem(USAGE);
@@ -42,7 +45,6 @@ function main(args) {
     ...options,
     engine: resolve(engine),
     library: library ? resolve(library) : null,
-    range: range === 'all' ? 'all' : 'marked',
   });
 }
 

@@ -5,11 +5,13 @@ import { cutoutNeeds } from '../model/drawn.js';
 import { getRenderRange, layout } from '../model/time.js';
 import { cutoutNames, fileFinder, missingAmong, pageNames } from './assets.js';
 import { buildBundle } from './bundle.js';
+import { copiesFor } from './copies.js';
 import { copy, hardLink, isFile, keepOnly, link, makeFolder, readText, writeFile } from './disk.js';
 import { writeFonts } from './fonts.js';
 import { pageHtml, rendererSettings } from './page.js';
 import { Problem } from './problem.js';
 import { pageProject, projectToDraw, soundOnlyPage, withCutouts } from './project.js';
+import { SILENCE, silentFile, silentTag } from './silence.js';
 import { sizeClassNames, sizeNeeds } from './sizes.js';
 
 const STAGE = join(import.meta.dirname, '..');
@@ -23,40 +25,61 @@ function readProject(file) {
   }
 }
 
-/** Every file that a project shows or plays, as often as it does: {type, id, media, scale}. */
-function usesOf(project) {
+/** The parts of a film that are exported, as `stageMarkup` takes them; undefined for the whole. */
+function partsOf(project, { range }) {
+  const marked = range === 'all' ? null : getRenderRange(project);
+  return marked ? [marked] : undefined;
+}
+
+/**
+ * What a film shows and plays: {uses, silent}. `uses` names every file as often as it comes, as
+ * {type, id, item, media, scale}.
+ */
+function readFilm(project, parts) {
   const uses = [];
   const asset = (type, id, use) => {
     uses.push({ type, id, ...use });
     return `assets/${type}`;
   };
-  stageMarkup(project, { mode: 'render', asset });
-  return uses;
+  const markup = stageMarkup(project, { mode: 'render', asset, parts });
+  return { uses, silent: !/<audio |data-has-audio="true"/.test(markup) };
 }
 
-/** What an export of a project needs: {ok, plan: {media: pixels}, cutouts?, missing?}. */
-export function planProject(projectFile, { sequence } = {}) {
+/**
+ * What an export of a project needs: {ok, plan: {media: pixels}, files?, cutouts?, missing?,
+ * silent?}. `files` are the copies that this film reads, see `copiesFor`; `cutouts` those without
+ * background that the project needs in any sequence. A film without any sound is `silent`.
+ */
+export function planProject(projectFile, { sequence, soundOnly, range, shortSide } = {}) {
   const stored = readProject(projectFile);
   const project = projectToDraw(stored, sequence);
-  const uses = usesOf(project);
-  const cutouts = cutoutNeeds(projectToDraw(stored));
+  const parts = partsOf(project, { range });
+  const { uses, silent } = readFilm(project, parts);
+  const plan = sizeNeeds(
+    project,
+    uses.filter((use) => use.media),
+  );
+  const files = copiesFor(project, uses, { sizes: plan, soundOnly, shortSide });
+  const cutouts = cutoutNeeds(sequence ? projectToDraw(stored) : project);
   const missing = missingAmong(project, uses);
   return {
-    ok: true,
-    plan: sizeNeeds(
-      project,
-      uses.filter((use) => use.media),
-    ),
+    ...{ ok: true, plan },
+    ...(files.length ? { files } : {}),
     ...(cutouts.length ? { cutouts } : {}),
     ...(missing ? { missing } : {}),
+    ...(silent && (!parts || readFilm(project).silent) ? { silent } : {}),
   };
 }
 
-/** The markup of a project's page, and the files that it needs: {markup, files: Map(name, file)}. */
-function drawPage(project, find) {
+/**
+ * The markup of a project's page, and the files that it needs: {markup, files: Map(name, file),
+ * silent}.
+ */
+function drawPage(project, find, parts) {
   const name = pageNames();
   const keyOf = (type, id, scale) => `${type} ${id} ${scale ?? ''}`;
-  const uses = usesOf(project).map((use) => {
+  const film = readFilm(project, parts);
+  const uses = film.uses.map((use) => {
     const file = find(use.type, use.id);
     return { ...use, file, name: name(file) };
   });
@@ -68,7 +91,8 @@ function drawPage(project, find) {
     files.set(own, file);
   });
   const asset = (type, id, use) => names.get(keyOf(type, id, use?.scale));
-  return { markup: stageMarkup(project, { mode: 'render', asset }), files };
+  const markup = stageMarkup(project, { mode: 'render', asset, parts });
+  return { markup, files, silent: film.silent };
 }
 
 const SIGNS = { '&quot;': '"', '&#39;': "'", '&lt;': '<', '&gt;': '>', '&amp;': '&' };
@@ -99,11 +123,16 @@ export function compose(projectFile, out, options) {
   const gsap = join(options.engine, 'node_modules/gsap/dist/gsap.min.js');
   if (!isFile(gsap)) throw new Problem('The video engine is not set up yet (GSAP is missing).');
 
-  const { markup, files } = drawPage(project, fileFinder(project, { projectDir, ...options }));
+  const parts = partsOf(project, options);
+  const find = fileFinder(project, { projectDir, ...options });
+  const { markup, files, silent } = drawPage(project, find, parts);
   refuseBroken(markup);
   for (const folder of ['', 'lib', 'assets']) makeFolder(join(out, folder));
   for (const [name, { source, as }] of files) PLACE[as](source, join(out, name), dirname(out));
-  keepOnly(join(out, 'assets'), new Set([...files.keys()].map((name) => name.slice(7))));
+  const quiet = !!parts && silent && !readFilm(project).silent;
+  if (quiet) writeFile(join(out, SILENCE), silentFile());
+  const names = [...files.keys(), ...(quiet ? [SILENCE] : [])];
+  keepOnly(join(out, 'assets'), new Set(names.map((name) => name.slice(7))));
 
   copy(gsap, join(out, 'lib/gsap.min.js'));
   const bundle = buildBundle((path) => readText(join(STAGE, path)));
@@ -114,14 +143,13 @@ export function compose(projectFile, out, options) {
     canvas: shown.canvas,
     duration,
     size: options.soundOnly ? soundOnlyPage(width, height) : { width, height, scale: 1 },
-    markup,
+    markup: quiet ? markup + silentTag(parts[0].in) : markup,
     css: `${fonts}\n${readText(join(STAGE, 'stage.css'))}`,
   });
   writeFile(join(out, 'index.html'), html);
   writeFile(join(out, 'hyperframes.json'), rendererSettings());
-  const range = options.range === 'all' ? null : getRenderRange(project);
   return {
     ...{ ok: true, dir: out, duration: Number(duration.toFixed(3)), width, height, fps },
-    ...(range ? { range } : {}),
+    ...(parts ? { range: parts[0] } : {}),
   };
 }

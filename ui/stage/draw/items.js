@@ -67,10 +67,11 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const media = findMedia(P, item.media);
   const src = itemSource(item, P);
   const times = pictureTimes(start, end, ctx.P.canvas.fps);
+  if (!ctx.plays(Number(times.start), Number(times.start) + Number(times.duration))) return '';
   const timed = `id="${attr(id)}" class="clip" data-start="${times.start}" data-duration="${times.duration}" data-track-index="${lane}"`;
   if (media?.kind === 'image')
-    return `<img ${timed} src="${attr(sourceAsset(ctx.asset, item, src))}" alt="">`;
-  const use = { media: item.media, scale: drawnScale(P, item, media, outer) };
+    return `<img ${timed} src="${attr(sourceAsset(ctx.asset, item, src, { item }))}" alt="">`;
+  const use = { item, media: item.media, scale: drawnScale(P, item, media, outer) };
   const url = attr(sourceAsset(ctx.asset, item, src, use));
   const speed = piece?.rate ?? src.speed;
   const rate = speed === 1 && !id.startsWith('v-') ? '' : ` data-playback-rate="${num(speed, 4)}"`;

@@ -24,3 +24,22 @@ export function pictureTimes(start, end, fps) {
   const from = cutTime(start, fps);
   return { start: num(from, 6), duration: num(cutTime(end, fps) - from, 6) };
 }
+
+const HAIR = 1.1e-3; // of a frame; see above
+const ROUNDED = 6e-4; // seconds; the ends of a part are kept in milliseconds
+
+/**
+ * A test whether something that the page shows from `start` to `end` is seen or heard in some parts
+ * of the film, a list of {in, out} in seconds, of which each has at least a frame. Without a list
+ * everything is.
+ */
+export function playsIn(parts, fps) {
+  if (!parts) return () => true;
+  const frames = parts.map((part) => {
+    const first = Math.floor((part.in + ROUNDED) * fps);
+    return [first, Math.max(first + 1, Math.ceil((part.out - ROUNDED) * fps))];
+  });
+  const firstFrom = (t) => Math.ceil(t * fps - HAIR);
+  return (start, end) =>
+    frames.some(([first, next]) => firstFrom(start) < next && firstFrom(end) > first);
+}

@@ -11,6 +11,7 @@ import { entriesOf, entryMarkup, nestMarkup } from './layer-items.js';
 import { attr, num } from './markup.js';
 import { clipEntries, stageSounds } from './nests.js';
 import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
+import { playsIn } from './times.js';
 import { transitionLayers, transitionPieces } from './transition.js';
 
 /** The lanes of the film: one per layer that plays files, then one for each nested picture. */
@@ -49,16 +50,18 @@ export const drawn = (project) => drawnProject(normalizeProject(project));
 
 /**
  * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
- * or "preview"; `asset(type, id, use)` gives the address of a file.
+ * or "preview"; `asset(type, id, use)` gives the address of a file. `parts` leaves out of a film's
+ * page what plays only outside of them, a list of {in, out}.
  */
-export function stageMarkup(project, { mode = 'preview', asset }) {
+export function stageMarkup(project, { mode = 'preview', asset, parts }) {
   const P = drawn(project);
   const film = mode === 'render';
   const L = layout(P);
   const rows = [...layersOf(P)].reverse();
   const heard = (item) => itemSoundOn(P, item);
   const pieces = transitionPieces(P, L);
-  const ctx = { P, L, film, asset, heard, pieces, ...lanesOf(P, rows) };
+  const plays = playsIn(parts, P.canvas.fps);
+  const ctx = { P, L, film, asset, heard, pieces, plays, ...lanesOf(P, rows) };
   let level = 0;
   const z = () => `z-index:${(level += 1)};`;
 
@@ -100,5 +103,11 @@ export function stageMarkup(project, { mode = 'preview', asset }) {
   if (!film) return text;
   const sounds = stageSounds(P).filter((item) => heard(item) && loudest(item, 1) > 0);
   if (ticksAudible(P)) sounds.push(...captionTicks(P));
-  return text + sounds.map((item) => soundTag(ctx, item)).join('');
+  return (
+    text +
+    sounds
+      .filter(({ start, duration }) => plays(start, start + duration))
+      .map((item) => soundTag(ctx, item))
+      .join('')
+  );
 }

@@ -190,27 +190,23 @@ export function drawnProject(project) {
 }
 
 /**
- * The see-through copies that a project needs, each once: {media, kind, look, edge, feather} with
- * `picture` true, or with the source seconds `from` and `to` of a video.
+ * The see-through copy that an item needs as it is drawn, or null: {media, kind, look, edge, feather}
+ * with `picture` true, or with the source seconds `from` and `to` of a video.
  */
-export function cutoutNeeds(project) {
-  const needs = [];
-  for (const holder of [project, ...nestsOf(project).map(([, nest]) => nest)])
-    for (const type of ['clip', 'overlay'])
-      for (const stored of itemsOf(holder, type)) {
-        const item = isPop(stored) ? popFollow(project, holder, stored) : drawnItem(stored);
-        const media = item.disabled ? null : cutoutMedia(project, item);
-        if (!media) continue;
-        const { kind, edge = 0, feather = 0 } = normalizeCutout(item.cutout);
-        const need = { media: media.id, kind, look: cutoutLook(item.cutout), edge, feather };
-        if (media.kind === 'image') needs.push({ ...need, picture: true });
-        else {
-          const [from, to] = cutoutRange(item, media);
-          needs.push({ ...need, from, to });
-        }
-      }
+export function cutoutNeedOf(project, item) {
+  const media = item.disabled ? null : cutoutMedia(project, item);
+  if (!media) return null;
+  const { kind, edge = 0, feather = 0 } = normalizeCutout(item.cutout);
+  const need = { media: media.id, kind, look: cutoutLook(item.cutout), edge, feather };
+  if (media.kind === 'image') return { ...need, picture: true };
+  const [from, to] = cutoutRange(item, media);
+  return { ...need, from, to };
+}
+
+/** Such needs, each once; what touches becomes one. */
+export function joinCutoutNeeds(needs) {
   const order = (a, b) => (a < b ? -1 : a > b ? 1 : 0);
-  needs.sort(
+  const sorted = [...needs].sort(
     (a, b) =>
       order(a.media, b.media) ||
       order(a.kind, b.kind) ||
@@ -218,12 +214,24 @@ export function cutoutNeeds(project) {
       (a.from ?? 0) - (b.from ?? 0),
   );
   const out = [];
-  for (const need of needs) {
+  for (const need of sorted) {
     const last = out.at(-1);
     const same = last?.media === need.media && last.kind === need.kind && last.look === need.look;
     if (same && (need.picture || need.from <= last.to)) {
       if (!need.picture) last.to = Math.max(last.to, need.to);
-    } else out.push(need);
+    } else out.push({ ...need });
   }
   return out;
+}
+
+/** The see-through copies that a project needs in all its sequences. */
+export function cutoutNeeds(project) {
+  const needs = [];
+  for (const holder of [project, ...nestsOf(project).map(([, nest]) => nest)])
+    for (const type of ['clip', 'overlay'])
+      for (const stored of itemsOf(holder, type)) {
+        const item = isPop(stored) ? popFollow(project, holder, stored) : drawnItem(stored);
+        needs.push(cutoutNeedOf(project, item));
+      }
+  return joinCutoutNeeds(needs.filter(Boolean));
 }

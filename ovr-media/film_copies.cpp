@@ -1,0 +1,162 @@
+#include "ovr-media/film_copies.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "ovr-core/files.h"
+#include "ovr-media/encode.h"
+#include "ovr-media/prepared.h"
+#include "ovr-media/preview.h"
+#include "ovr-media/reverse.h"
+
+namespace ovr::render {
+namespace fs = std::filesystem;
+namespace {
+
+// A copy with all that its making takes.
+struct Task {
+  FilmCopy copy;
+  Media media;
+  fs::path cache;
+  std::optional<Tag> tag = {};  // of a prepared copy
+};
+
+class Maker {
+ public:
+  Maker(const Tools& tools, const ProjectDir& dir, const Json& project, const Cancel& cancel)
+      : tools_(tools), dir_(dir), project_(project), cancel_(cancel) {}
+
+  // None for a copy that nothing can be made from: the film then shows what there is.
+  std::optional<Task> task(const FilmCopy& copy) const {
+    const auto cache = dir_.cache_dir(copy.media);
+    const Json& list = list_in(project_, "media");
+    const auto found =
+        std::ranges::find_if(list, [&](const Json& one) { return s(one, "id") == copy.media; });
+    if (!cache || found == list.end()) return std::nullopt;
+    // What else a project keeps about a file does not belong to its record.
+    const auto media = read_media(*found);
+    if (!media || !is_file(media->path)) return std::nullopt;
+    Task task{copy, *media, *cache};
+    if (copy.kind == "file" && !needs_copy(task)) return std::nullopt;
+    if (copy.kind == "prepared") {
+      task.tag = parse_tag(copy.name);
+      if (!task.tag || !prepared_possible(*media, *task.tag)) return std::nullopt;
+      // A look whose file was deleted.
+      if (task.tag->look && !exists_nonempty(*dir_.lut_path(*task.tag->look))) return std::nullopt;
+    }
+    return task;
+  }
+
+  static const char* words(const Task& task) {
+    if (task.copy.kind == "reversed") return "Playing parts backwards…";
+    if (task.media.kind == "image" && !task.tag) return "Preparing the video…";
+    if (!task.tag) return "Getting the colours ready…";
+    return task.tag->look ? "Applying the look…" : "Cleaning sound…";
+  }
+
+  Result<void> make(const Task& task, const Bar& bar) const {
+    if (auto made = dir_.make(task.cache); !made) return made;
+    bar.at(0);
+    if (task.copy.kind == "reversed") return reversed(task, bar);
+    if (task.tag) return prepared(task, bar);
+    if (task.media.kind != "image") return nothing(master(task, bar));
+    return nothing(ensure_upright(tools_, task.media.path, task.cache, cancel_));
+  }
+
+ private:
+  template <class T>
+  static Result<void> nothing(const Result<T>& made) {
+    if (!made) return fail(made.error());
+    return {};
+  }
+
+  static bool needs_copy(const Task& task) {
+    if (task.media.kind == "image") {
+      return needs_upright(task.media.path) && !upright_in(task.cache);
+    }
+    return task.copy.side > 0 && needs_master(task.media);
+  }
+
+  Result<std::optional<fs::path>> master(const Task& task, const Bar& bar) const {
+    const auto info = probe_info(tools_, task.media.path);
+    if (!info) return fail(info.error());
+    return ensure_master(tools_, *info, task.cache, task.copy.side, bar, cancel_);
+  }
+
+  Result<void> reversed(const Task& task, const Bar& bar) const {
+    const auto part = reverse::part_of(task.copy.name);
+    if (!part) return {};
+    const std::uint32_t side = std::max(task.copy.side, 320u);  // small when it is only heard
+    return nothing(reverse::ensure_master(
+        tools_, task.media, task.cache, part->start, part->end, side,
+        [&](double fraction, std::string_view) { bar.at(fraction); }, cancel_));
+  }
+
+  Result<void> prepared(const Task& task, const Bar& bar) const {
+    const auto made = ensure_prepared(
+        tools_, dir_, task.media, *task.tag,
+        [&](double fraction, std::string_view) { bar.at(fraction * 0.9); }, cancel_);
+    if (!made) return fail(made.error());
+    if (task.copy.side == 0 || !needs_master(task.media)) return {};
+    const auto source = master(task, {});
+    if (!source) return fail(source.error());
+    if (!*source) return {};
+    return nothing(ensure_master_prepared(tools_, dir_, task.media, *task.tag, **source, cancel_));
+  }
+
+  const Tools& tools_;
+  const ProjectDir& dir_;
+  const Json& project_;
+  const Cancel& cancel_;
+};
+
+}  // namespace
+
+std::vector<FilmCopy> read_copies(const Json& list) {
+  std::vector<FilmCopy> copies;
+  for (const auto& one : list) {
+    const Json* side = member(one, "side");
+    copies.push_back({.kind = s(one, "kind"),
+                      .media = s(one, "media"),
+                      .name = s(one, "name"),
+                      .side = side && side->is_number_unsigned() ? side->get<std::uint32_t>() : 0});
+  }
+  return copies;
+}
+
+Result<std::vector<std::string>> make_copies(const Tools& tools, const ProjectDir& dir,
+                                             const Json& project,
+                                             const std::vector<FilmCopy>& copies,
+                                             const Report& report, const Cancel& cancel) {
+  if (std::ranges::find(copies, "cutout", &FilmCopy::kind) != copies.end()) {
+    return fail("Background removal is not available yet in this version of Ovrel.");
+  }
+  const Maker maker(tools, dir, project, cancel);
+  std::vector<std::vector<Task>> kinds(3);
+  for (const auto& copy : copies) {
+    auto task = maker.task(copy);
+    if (!task) continue;
+    kinds[copy.kind == "file" ? 0 : copy.kind == "reversed" ? 1 : 2].push_back(std::move(*task));
+  }
+
+  // Files and reversed parts share the bar up to here, the prepared copies take the rest.
+  const bool both = !kinds[0].empty() && !kinds[1].empty();
+  const double first = kinds[0].empty() && kinds[1].empty() ? 0 : kinds[2].empty() ? 1 : 2.0 / 3;
+  const double border = both ? first / 2 : kinds[0].empty() ? 0 : first;
+  const double ends[] = {0, border, first, 1};
+  std::vector<std::string> made;
+  for (std::size_t kind = 0; kind < kinds.size(); ++kind) {
+    const double share = (ends[kind + 1] - ends[kind]) / static_cast<double>(kinds[kind].size());
+    double from = ends[kind];
+    for (const auto& task : kinds[kind]) {
+      if (auto done = maker.make(task, {report, from, from + share, Maker::words(task)}); !done) {
+        return fail(done.error());
+      }
+      if (task.tag) made.push_back(task.media.id + "/" + task.tag->text());
+      from += share;
+    }
+  }
+  return made;
+}
+
+}  // namespace ovr::render

@@ -1,0 +1,52 @@
+#include "ovr-media/film_page.h"
+
+#include <utility>
+
+#include "ovr-core/files.h"
+#include "ovr-core/log.h"
+#include "ovr-media/make_file.h"
+
+namespace ovr::render {
+namespace fs = std::filesystem;
+
+Result<Snapshot> Snapshot::take(const ProjectDir& dir) {
+  const auto text = read_file(dir.project_file()).text;
+  auto project = text ? parse_json(*text) : std::nullopt;
+  if (!project) return fail("The project file could not be read.");
+  const fs::path file = temporary_for(dir.project_file());
+  if (const auto error = replace_file(file, temporary_for(file), *text)) {
+    return fail(plain("Could not prepare the video. Please try again.", error));
+  }
+  return Snapshot(file, std::move(*project));
+}
+
+Snapshot::Snapshot(Snapshot&& other) noexcept
+    : file_(std::exchange(other.file_, {})), project_(std::move(other.project_)) {}
+
+Snapshot::~Snapshot() {
+  std::error_code ignored;
+  if (!file_.empty()) fs::remove(file_, ignored);
+}
+
+Result<Composed> film_page(const Tools& tools, const ProjectDir& dir, const Snapshot& snapshot,
+                           ComposeJob job, const Report& report, const Cancel& cancel) {
+  job.project_file = snapshot.file();
+  const auto plan = compose_plan(tools, job, cancel);
+  if (!plan) return fail(plan.error());
+  if (!plan->missing.empty()) return fail(plan->missing);
+  if (job.sound_only && plan->silent) return fail("This project has no sound to export.");
+  double reached = 0;
+  auto made = make_copies(
+      tools, dir, snapshot.project(), plan->copies,
+      [&](double fraction, std::string_view words) {
+        reached = 1;
+        if (report) report(fraction, words);
+      },
+      cancel);
+  if (!made) return fail(made.error());
+  job.made = std::move(*made);
+  if (report) report(reached, "Preparing the video…");
+  return compose_page(tools, job, cancel);
+}
+
+}  // namespace ovr::render

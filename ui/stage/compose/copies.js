@@ -1,0 +1,53 @@
+// Which copies a film needs of the files that it plays.
+import { cutoutNeedOf, joinCutoutNeeds } from '../model/drawn.js';
+import { parsePreparedTag } from '../grade.js';
+
+const SIDES = [1920, 2560, 3840];
+const LARGEST = 8192;
+const KINDS = ['file', 'reversed', 'prepared', 'cutout'];
+
+/** The longest side of a copy that is drawn at `pixels` at most; `larger` is how much the film is. */
+function copySide(pixels, larger) {
+  if (!pixels) return larger > 1 ? 3840 : 1920;
+  const drawn = Math.ceil(pixels * larger);
+  return SIDES.find((side) => drawn <= side) ?? Math.min(drawn, LARGEST);
+}
+
+/** What a use reads: {kind, media, name?}, or null for what lies in the page as it is. */
+function copyOf({ type, id }, soundOnly) {
+  if (type === 'sfx' || type === 'comp') return null;
+  if (type === 'media') return { kind: 'file', media: id };
+  const media = id.slice(0, id.indexOf('/'));
+  const name = id.slice(media.length + 1);
+  if (type === 'rev') return { kind: 'reversed', media, name };
+  if (type === 'cut') return { kind: 'file', media };
+  const tag = soundOnly ? parsePreparedTag(name)?.denoise : name; // a look is not heard
+  return tag ? { kind: 'prepared', media, name: tag } : { kind: 'file', media };
+}
+
+/**
+ * The copies for `uses`, the files that a film of `project` plays, each once and in the order in
+ * which they are made: {kind, media, name?, side?}. `kind` is "file" for a file as the renderer can
+ * show it, "reversed" for a part of that file name, "prepared" for one of that tag, or "cutout" with
+ * `need`, one of `cutoutNeeds`. `sizes` has the pixels at which each file is drawn at most.
+ */
+export function copiesFor(project, uses, { sizes, soundOnly, shortSide = 0 }) {
+  const { width, height } = project.canvas;
+  const larger = Math.max(1, shortSide / Math.min(width, height));
+  const copies = new Map();
+  for (const use of uses) {
+    const copy = copyOf(use, soundOnly);
+    if (!copy) continue;
+    const side = soundOnly ? {} : { side: copySide(sizes[copy.media], larger) };
+    copies.set(Object.values(copy).join(' '), { ...copy, ...side });
+  }
+  const items = soundOnly ? [] : uses.map(({ item }) => item && cutoutNeedOf(project, item));
+  const cutouts = joinCutoutNeeds(items.filter(Boolean)).map((need) => ({
+    kind: 'cutout',
+    media: need.media,
+    need,
+  }));
+  return [...copies.values(), ...cutouts].sort(
+    (a, b) => KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind),
+  );
+}
