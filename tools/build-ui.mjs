@@ -56,6 +56,22 @@ function make({ tool, place, from }, build) {
   return made;
 }
 
+/** Sheets that the page does not link: the splash page's, and one that is loaded on demand. */
+const APART = ['splash.css', 'library.css'];
+
+/** Writes a link for every sheet of css/ in place of the one that says "css/*.css". */
+function linkSheets(tree) {
+  const page = join(tree, 'index.html');
+  const html = readFileSync(page, 'utf8');
+  const named = (name) => html.includes(`"css/${name}"`) || APART.includes(name);
+  const names = readdirSync(join(tree, 'css')).filter((name) => !named(name));
+  const links = (line) => names.sort().map((name) => line.replace('*.css', name));
+  writeFileSync(
+    page,
+    html.replace(/.*"css\/\*\.css".*\n/, (line) => links(line).join('')),
+  );
+}
+
 /** Made beside the tree that a running program may be serving, then put in its place. */
 function assemble(tree, build) {
   const fresh = `${tree}.new`;
@@ -65,6 +81,7 @@ function assemble(tree, build) {
   cpSync(join(ROOT, 'ui'), fresh, { recursive: true });
   for (const maker of MAKERS)
     cpSync(make(maker, build), join(fresh, maker.place), { recursive: true });
+  linkSheets(fresh);
   if (existsSync(tree)) renameSync(tree, old);
   renameSync(fresh, tree);
   rmSync(old, { recursive: true, force: true });
