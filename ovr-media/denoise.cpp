@@ -7,7 +7,6 @@
 
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
-#include "ovr-media/project_use.h"
 
 namespace ovr::denoise {
 namespace {
@@ -30,6 +29,12 @@ const Level& settings_of(std::string_view name) {
 constexpr std::string_view kPrinted = "lavfi.astats.Overall.RMS_level=";
 
 }  // namespace
+
+std::vector<std::string> levels() {
+  std::vector<std::string> names;
+  for (const auto& level : kLevels) names.emplace_back(level.name);
+  return names;
+}
 
 bool is_level(std::string_view text) {
   return std::ranges::find(kLevels, text, &Level::name) != kLevels.end();
@@ -96,17 +101,6 @@ std::string chain_for(std::string_view level, std::optional<double> quiet) {
   // The filter is 1200 samples late.
   return "aresample=48000,apad=pad_len=1200," + filter_for(level, quiet) +
          ",atrim=start_sample=1200,asetpts=PTS-1200/48000/TB";
-}
-
-std::vector<std::pair<std::string, std::string>> in_use(const Json& project) {
-  std::vector<std::pair<std::string, std::string>> pairs;
-  for_each_media_item(project, [&](const std::string& media, const Json& item) {
-    const std::string level = s(item, "denoise");
-    if (!is_level(level) || flag(item, "reverse")) return;
-    const std::pair pair(media, level);
-    if (std::ranges::find(pairs, pair) == pairs.end()) pairs.push_back(pair);
-  });
-  return pairs;
 }
 
 }  // namespace ovr::denoise

@@ -129,7 +129,7 @@ Result<std::vector<std::string>> make_copies(const Tools& tools, const ProjectDi
                                              const std::vector<FilmCopy>& copies,
                                              const Report& report, const Cancel& cancel) {
   if (std::ranges::find(copies, "cutout", &FilmCopy::kind) != copies.end()) {
-    return fail("Background removal is not available yet in this version of Ovrel.");
+    return fail(not_yet("Background removal is"));
   }
   const Maker maker(tools, dir, project, cancel);
   std::vector<std::vector<Task>> kinds(3);

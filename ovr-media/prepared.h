@@ -40,9 +40,6 @@ bool served_name(std::string_view media_id, std::string_view file);
 
 bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& tag);
 
-// The copies that a project's items ask for, as media id and tag.
-std::vector<std::pair<std::string, Tag>> prepared_in_use(const Json& project);
-
 // Makes the copies of a tag, for the preview and for exports; answers the export copy.
 Result<std::filesystem::path> ensure_prepared(const Tools& tools, const ProjectDir& project,
                                               const Media& media, const Tag& tag,

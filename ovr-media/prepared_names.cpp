@@ -2,14 +2,11 @@
 #include <array>
 #include <charconv>
 #include <cmath>
-#include <map>
-#include <set>
 
 #include "ovr-core/helpers.h"
 #include "ovr-media/denoise.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/prepared.h"
-#include "ovr-media/project_use.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -25,28 +22,6 @@ std::string sound_extension(const Media& media) {
   if (media.kind == "audio") return "m4a";
   const std::string extension = extension_of(media.path);
   return extension == "mp4" || extension == "m4v" || extension == "mov" ? extension : "mkv";
-}
-
-// A look as an item or the whole project asks for it: unset, none, or an id with its percent.
-struct LookWish {
-  bool set = false;
-  std::string id;
-  int percent = 100;
-};
-
-LookWish look_wish(const Json* value) {
-  const std::string id = value ? s(*value, "id") : "";
-  if (id == "none") return {true, "", 0};
-  if (!look_id_ok(id)) return {};
-  const Json* strength = member(*value, "strength");
-  return {true, id,
-          percent_of(strength && strength->is_number() ? std::optional(strength->get<double>())
-                                                       : std::nullopt)};
-}
-
-bool is_off(const Json& item, std::string_view effect) {
-  const Json* off = member(item, "fxOff");
-  return off && off->is_array() && std::ranges::find(*off, effect) != off->end();
 }
 
 }  // namespace
@@ -135,52 +110,6 @@ bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& ta
   made_from = {copy, proxy};
   if (tag.look) made_from.push_back(*project.lut_path(*tag.look));
   return is_fresh(preview, made_from);
-}
-
-std::vector<std::pair<std::string, Tag>> prepared_in_use(const Json& project) {
-  std::vector<std::pair<std::string, Tag>> used;
-  if (!project.is_object()) return used;
-  const auto each = [](const Json& holder, std::string_view key, const auto& use) {
-    const Json* list = member(holder, key);
-    if (list && list->is_array()) {
-      for (const auto& value : *list) use(value);
-    }
-  };
-  std::map<std::string, std::string> kinds;
-  each(project, "media", [&](const Json& media) {
-    if (!s(media, "id").empty()) kinds.emplace(s(media, "id"), s(media, "kind"));
-  });
-  std::set<std::string> looks;
-  each(project, "luts", [&](const Json& look) { looks.insert(s(look, "id")); });
-  const Json* whole = member(project, "look");
-  const LookWish otherwise = look_wish(whole ? member(*whole, "lut") : nullptr);
-
-  std::set<std::pair<std::string, std::string>> seen;
-  const auto use_item = [&](const Json& item) {
-    const std::string media = s(item, "media");
-    const auto kind = kinds.find(media);
-    if (kind == kinds.end() || !media_id_ok(media)) return;
-    const Json* reversed = member(item, "reversed");
-    if (flag(item, "reverse") && reversed && !s(*reversed, "file").empty()) return;
-    const std::string level =
-        kind->second == "image" || is_off(item, "denoise") ? "" : s(item, "denoise");
-    LookWish look;
-    if (kind->second != "audio" && !is_off(item, "lut")) {
-      look = look_wish(member(item, "lut"));
-      if (!look.set) look = otherwise;
-      if (!looks.contains(look.id)) look.id.clear();
-    }
-    const auto tag = prepared_tag(level, look.id, look.percent / 100.0);
-    if (tag && seen.emplace(media, tag->text()).second) used.emplace_back(media, *tag);
-  };
-  const auto use_all = [&](const Json& sequence) {
-    for (const char* list : {"clips", "overlays", "audio"}) each(sequence, list, use_item);
-  };
-  use_all(project);
-  if (const Json* nests = member(project, "nests"); nests && nests->is_object()) {
-    for (const auto& nest : *nests) use_all(nest);
-  }
-  return used;
 }
 
 }  // namespace ovr

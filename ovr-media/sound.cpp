@@ -44,23 +44,13 @@ Result<bool> ensure(const Tools& tools, const ProjectDir& project, const Media& 
   return true;
 }
 
-std::vector<std::pair<std::string, Level>> wanted(const Json& project) {
-  std::vector<std::pair<std::string, Level>> list;
-  const auto add = [&](const std::string& media, const Level& level) {
-    const std::pair pair(media, level);
-    if (std::ranges::find(list, pair) == list.end()) list.push_back(pair);
-  };
-  if (const Json* media = member(project, "media"); media && media->is_array()) {
-    for (const auto& one : *media) {
-      const std::string kind = s(one, "kind");
-      if (!s(one, "id").empty() && (kind == "video" || kind == "audio") &&
-          flag(one, "hasAudio", true)) {
-        add(s(one, "id"), std::nullopt);
-      }
-    }
-  }
-  for (const auto& [media, level] : denoise::in_use(project)) add(media, level);
-  return list;
+std::vector<Level> missing(const ProjectDir& project, const Media& media) {
+  std::vector<Level> levels = {std::nullopt};
+  for (auto& name : denoise::levels()) levels.emplace_back(std::move(name));
+  std::erase_if(levels, [&](const Level& level) {
+    return !media.has_audio || !source_of(project, media, level) || ready(project, media, level);
+  });
+  return levels;
 }
 
 Result<void> make(const Tools& tools, const Media& media, const fs::path& source,

@@ -3,10 +3,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
-#include "ovr-core/json.h"
 #include "ovr-core/project_dir.h"
 #include "ovr-core/types.h"
 #include "ovr-media/ffmpeg.h"
@@ -31,7 +29,7 @@ Result<void> make(const Tools& tools, const Media& media, const std::filesystem:
 Result<bool> ensure(const Tools& tools, const ProjectDir& project, const Media& media,
                     const Level& level, const Bar& bar, const Cancel& cancel);
 
-// Which sounds a project's preview plays.
-std::vector<std::pair<std::string, Level>> wanted(const Json& project);
+// Which preview sounds of a file could be made and are not there.
+std::vector<Level> missing(const ProjectDir& project, const Media& media);
 
 }  // namespace ovr::sound

@@ -183,13 +183,11 @@ Result<Json> media_sound(App& app, const Json& args) {
   if (!json) return fail(json.error());
   const auto project = *store_of(app).dir(s(args, "projectId"));
   std::vector<std::pair<Media, sound::Level>> wanted;
-  for (const auto& [id, level] : sound::wanted(*json)) {
-    const auto cache = project.cache_dir(id);
+  for (const auto& one : list_in(*json, "media")) {
+    const auto cache = project.cache_dir(s(one, "id"));
     const auto media = cache ? read_meta(*cache) : std::nullopt;
-    if (media && media->kind != "image" && media->has_audio &&
-        sound::source_of(project, *media, level) && !sound::ready(project, *media, level)) {
-      wanted.emplace_back(*media, level);
-    }
+    if (!media || media->kind == "image") continue;
+    for (auto& level : sound::missing(project, *media)) wanted.emplace_back(*media, level);
   }
   if (wanted.empty()) return Json{{"ready", true}};
   return with_job_id(app.jobs.start(

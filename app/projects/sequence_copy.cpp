@@ -8,24 +8,9 @@
 namespace ovr::sequences {
 namespace {
 
-constexpr int kValueDepth = 8;
-
 const std::string* find(const std::map<std::string, std::string>& map, const std::string& key) {
   const auto found = map.find(key);
   return found == map.end() ? nullptr : &found->second;
-}
-
-// Replaces a text member that the map knows.
-void swap(Json& holder, const char* key, const std::map<std::string, std::string>& map) {
-  const Json* old = member(holder, key);
-  if (!old || !old->is_string()) return;
-  if (const std::string* now = find(map, old->get<std::string>())) holder[key] = *now;
-}
-
-void swap_media(Json& value, const std::map<std::string, std::string>& media, int depth) {
-  if (depth > kValueDepth || !value.is_structured()) return;
-  if (value.is_object()) swap(value, "media", media);
-  for (auto& inner : value) swap_media(inner, media, depth + 1);
 }
 
 }  // namespace
@@ -60,9 +45,6 @@ Json main_sequence(const Json& project) {
 
 void settle(Json& sequence, const Home& home) {
   if (!sequence.is_object()) return;
-  sequence.erase("folder");
-  sequence.erase("origin");
-  sequence["captionsOff"] = true;
   const std::string fit = s(object_in(sequence, "look"), "fit");
   if (fit != "fill" && fit != "fit") sequence["look"] = {{"fit", home.fit}};
 
@@ -77,48 +59,6 @@ void settle(Json& sequence, const Home& home) {
         const Json* given = member(home.look, key);
         const Json* own = member(item, key);
         if (given && given->is_object() && (!own || own->is_null())) item[key] = *given;
-      }
-    }
-  }
-}
-
-std::string FreshIds::make(std::string_view prefix) {
-  for (;;) {
-    std::string id = std::string(prefix) + random_hex(4);
-    if (used_.insert(id).second) return id;
-  }
-}
-
-std::string FreshIds::tied(std::map<std::string, std::string>& ties, const std::string& old,
-                           std::string_view prefix) {
-  auto [entry, added] = ties.try_emplace(old);
-  if (added) entry->second = make(prefix);
-  return entry->second;
-}
-
-void remap(Json& sequence, IdMaps& maps, FreshIds& ids) {
-  if (!sequence.is_object()) return;
-  for (const auto& list : kLists) {
-    const auto items = sequence.find(list.name);
-    if (items == sequence.end() || !items->is_array()) continue;
-    for (Json& item : *items) {
-      swap_media(item, maps.media, 0);
-      if (!item.is_object()) continue;
-      item["id"] = ids.make(list.prefix);
-      if (const std::string old = s(item, "group"); !old.empty()) {
-        item["group"] = ids.tied(maps.groups, old, "g");
-      }
-      if (const std::string old = s(item, "link"); !old.empty()) {
-        item["link"] = ids.tied(maps.links, old, "l");
-      }
-      swap(item, "nest", maps.nests);
-      swap(item, "def", maps.components);
-      if (const std::string* look = find(maps.looks, s(object_in(item, "lut"), "id"))) {
-        if (look->empty()) {
-          item.erase("lut");
-        } else {
-          item["lut"]["id"] = *look;
-        }
       }
     }
   }

@@ -11,13 +11,15 @@
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
 #include "app/projects/sequence_copy.h"
+#include "app/projects/update.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/walk.h"
 #include "ovr-media/cache_files.h"
+#include "ovr-media/compose.h"
 #include "ovr-media/lut.h"
-#include "ovr-media/prepared.h"
+#include "ovr-media/make_file.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -130,7 +132,8 @@ void bring_cache(const Packet& packet, const std::string& old_id, const std::str
 
 class Import {
  public:
-  Import(Packet packet, const Ctx& job) : p_(std::move(packet)), job_(job) {
+  Import(const App& app, Packet packet, const Ctx& job)
+      : app_(app), p_(std::move(packet)), job_(job) {
     luts_ = list_in(p_.target_project, "luts");
     for (const auto& media : list_in(p_.target_project, "media")) known_.insert(s(media, "id"));
   }
@@ -150,23 +153,23 @@ class Import {
       while (why.ends_with('.')) why.pop_back();
       note("The components could not be brought over (" + why + "), so they were left out.");
     }
-    Json nests = rename_all();
-    const Json words = bring_words();
+    const std::string picked = s(p_.picked, "name");
+    auto renewed = renew();
+    if (!renewed) return fail(renewed.error());
     const Json* shade = member(object_in(p_.source_project, "look"), "shade");
     if (p_.sequence == "main" && shade && shade->is_number() && shade->get<double>() > 0) {
       note("The dark shade over the whole video in \"" + source + "\" was not brought over.");
     }
-    if (auto done = prepare_copies(nests); !done) return fail(done.error());
+    if (auto done = prepare_copies(*renewed); !done) return fail(done.error());
 
-    const std::string picked = s(p_.picked, "name");
     return Json{{"payload",
                  {{"name", picked.empty() ? "Sequence" : picked},
-                  {"nest", p_.picked},
-                  {"nests", nests},
+                  {"nest", std::move((*renewed)["nest"])},
+                  {"nests", std::move((*renewed)["nests"])},
                   {"media", media_},
                   {"compDefs", p_.components.defs},
                   {"luts", new_luts_},
-                  {"words", words},
+                  {"words", std::move((*renewed)["words"])},
                   {"origin", {{"project", p_.from}, {"sequence", p_.sequence}}},
                   {"notes", notes_}}}};
   }
@@ -246,7 +249,7 @@ class Import {
           if (key != "folder" && !entry.contains(key)) entry[key] = value;
         }
         add(std::move(entry), old_id);
-        maps_.media[old_id] = media->id;
+        files_[old_id] = media->id;
         return {};
       }
       if (stopped(job_, media.error())) return fail(kCancelled);
@@ -279,7 +282,7 @@ class Import {
 
   void add(Json entry, const std::string& old_id) {
     const std::string id = s(entry, "id");
-    if (!known_.contains(id)) new_files_.emplace_back(old_id, id);
+    if (!known_.contains(id)) new_files_.insert(old_id);
     media_.push_back(std::move(entry));
   }
 
@@ -294,7 +297,7 @@ class Import {
         const std::string name = look == looks.end() ? "" : s(*look, "name");
         note("The look file " + (name.empty() ? id : name) +
              " is missing, so the clips that used it play without it.");
-        maps_.looks[id] = "";
+        looks_[id] = "";
         continue;
       }
       std::vector<std::string> taken;
@@ -316,45 +319,19 @@ class Import {
         luts_.push_back(entry);
         new_luts_.push_back(entry);
       }
-      maps_.looks[id] = same;
+      looks_[id] = same;
     }
     return {};
   }
 
-  // Gives everything new ids; answers the inner sequences by theirs.
-  Json rename_all() {
-    FreshIds ids;
-    for (const auto& [key, nest] : p_.nests) maps_.nests[key] = ids.make("n");
-    maps_.components = p_.components.keys;
-    remap(p_.picked, maps_, ids);
-    Json nests = Json::object();
-    for (auto& [key, nest] : p_.nests) {
-      remap(nest, maps_, ids);
-      nests[maps_.nests[key]] = std::move(nest);
-    }
-    if (!p_.components.failure.empty()) {
-      p_.picked.erase("comps");
-      for (auto& nest : nests) nest.erase("comps");
-    }
-    return nests;
-  }
-
   // The captions of the files that are new to the target.
-  Json bring_words() {
+  Json words_to_bring() {
     Json words = Json::array();
-    FreshIds ids;
     std::set<std::string> files;
-    const Json& own = list_in(object_in(p_.source_project, "captions"), "words");
-    for (const auto& [old_id, id] : new_files_) {
-      for (const auto& word : own) {
-        if (s(word, "media") != old_id) continue;
-        Json copy = word;
-        copy["id"] = ids.make("w");
-        copy["media"] = id;
-        if (copy.contains("line") && copy["line"].is_object()) copy["line"].erase("track");
-        words.push_back(std::move(copy));
-        files.insert(id);
-      }
+    for (const auto& word : list_in(object_in(p_.source_project, "captions"), "words")) {
+      if (!new_files_.contains(s(word, "media"))) continue;
+      words.push_back(word);
+      files.insert(s(word, "media"));
     }
     if (!files.empty()) {
       note("Captions came along for " + std::to_string(files.size()) +
@@ -363,45 +340,55 @@ class Import {
     return words;
   }
 
-  // The copies with a look or less noise that the new items play.
-  Result<void> prepare_copies(const Json& nests) {
-    Json whole = {{"media", media_}, {"luts", luts_}, {"nests", nests}};
-    whole["nests"]["top"] = p_.picked;
-    std::vector<std::pair<Media, Tag>> needed;
-    for (const auto& [id, tag] : prepared_in_use(whole)) {
-      const auto cache = p_.target.cache_dir(id);
-      const auto media = cache ? read_meta(*cache) : std::nullopt;
-      if (media && is_file(media->path) && prepared_possible(*media, tag) &&
-          !prepared_ready(p_.target, *media, tag)) {
-        needed.emplace_back(*media, tag);
-      }
-    }
-    const double share = 0.13 / static_cast<double>(std::max<std::size_t>(1, needed.size()));
+  // New ids for everything, and references to the copies: {nest, nests, words}.
+  Result<Json> renew() {
+    Json packet = {{"nest", std::move(p_.picked)},
+                   {"nests", Json::object()},
+                   {"words", words_to_bring()},
+                   {"media", files_},
+                   {"luts", looks_}};
+    for (auto& [key, nest] : p_.nests) packet["nests"][key] = std::move(nest);
+    if (p_.components.failure.empty()) packet["comps"] = p_.components.keys;
+    return run_op(app_, p_.target.project_file(), "renew-sequence", packet);
+  }
+
+  // The copies with a look or less noise that the new items play. One that cannot be made is made
+  // when it is asked for again.
+  Result<void> prepare_copies(const Json& renewed) {
+    const Unfinished file{temporary_for(p_.target.project_file())};
+    Json whole = {{"media", media_}, {"luts", luts_}, {"nests", renewed["nests"]}};
+    whole["nests"]["top"] = renewed["nest"];
+    if (replace_file(file.path, temporary_for(file.path), to_text(whole))) return {};
+    const auto plan = render::compose_plan(
+        p_.tools, {.stage_dir = app_.stage_dir, .project_file = file.path, .sequence = "top"},
+        job_.cancel);
+    std::vector<render::FilmCopy> copies = plan ? plan->copies : std::vector<render::FilmCopy>();
+    std::erase_if(copies, [](const auto& copy) { return copy.kind != "prepared"; });
+    const double share = 0.13 / static_cast<double>(std::max<std::size_t>(1, copies.size()));
     double from = 0.85;
-    for (const auto& [media, tag] : needed) {
-      constexpr const char* kSentence =
-          "Getting the colour and sound copies ready… A long video can take a few minutes.";
-      job_.progress(from, kSentence);
-      const auto made = ensure_prepared(
-          p_.tools, p_.target, media, tag,
-          [&](double fraction, std::string_view) {
-            job_.progress(from + share * std::clamp(fraction, 0.0, 1.0), kSentence);
-          },
-          job_.cancel);
+    for (auto& copy : copies) {
+      copy.side = 0;  // for the preview
+      const Bar bar{report(), from, from + share,
+                    "Getting the colour and sound copies ready… A long video can take a few "
+                    "minutes."};
+      const auto made = render::make_copies(
+          p_.tools, p_.target, whole, {copy},
+          [&](double fraction, std::string_view) { bar.at(fraction); }, job_.cancel);
       if (!made && stopped(job_, made.error())) return fail(kCancelled);
       if (!made) {
-        log("sequence.import: copy " + tag.text() + " of " + media.id + ": " + made.error());
+        log("sequence.import: copy " + copy.name + " of " + copy.media + ": " + made.error());
       }
       from += share;
     }
     return {};
   }
 
+  const App& app_;
   Packet p_;
   const Ctx& job_;
-  std::set<std::string> known_;  // the target's files
-  IdMaps maps_;
-  std::vector<std::pair<std::string, std::string>> new_files_;  // old id, new id
+  std::set<std::string> known_;                       // the target's files
+  std::map<std::string, std::string> files_, looks_;  // old ids to those here
+  std::set<std::string> new_files_;                   // old ids of files that the target lacks
   Json media_ = Json::array(), luts_, new_luts_ = Json::array();
   std::vector<std::string> notes_;
 };
@@ -508,9 +495,10 @@ Result<Json> sequence_import(App& app, const Json& args) {
   if (!project) return fail(project.error());
   packet.target_project = std::move(*project);
   packet.source_project = std::move(*source);
-  return app.jobs.start("sequence-import", target, [packet = std::move(packet)](const Ctx& ctx) {
-    return Import(packet, ctx).run();
-  });
+  return app.jobs.start("sequence-import", target,
+                        [&app, packet = std::move(packet)](const Ctx& ctx) {
+                          return Import(app, packet, ctx).run();
+                        });
 }
 
 }  // namespace ovr

@@ -50,7 +50,7 @@ const sound = (id, media, more) => ({
 test('files, groups and inner sequences come along under new names, and the source stays', async () => {
   const from = await projectWith('Old film', [['media/v.wav', 300]], (project, [media]) => {
     project.audio = [
-      sound('first', media, { group: 'g1' }),
+      sound('first', media, { group: 'g1', denoise: 'light' }),
       sound('second', media, { group: 'g1', start: 1 }),
     ];
     project.overlays = [{ id: 'shown', nest: 'inner', start: 0, duration: 1, track: 'V2' }];
@@ -92,6 +92,7 @@ test('files, groups and inner sequences come along under new names, and the sour
   const copy = path.join(dirOf(to), 'media/v 2.wav');
   assert.equal(project.media.find(({ id }) => id === deep.media).path, copy);
   assert.ok(readFileSync(copy).equals(readFileSync(theirs)));
+  assert.deepEqual(readdirSync(path.join(dirOf(to), 'media/.clean')), [`${deep.media}.light.m4a`]);
   assert.equal(project.captions.words[0].text, 'first');
   assert.equal(textOf(from), before);
 

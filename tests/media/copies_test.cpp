@@ -46,21 +46,6 @@ TEST(Tag, TellsWhatIsAskedFor) {
   }
 }
 
-TEST(Tag, IsFoundWhereverAProjectAsksForIt) {
-  const Json project = *parse_json(R"({
-    "media": [{"id": "v", "kind": "video"}, {"id": "p", "kind": "image"}],
-    "luts": [{"id": "warm"}], "look": {"lut": {"id": "warm", "strength": 0.5}},
-    "clips": [{"media": "v"}, {"media": "v", "lut": {"id": "none"}, "denoise": "light"},
-              {"media": "v", "reverse": true, "reversed": {"file": "rev-0-9.mp4"}},
-              {"media": "v", "fxOff": ["lut", "denoise"], "denoise": "strong"},
-              {"media": "v", "lut": {"id": "gone"}}, {"media": "../x"}],
-    "nests": {"n": {"overlays": [{"media": "p", "denoise": "light"}, {"media": "v"}]}}})");
-  std::vector<std::string> found;
-  for (const auto& [media, tag] : prepared_in_use(project))
-    found.push_back(media + " " + tag.text());
-  EXPECT_EQ(found, (std::vector<std::string>{"v lut-warm-50", "v light", "p lut-warm-50"}));
-}
-
 TEST(Noise, IsMeasuredInTheQuietPassages) {
   const double silent = -std::numeric_limits<double>::infinity();
   EXPECT_FALSE(denoise::quiet_level({-50, -40, -30, silent, silent}));

@@ -16,6 +16,7 @@ import {
   planImport,
 } from './ops/components.js';
 import { describe } from './ops/describe.js';
+import { renewSequence } from './model/import-sequence.js';
 import { motionPresets } from './ops/keys.js';
 import { change, CHANGE_NAMES, isChange } from './ops/run.js';
 import { newProblems, validate } from './ops/validate.js';
@@ -37,6 +38,7 @@ export const READ_OPS = {
   'export-component': exportComponent,
   'check-library': (project, args) => checkLibrary(args),
   'motion-presets': motionPresets,
+  'renew-sequence': (project, args) => renewSequence(args),
 };
 
 // ---- files ----------------------------------------------------------------------------------

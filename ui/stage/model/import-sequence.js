@@ -1,4 +1,5 @@
-// Taking a sequence of another project into this one, as the program's import prepared it.
+// Taking a sequence of another project into this one. The program copies its files; then the
+// sequence gets new ids, and at last it is added.
 import { isCompKey, LIMITS } from '../components/basics.js';
 import { sameDef } from '../components/hash.js';
 import { cleanLuts, cleanNest } from './clean.js';
@@ -15,6 +16,7 @@ import { sequencesOf } from './usage.js';
 
 const SEQUENCE_ID = /^[A-Za-z0-9_-]{1,40}$/;
 const NAME_MAX = 110;
+const VALUE_DEPTH = 8;
 const NEEDED = ['clips', 'titles', 'overlays', 'shapes', 'audio'];
 
 function takenIds(main) {
@@ -119,6 +121,44 @@ function joinWords(main, words) {
     .filter((word) => isPlain(word) && word.media && !spoken.has(word.media))
     .map((word) => ({ ...word, id: ids.keep(word.id, 'w') }));
   if (added.length) captions.words = [...own, ...added];
+}
+
+/** Replaces the ids of files wherever an item names them, also in a component's values. */
+function pointToFiles(value, files, depth = VALUE_DEPTH) {
+  if (!value || typeof value !== 'object') return;
+  if (Object.hasOwn(files, String(value.media))) value.media = files[value.media];
+  if (depth) for (const inner of Object.values(value)) pointToFiles(inner, files, depth - 1);
+}
+
+/**
+ * Gives a copied sequence, the ones inside it (`nests`) and caption `words` new ids, and points them
+ * to the copies of what they use: `media`, `luts` and `comps` map old ids to those here. A look that
+ * maps to "" is taken off; without `comps` the components are. Answers {nest, nests, words}.
+ */
+export function renewSequence({ nest, nests = {}, words = [], media = {}, luts = {}, comps }) {
+  const ids = idMaker(takenIds({ ...nest, nests }));
+  const nestIds = new Map(Object.keys(nests).map((id) => [id, ids.fresh('n')]));
+  const renew = (sequence) => {
+    const copy = cleanSequence(structuredClone(sequence), ids, nestIds);
+    if (!comps) delete copy.comps;
+    for (const { item } of eachItem(copy)) {
+      pointToFiles(item, media);
+      if (Object.hasOwn(comps ?? {}, String(item.def))) item.def = comps[item.def];
+      const look = luts[item.lut?.id];
+      if (look) item.lut.id = look;
+      else if (look === '') delete item.lut;
+    }
+    return copy;
+  };
+  return {
+    nest: renew(nest),
+    nests: Object.fromEntries([...nestIds].map(([old, id]) => [id, renew(nests[old])])),
+    words: words.map((word) => {
+      const copy = { ...word, id: ids.fresh('w'), media: media[word.media] ?? word.media };
+      if (isPlain(word.line)) copy.line = { ...word.line, track: undefined };
+      return copy;
+    }),
+  };
 }
 
 /** Adds the sequence of a payload; answers its new id, its name and what to tell the person. */
