@@ -16,6 +16,7 @@ export {
   lengthAtSpeed,
   markersOf,
 } from './adv/items.js';
-export { soundOfClip, clipOfSound, syncLinks, fixReversed } from './adv/links.js';
+export { soundOfClip, clipOfSound } from './adv/links.js';
+export { fixReversed } from '../stage/model/reversed.js';
 export { labelColors, labelOf, hexA } from './adv/labels.js';
 export { KEY_NAMES, keyProps, easeAt } from './adv/keys.js';

@@ -1,6 +1,5 @@
 // The layers of the timeline as the editor asks about them. Their rules are the model's.
-import { cleanTracks, layItems } from '../stage/model/tracks.js';
-import { LISTS, byType, listFor } from './adv/items.js';
+import { byType, listFor } from './adv/items.js';
 import { M } from './stage-api.js';
 
 const NAMES = [
@@ -121,22 +120,6 @@ export function pickTrack(S, type, start, duration, { id, fx } = {}) {
     ...open,
   ];
   return order.find((track) => spotFreeAll(project, track, start, duration, id))?.id ?? '';
-}
-
-const complete = (tracks) =>
-  tracks?.some((t) => t.kind === 'video' && t.main) &&
-  tracks.some((t) => t.kind === 'audio' && t.main) &&
-  tracks.some((t) => t.id === 'C' && t.kind === 'captions');
-
-/** Gives a project every layer it needs and every item a layer of its kind; in place. */
-export function ensureTracks(project, { fixOverlaps = false } = {}) {
-  if (!complete(project.tracks)) project.tracks = cleanTracks(project.tracks);
-  const layers = new Map(project.tracks.filter((t) => !t.main).map((t) => [t.id, t.kind]));
-  const placed = (type) =>
-    type === 'clip' ||
-    listFor(project, type).every((item) => layers.get(item.track) === trackKindOf(type));
-  if (fixOverlaps || !Object.keys(LISTS).every(placed)) layItems(project, project.tracks);
-  return project;
 }
 
 /** Layers whose sound is left out: {count, solo, names}. */

@@ -104,7 +104,8 @@ export {
 } from './model/edit.js';
 export { addShape, SEQUENCE_THROUGH, setItemFields } from './model/fields.js';
 export { SEQUENCE_SPEED, setDenoise, setDisabled, setReversed, setSpeed } from './model/speed.js';
-export { reversedPart } from './model/reversed.js';
+export { fixReversed, reversedPart } from './model/reversed.js';
+export { settle } from './model/settle.js';
 export { linkSound, unlinkSound } from './model/sound-links.js';
 export { addMarker, moveMarker, removeMarker } from './model/markers.js';
 export { clearRenderRange, setRenderRange } from './model/render-range.js';

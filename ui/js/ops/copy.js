@@ -1,4 +1,5 @@
 // Copies of the picked items, made by dragging them with Option held.
+import { clipStarts, followClips } from '../../stage/model/main-clips.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { LISTS, byType } from '../adv/items.js';
@@ -50,7 +51,10 @@ function mainCuts(project) {
   return cuts.length ? cuts : [{ at: 0, index: 0, before: false }];
 }
 
-function insertClips(project, copies, originals, dropT) {
+function insertClips(project, copies, originals, { dt, dropT }) {
+  const before = clipStarts(M.layout(project));
+  // Copies of separated sounds lie where their clips' copies would be without a cut to go to.
+  copies.forEach(({ item }, i) => before.set(item.id, before.get(originals[i]) + dt));
   const distance = (cut) => Math.abs(cut.at - dropT);
   const cut = mainCuts(project).reduce((a, b) => (distance(b) < distance(a) ? b : a));
   const place = (id) => project.clips.findIndex((clip) => clip.id === id);
@@ -65,6 +69,7 @@ function insertClips(project, copies, originals, dropT) {
     delete next.gap;
   }
   project.clips.splice(cut.index, 0, ...copies.map(({ item }) => item));
+  followClips(project, before, { gentle: true });
 }
 
 /** The words of a caption, `dt` seconds later in the sequence. */
@@ -145,7 +150,7 @@ export function copyItems(S, items, { dt = 0, dropT = 0 } = {}) {
       placeItem(project, type, item, item.track);
       project[LISTS[type]].push(item);
     }
-    if (clips.length) insertClips(project, clips, clipIds, dropT);
+    if (clips.length) insertClips(project, clips, clipIds, { dt, dropT });
     for (const copies of words) if (copies.length) addWords(project, copies);
   });
   if (!done) return false;

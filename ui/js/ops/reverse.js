@@ -1,5 +1,6 @@
 // Playing backwards, and still pictures of a moment.
 import { roundMs } from '../../stage/model/numbers.js';
+import { playedPart } from '../../stage/model/reversed.js';
 import { speedOf } from '../adv/items.js';
 import { api } from '../api.js';
 import { runJob } from '../jobs.js';
@@ -30,19 +31,12 @@ const fail = (error, what) => {
   if (!error.cancelled) toast(friendly(error, what), { kind: 'err' });
 };
 
-/** The seconds of its file that an item plays. */
-function sourceOf(item) {
-  const from = item.in || 0;
-  const to = Number.isFinite(item.out) ? item.out : from + item.duration * speedOf(item);
-  return { in: roundMs(from), out: roundMs(to) };
-}
-
 /** Plays an item backwards, or forwards again. */
 export async function reverseItem(S, type, id) {
   const item = S.itemOf(type, id);
   if (!item || busy.has(id)) return false;
   if (item.reverse) return step(S, 'Play forwards', (project) => M.setReversed(project, id, null));
-  const part = sourceOf(item);
+  const part = playedPart(item);
   setBusy(S, id, { label: 'Reversing', pct: 0 });
   let made;
   try {
@@ -63,7 +57,7 @@ export async function reverseItem(S, type, id) {
   }
   const now = S.itemOf(type, id);
   const same = (a, b) => Math.abs(a - b) <= 0.001;
-  const part2 = now && sourceOf(now);
+  const part2 = now && playedPart(now);
   if (!now || now.media !== item.media || !same(part2.in, part.in) || !same(part2.out, part.out)) {
     toast('The clip changed while it was being reversed. Try again.');
     return false;

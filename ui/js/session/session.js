@@ -1,8 +1,5 @@
 import { noteCaptions } from '../../stage/captions-used.js';
-import { dropGoneSounds } from '../../stage/transition-sound.js';
-import { syncLinks } from '../adv/links.js';
 import { M } from '../stage-api.js';
-import { ensureTracks } from '../tracks.js';
 import { Saver } from './saver.js';
 import { Selection } from './selection.js';
 import { Steps, jsonOf, sameTexts, textsOf } from './steps.js';
@@ -50,11 +47,7 @@ export class Session extends Selection {
     super();
     this.#services = { ...defaults, ...services };
     this.#saver = new Saver(this, this.#services, () => this.emit('save', this.saveState));
-    this.root = this.#ready(project);
-  }
-
-  #ready(raw) {
-    return ensureTracks(M.normalizeProject(raw), { fixOverlaps: true });
+    this.root = M.normalizeProject(project);
   }
 
   /** Shows a sentence to the person. */
@@ -189,10 +182,7 @@ export class Session extends Selection {
     const name = this.root.name;
     try {
       fn(this.project);
-      ensureTracks(this.project);
-      syncLinks(this.project);
-      if (!live && !drag) this.#settle();
-      if (this.nestPath.length) M.refreshNest(this.root, this.nestPath.at(-1));
+      if (!drag) this.#settle();
     } catch (error) {
       this.#restore(before);
       // What earlier steps of the drag showed is gone as well.
@@ -227,16 +217,7 @@ export class Session extends Selection {
 
   /** The rules that hold after every finished change. */
   #settle() {
-    const project = this.project;
-    dropGoneSounds(project);
-    let notes = [];
-    try {
-      notes = M.settleSounds(project)?.notes ?? [];
-    } catch {
-      // A sound on a locked layer keeps its place.
-    }
-    noteCaptions(project);
-    for (const note of new Set(notes)) this.tell(note);
+    for (const note of new Set(M.settle(this.project))) this.tell(note);
   }
 
   /** Starts a drag: everything until `end()` is one undo step. */
@@ -365,7 +346,7 @@ export class Session extends Selection {
   replaceFromDisk(raw) {
     const away = this.nestPath.length > 0;
     if (away) this.emit('leaving', this.nestPath);
-    this.project = this.#ready(raw);
+    this.project = M.normalizeProject(raw);
     this.undoStack.clear();
     this.redoStack.clear();
     this.#drag = null;

@@ -1,3 +1,4 @@
+import { followClips } from '../../stage/model/main-clips.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { refusalOf } from '../../stage/model/trial.js';
@@ -35,6 +36,7 @@ export function reorderMain(project, ids, k) {
   });
   if (next?.gap) setGap(next, next.gap - length);
   project.clips = [...rest.slice(0, k), ...block.map(({ clip }) => clip), ...rest.slice(k)];
+  followClips(project, startOf, { skip: new Set(ids), gentle: true });
 
   const first = block[0].clip.id;
   const start = M.layout(project).clips.find(({ clip }) => clip.id === first).start;

@@ -1,24 +1,15 @@
 // Which project a page shows, and at which size.
 import { normalizeProject } from '../model/clean.js';
-import { eachItem, findMedia } from '../model/items.js';
+import { eachItem } from '../model/items.js';
 import { sequenceProject } from '../model/nests.js';
-import { reversedPart } from '../model/reversed.js';
-import { speedOf } from '../model/time.js';
+import { nameReversed } from '../model/reversed.js';
 import { sequencesOf } from '../model/usage.js';
 import { Problem } from './problem.js';
 
 /** What is told to play backwards does so in the film, also before the preview has its copy. */
 function playBackwards(project) {
-  const ms = (seconds) => Math.round(seconds * 1000);
   for (const { timeline } of sequencesOf(project))
-    for (const { item } of eachItem(timeline, ['clip', 'overlay', 'sound'])) {
-      const kind = item.reverse && !reversedPart(item) && findMedia(project, item.media)?.kind;
-      if (kind !== 'video' && kind !== 'audio') continue;
-      const from = item.in || 0;
-      const to = item.out ?? from + item.duration * speedOf(item);
-      const file = `rev-${ms(from)}-${ms(to)}.${kind === 'video' ? 'mp4' : 'm4a'}`;
-      item.reversed = { file, in: from, out: to };
-    }
+    for (const { item } of eachItem(timeline)) nameReversed(project, item);
 }
 
 /** A stored project in its complete form; with a sequence's id, that sequence alone. */

@@ -3,7 +3,14 @@ import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, itemIndex, itemsOf } from './items.js';
-import { clipStarts, clipsWithout, followClips, setGap, settle, storeClips } from './main-clips.js';
+import {
+  clipStarts,
+  clipsWithout,
+  followClips,
+  setGap,
+  giveWay,
+  storeClips,
+} from './main-clips.js';
 import { checkOpen, itemLockReason, needItem, openItem, openMain } from './open-item.js';
 import { spotFinder } from './places.js';
 import { refuse } from './refuse.js';
@@ -203,7 +210,7 @@ function freezeOverlay(project, item, t, { media, out: length }) {
   );
   for (const other of [...later, ...sounds.map((found) => found.item)])
     other.start = roundMs(other.start + length);
-  settle(project, sounds);
+  giveWay(project, sounds);
   const still = {
     id: uid('o'),
     media,

@@ -13,7 +13,7 @@ import { needTrack, trackLabel } from './layers.js';
 import { openItem } from './open-item.js';
 import { checkLayerKind, freeSpot, videoTrackFor } from './places.js';
 import { refuse } from './refuse.js';
-import { checkSpeed, SEQUENCE_SPEED, setSpeed } from './speed.js';
+import { checkSpeed, SEQUENCE_SPEED, setReversed, setSpeed } from './speed.js';
 
 export const SEQUENCE_THROUGH =
   'Letting blend modes through a sequence is not available yet. Everything inside a sequence stays inside it.';
@@ -91,7 +91,7 @@ export function setItemFields(project, id, fields) {
   withTracks(project);
   const { type, item } = openItem(project, id);
   checkFields(type, item, fields);
-  const { speed, ...rest } = fields;
+  const { speed, reverse, reversed, ...rest } = fields;
   checkPlace(project, type, item, rest);
   if (speed !== undefined) checkSpeed(project, id, speed);
   if ('values' in rest && rest.values !== null)
@@ -105,6 +105,10 @@ export function setItemFields(project, id, fields) {
   }
   cleanInPlace(type, item);
   if (speed !== undefined) setSpeed(project, id, speed);
+  if (reverse !== undefined || reversed !== undefined) {
+    const backwards = reverse === undefined ? item.reverse : reverse;
+    setReversed(project, id, backwards ? (reversed ?? {}) : null);
+  }
   return item;
 }
 

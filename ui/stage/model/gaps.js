@@ -2,7 +2,7 @@
 import { withTracks } from './clean.js';
 import { ITEM_TYPES, findItem, itemsOf } from './items.js';
 import { layersOf, mainTrack, needTrack, trackById } from './layers.js';
-import { clipStarts, followClips, settle } from './main-clips.js';
+import { clipStarts, followClips, giveWay } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { checkOpen, openMain, openTrack } from './open-item.js';
 import { spansOn } from './places.js';
@@ -76,7 +76,7 @@ function packLayer(project, track) {
     if (moved.has(item.id)) item.start = roundMs(item.start + moved.get(item.id));
   for (const { found, dt } of followers.values())
     found.item.start = roundMs(Math.max(0, found.item.start + dt));
-  settle(
+  giveWay(
     project,
     [...followers.values()].map(({ found }) => found),
   );

@@ -3,7 +3,7 @@ import { checkCanBeMain, clipToLayer, layerToClip, showsCaptions } from './conve
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, ITEM_TYPES, findItem, itemIndex } from './items.js';
 import { needTrack, trackById, trackLabel } from './layers.js';
-import { clipStarts, followClips, leaveMain, placeBlock, setGap, settle } from './main-clips.js';
+import { clipStarts, followClips, leaveMain, placeBlock, setGap, giveWay } from './main-clips.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
 import { checkOpen, openMain, openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
@@ -62,7 +62,7 @@ function pushLater(project, spans, length, alone) {
   );
   for (const found of followers) checkOpen(project, found);
   for (const { item } of followers) item.start = roundMs(item.start + length);
-  settle(project, followers);
+  giveWay(project, followers);
 }
 
 function openGap(project, trackId, t, length, { allLayers = false } = {}) {
@@ -209,7 +209,7 @@ function putOnLayerAt(project, block, track, at, { dropped, map, notes }) {
     placed.unshift({ type: 'overlay', item: made.item });
   }
   // Items that played together on several layers can not share one: the later ones give way.
-  settle(project, placed);
+  giveWay(project, placed);
   return { start: at, length, shifted: later.map(({ item }) => item.id) };
 }
 
@@ -263,7 +263,7 @@ export function insertInto(project, what, trackId, t) {
   const items = rest.filter((m) => m.type !== 'clip');
   for (const m of items)
     m.item.start = roundMs(Math.max(0, m.start + (blockLinks.get(m.item.link) ?? along)));
-  settle(project, items);
+  giveWay(project, items);
   const clips = rest.filter((m) => m.type === 'clip').sort((a, b) => a.start - b.start);
   if (clips.length)
     placeBlock(

@@ -49,11 +49,11 @@ export function followClips(project, before, { skip = new Set(), gentle = false 
     : followers.map((found) => checkOpen(project, found));
   for (const { item } of moving)
     item.start = roundMs(Math.max(0, item.start + moves.get(item.link)));
-  settle(project, moving);
+  giveWay(project, moving);
 }
 
 /** Gives every item whose place is taken a free layer of its kind. */
-export function settle(project, found) {
+export function giveWay(project, found) {
   if (!found.length) return;
   const spots = spotFinder(project);
   for (const { type, item } of found)

@@ -11,7 +11,7 @@ import {
   mainFreeDt,
   placeBlock,
   placeMainFree,
-  settle,
+  giveWay,
 } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { checkOpen, needItem, openItem, openMain, openTrack } from './open-item.js';
@@ -292,7 +292,7 @@ function moveLinked(project, { id, link }, dt) {
     .filter(({ type, item }) => type !== 'clip' && item.id !== id && item.link === link)
     .map((other) => checkOpen(project, other));
   for (const { item } of found) item.start = roundMs(Math.max(0, item.start + dt));
-  settle(project, found);
+  giveWay(project, found);
 }
 
 /** Moves a main clip to a free video layer; the later main clips stay where they are. */

@@ -6,10 +6,11 @@ import { put } from './clean-items.js';
 import { withTracks } from './clean.js';
 import { findItem, findMedia } from './items.js';
 import { SPEED_MAX, SPEED_MIN } from './limits.js';
-import { clipStarts, followClips, keepNext, settle } from './main-clips.js';
-import { roundMs } from './numbers.js';
+import { clipStarts, followClips, keepNext, giveWay } from './main-clips.js';
+import { present, roundMs } from './numbers.js';
 import { checkOpen, openItem } from './open-item.js';
 import { refuse } from './refuse.js';
+import { nameReversed, playedPart } from './reversed.js';
 import { linked } from './ties.js';
 import { mainLayout, speedOf } from './time.js';
 
@@ -46,7 +47,7 @@ export function setSpeed(project, id, speed) {
     else keepNext(laid[index + 1]?.clip, laid[index].end, mainLayout(project).clips[index].end);
   }
   followClips(project, before, { skip: new Set(all.map(({ item }) => item.id)), gentle: true });
-  settle(
+  giveWay(
     project,
     all.filter(({ type }) => type !== 'clip'),
   );
@@ -59,23 +60,33 @@ export function setDisabled(project, id, disabled = true) {
   return item;
 }
 
-/** Plays an item backwards from its backwards copy `{file, in, out}`, or forwards again with null. */
+// The other items that are linked to one and play the same file; their layers must be open.
+const sameFile = (project, { id, media }) =>
+  linked(project, id)
+    .map((other) => findItem(project, other))
+    .filter((other) => other.item.media === media)
+    .map((other) => checkOpen(project, other).item);
+
+/**
+ * Plays an item and what is linked to it from the same file backwards, or forwards again with null.
+ * `reversed` {file, in, out} is the backwards copy when it was made already.
+ */
 export function setReversed(project, id, reversed) {
   const { type, item } = openItem(project, id);
-  if (!HAS_SPEED.includes(type)) refuse('Only footage and sound can play backwards.');
+  if (!HAS_SPEED.includes(type) || findMedia(project, item.media)?.kind === 'image')
+    refuse('Only footage and sound can play backwards.');
   if (item.nest) refuse(SEQUENCE_SPEED);
-  if (!reversed) {
-    delete item.reverse;
-    delete item.reversed;
-    return item;
+  for (const one of [item, ...sameFile(project, item)]) {
+    delete one.reverse;
+    delete one.reversed;
+    if (!reversed) continue;
+    one.reverse = true;
+    nameReversed(project, one);
   }
-  const from = item.in ?? 0;
-  item.reverse = true;
-  item.reversed = {
-    file: String(reversed.file),
-    in: reversed.in ?? from,
-    out: reversed.out ?? item.out ?? roundMs(from + item.duration * speedOf(item)),
-  };
+  if (reversed?.file) {
+    const { in: from, out: to } = { ...playedPart(item), ...present(reversed) };
+    item.reversed = { file: String(reversed.file), in: from, out: to };
+  }
   return item;
 }
 
@@ -92,10 +103,6 @@ export function setDenoise(project, id, level) {
   if (media.kind !== 'video' && media.kind !== 'audio')
     refuse('Only videos and sounds have background noise to reduce.');
   if (media.hasAudio === false) refuse('This video has no sound.');
-  const partners = linked(project, id)
-    .map((other) => findItem(project, other))
-    .filter((other) => other.item.media === item.media)
-    .map((other) => checkOpen(project, other).item);
-  for (const one of [item, ...partners]) put(one, 'denoise', off ? null : level);
+  for (const one of [item, ...sameFile(project, item)]) put(one, 'denoise', off ? null : level);
   return item;
 }

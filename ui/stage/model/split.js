@@ -6,11 +6,12 @@ import { putMotion } from './effects.js';
 import { uid } from './ids.js';
 import { ITEM, LAYER_TYPES, eachItem, itemIndex } from './items.js';
 import { EDGE_TOL, SPLIT_MIN } from './limits.js';
-import { clipStarts, followClips, keepNext, setGap, settle } from './main-clips.js';
+import { clipStarts, followClips, keepNext, setGap, giveWay } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { checkOpen, itemLockReason, openItem, openMain } from './open-item.js';
 import { spansOn } from './places.js';
 import { refuse } from './refuse.js';
+import { fixReversed } from './reversed.js';
 import { dropLoneTies, expanded } from './ties.js';
 import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { attempt } from './trial.js';
@@ -169,17 +170,6 @@ export const splitItems = (project, selection, t) =>
 
 const SAME_EDGE = 0.02;
 
-// `in` and `out` of a backwards copy are what is still played: they change at the other ends.
-function trimReversed(item, was) {
-  if (!item.reversed) return;
-  const out = (i) => i.out ?? i.in + i.duration * speedOf(i);
-  item.reversed = {
-    ...item.reversed,
-    in: roundMs(Math.max(0, item.reversed.in + (out(was) - out(item)))),
-    out: roundMs(item.reversed.out - (item.in - was.in)),
-  };
-}
-
 function trimClip(project, clip, { start, end }) {
   const laid = mainLayout(project).clips;
   const index = laid.findIndex((c) => c.clip === clip);
@@ -198,7 +188,7 @@ function trimClip(project, clip, { start, end }) {
     cutKeys(clip, length);
     clip.out = roundMs(clip.in + length * speed);
   }
-  trimReversed(clip, was);
+  fixReversed(clip, was);
   keepNext(laid[index + 1]?.clip, e0, mainLayout(project).clips[index].end);
 }
 
@@ -231,7 +221,7 @@ function trimLayerItem(type, item, { start, end }) {
     cutKeys(item, length);
     item.duration = length;
   }
-  if (Number.isFinite(item.in)) trimReversed(item, was);
+  if (Number.isFinite(item.in)) fixReversed(item, was);
 }
 
 // What plays the same file in step with an item, such as its separated sound.
@@ -267,7 +257,7 @@ export function trimItem(project, id, edges) {
         ...(partner.left && Number.isFinite(edges.start) ? { start } : {}),
         ...(partner.right && Number.isFinite(edges.end) ? { end } : {}),
       });
-    settle(project, partners);
+    giveWay(project, partners);
     return item;
   }
   const was = { in: item.in, start: before.get(id) };
@@ -282,7 +272,7 @@ export function trimItem(project, id, edges) {
     if (right) trimLayerItem(kind, sound, { end: now.end });
   }
   followClips(project, before, { skip: new Set(partners.map((p) => p.item.id)), gentle: true });
-  settle(project, partners);
+  giveWay(project, partners);
   return item;
 }
 

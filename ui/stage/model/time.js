@@ -33,8 +33,8 @@ export function layout(project) {
 }
 
 const typedWords = (project) =>
-  (project.captions?.words ?? []).filter(
-    (word) => word.free && !word.off && String(word.text ?? '').trim(),
+  (Array.isArray(project.captions?.words) ? project.captions.words : []).filter(
+    (word) => word?.free && !word.off && String(word.text ?? '').trim(),
   );
 
 /** The end of the last caption that was typed by hand, where it was typed. */

@@ -2,7 +2,6 @@
 import * as M from '../model.js';
 import { cleanFilter } from '../filters.js';
 import { storeClips } from '../model/main-clips.js';
-import { dropLoneTies } from '../model/ties.js';
 import {
   clipRef,
   fail,
@@ -43,7 +42,6 @@ function split(project, a) {
 function removeClip(project, a) {
   const { id } = clipRef(project, a.clip);
   storeClips(project, M.removeClip(project, id));
-  dropLoneTies(project);
   return { removed: id, clips: project.clips.length };
 }
 

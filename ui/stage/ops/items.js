@@ -1,6 +1,5 @@
 // Operations on text, sounds, video layers, shapes and adjustment layers, and on any item.
 import * as M from '../model.js';
-import { dropGoneSounds } from '../transition-sound.js';
 import {
   checkCropMask,
   checkLabel,
@@ -232,9 +231,7 @@ function removeItem(project, a) {
   const id = a.id ?? a.item;
   if (itemFor(project, id, true).type === 'clip')
     fail(`"${id}" is a main clip: remove it with remove-clip {clip: "${id}"}.`);
-  const removed = M.deleteItems(project, [id]);
-  dropGoneSounds(project);
-  return { removed };
+  return { removed: M.deleteItems(project, [id]) };
 }
 
 const idList = (ids, sentence) => {

@@ -1,11 +1,10 @@
 // Runs operations on a project: which ones there are, where they work and what follows each of them.
-import { holdsCaptions, noteCaptions } from '../captions-used.js';
+import { noteCaptions } from '../captions-used.js';
 import { withTracks } from '../model/clean.js';
 import { eachItem, findNest } from '../model/items.js';
 import { TrackError } from '../model/refuse.js';
 import { openNest, refreshNest } from '../model/sequences.js';
-import { settleSounds } from '../model/sounds.js';
-import { dropLoneTies } from '../model/ties.js';
+import { settle } from '../model/settle.js';
 import { fail, isMissing, OpError } from './args.js';
 import { captionOps } from './captions.js';
 import { clipOps } from './clips.js';
@@ -50,19 +49,6 @@ export const isChange = (name) => Object.hasOwn(CHANGES, name);
 const needSequence = (project, id) =>
   findNest(project, id) ?? fail(`There is no sequence "${id}".`);
 
-/** Notes the first captions of the main sequence and of the one that is worked in. */
-function noteAll(project, sequence) {
-  if (!project.captions?.words?.length) return;
-  try {
-    noteCaptions(project);
-    const nest = sequence && findNest(project, sequence);
-    if (nest && nest.captionsUsed !== true && holdsCaptions(openNest(project, [sequence])))
-      nest.captionsUsed = true;
-  } catch {
-    // A broken project is reported by the operation itself.
-  }
-}
-
 /** What an assistant may leave out of an item and every edit reads. */
 function fillTimes(project) {
   for (const { type, item } of eachItem(project)) {
@@ -74,11 +60,6 @@ function fillTimes(project) {
   }
 }
 
-function follow(project) {
-  dropLoneTies(project);
-  settleSounds(project);
-}
-
 /** Runs one operation in place and answers what it tells. After a refusal the project is spoilt. */
 export function change(project, op, args = {}) {
   project.canvas ??= { width: 1080, height: 1920, fps: 30 };
@@ -87,14 +68,12 @@ export function change(project, op, args = {}) {
   const inside = !self && !isMissing(sequence) && sequence !== 'main' ? sequence : null;
   if (inside !== null) needSequence(project, inside);
   try {
-    noteAll(project, inside);
     const target = inside === null ? project : openNest(project, [inside]);
     withTracks(target);
     fillTimes(target);
+    noteCaptions(target);
     const answer = CHANGES[op](target, self ? args : rest);
-    follow(target);
-    if (inside !== null) refreshNest(project, inside);
-    noteAll(project, inside);
+    settle(target);
     return inside === null ? answer : { ...answer, sequence: inside };
   } catch (error) {
     if (error instanceof TrackError) throw new OpError(error.message);

@@ -1,0 +1,39 @@
+// What every finished edit leaves behind, whoever made it: a person, an assistant or the program.
+import { noteCaptions } from '../captions-used.js';
+import { dropGoneSounds } from '../transition-sound.js';
+import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
+import { nameReversed } from './reversed.js';
+import { refreshNest } from './sequences.js';
+import { settleSounds } from './sounds.js';
+import { dropLoneTies } from './ties.js';
+import { cleanTracks, layItems } from './tracks.js';
+
+const hasMainAndHome = (tracks) =>
+  Array.isArray(tracks) &&
+  tracks.some((t) => t.kind === 'video' && t.main) &&
+  tracks.some((t) => t.kind === 'audio' && t.main) &&
+  tracks.some((t) => t.id === 'C' && t.kind === 'captions');
+
+/** Every layer that is needed, and every item on a layer of its kind. */
+function completeLayers(project) {
+  if (!hasMainAndHome(project.tracks)) project.tracks = cleanTracks(project.tracks);
+  const kinds = new Map(project.tracks.filter((t) => !t.main).map((t) => [t.id, t.kind]));
+  const lies = (type) => (item) => kinds.get(item.track) === ITEM[type].kind;
+  if (!LAYER_TYPES.every((type) => itemsOf(project, type).every(lies(type))))
+    layItems(project, project.tracks);
+}
+
+/**
+ * Brings the edited sequence in order, in place; `project` is the whole project or one of its
+ * sequences opened with `openNest`. Answers the sentences that a person should read.
+ */
+export function settle(project) {
+  completeLayers(project);
+  dropLoneTies(project);
+  dropGoneSounds(project);
+  for (const { item } of eachItem(project)) nameReversed(project, item);
+  const { notes } = settleSounds(project);
+  noteCaptions(project);
+  if (project.seqId) refreshNest(project, project.seqId);
+  return notes;
+}
