@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <mutex>
 
 #include "ovr-core/files.h"
@@ -89,6 +90,13 @@ std::string iso_from_secs(std::int64_t seconds) {
                 static_cast<int>(rest / 3600), static_cast<int>(rest % 3600 / 60),
                 static_cast<int>(rest % 60));
   return text;
+}
+
+std::optional<std::int64_t> secs_from_iso(const std::string& text) {
+  std::tm time{};
+  const char* rest = ::strptime(text.c_str(), "%Y-%m-%dT%H:%M:%SZ", &time);
+  if (!rest || *rest) return std::nullopt;
+  return ::timegm(&time);
 }
 
 std::string now_iso() { return iso_from_secs(now_secs()); }

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -22,8 +23,9 @@ void note(std::string_view text);
 std::string plain(std::string message, std::string_view detail);
 std::string plain(std::string message, const std::error_code& detail);
 
-std::string iso_from_secs(std::int64_t seconds);  // 2023-11-14T22:13:20Z
-std::int64_t now_secs();                          // since 1970; 0 for a clock before that
+std::string iso_from_secs(std::int64_t seconds);                     // 2023-11-14T22:13:20Z
+std::optional<std::int64_t> secs_from_iso(const std::string& text);  // exactly that form
+std::int64_t now_secs();  // since 1970; 0 for a clock before that
 std::string now_iso();
 
 }  // namespace ovr

@@ -201,7 +201,7 @@ Result<void> add_to_project(const App& app, const std::string& project,
     return std::ranges::any_of(list, [&](const Json& entry) { return s(entry, "id") == one.id; });
   };
   const Store store = store_of(app);
-  // Each write waits for a second of its own, so none is made for nothing.
+  // An open editor reads the project anew after each write, so none is made for nothing.
   const auto now = store.open(project);
   const Json* known = now ? member(*now, "media") : nullptr;
   if (known && known->is_array() &&

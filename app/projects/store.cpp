@@ -1,16 +1,14 @@
 #include "app/projects/store.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <atomic>
-#include <chrono>
 #include <cmath>
 #include <deque>
 #include <map>
 #include <mutex>
 #include <set>
-#include <thread>
 #include <vector>
 
 #include "ovr-core/files.h"
@@ -167,9 +165,9 @@ Result<Store::Text> read_project(const ProjectDir& dir) {
   auto read = read_file(file);
   if (!read.text) return fail(plain("Could not read the project.", read.error));
   Outline outline;
-  if (!read_json_parts(*read.text, outline)) return fail(kDamaged);
+  if (!read_json_parts(*read.text, outline) || !outline.is_object) return fail(kDamaged);
   // A folder that was copied as a backup still names the original inside.
-  if (outline.is_object && outline.id != dir.id()) {
+  if (outline.id != dir.id()) {
     auto project = parse_json(*read.text);
     if (!project) return fail(kDamaged);
     (*project)["id"] = dir.id();
@@ -180,12 +178,26 @@ Result<Store::Text> read_project(const ProjectDir& dir) {
   return text;
 }
 
+// File systems stamp with steps of some milliseconds and give numbers of removed files again: the
+// new file gets a later time than the old one, so that no other program takes it for that.
+void set_apart(const fs::path& file, const FileState& before) {
+  const FileState now = state_of(file);
+  if (std::pair(now.seconds, now.nanoseconds) > std::pair(before.seconds, before.nanoseconds))
+    return;
+  const std::int64_t next = before.nanoseconds + 1, second = 1'000'000'000;
+  const timespec times[] = {{.tv_nsec = UTIME_OMIT},
+                            {.tv_sec = before.seconds + next / second, .tv_nsec = next % second}};
+  ::utimensat(AT_FDCWD, file.c_str(), times, 0);
+}
+
 // Called with the project's lock held.
 Result<void> write_project(const ProjectDir& dir, const Json& project) {
+  const fs::path file = dir.project_file();
   auto text = std::make_shared<const std::string>(to_text(project, 2));
-  if (auto written = write_atomic(dir.project_file(), *text, kNotSaved); !written) return written;
-  recent().keep(dir.project_file(), state_of(dir.project_file()),
-                {std::move(text), s(project, "modified")});
+  const FileState before = state_of(file);
+  if (auto written = write_atomic(file, *text, kNotSaved); !written) return written;
+  set_apart(file, before);
+  recent().keep(file, state_of(file), {std::move(text), s(project, "modified")});
   return {};
 }
 
@@ -224,7 +236,7 @@ void keep_damaged(const ProjectDir& dir) {
   const auto text = read_file(file).text;
   if (text && !text->empty()) {
     (void)write_atomic(file.string() + ".bad", *text, "Could not keep the damaged project.");
-  };
+  }
 }
 
 void clean_up_once(const ProjectDir& dir) {
@@ -283,102 +295,61 @@ Result<Json> Store::open(std::string_view id) const {
 }
 
 // The page tells an outside change by the stamp, which counts whole seconds: each one is later than
-// the one before, up to two seconds ahead of the clock. None when that is not enough.
-static std::optional<std::string> stamp_after(const std::string& before) {
-  constexpr int kAhead = 2, kSetBack = 3600;
+// the one before, if need be ahead of the clock. A clock that was days ahead once is not followed.
+static std::string stamp_after(const std::string& before) {
+  constexpr std::int64_t kMostAhead = 86400;
   const std::int64_t now = now_secs();
-  for (int ahead = 0; ahead <= kSetBack; ++ahead) {
-    std::string stamp = iso_from_secs(now + ahead);
-    if (stamp > before) return stamp;
-    if (ahead == kAhead && stamp == before) return std::nullopt;
-  }
-  return iso_from_secs(now);
+  const auto last = secs_from_iso(before);
+  return iso_from_secs(last && *last >= now && *last < now + kMostAhead ? *last + 1 : now);
 }
 
-// A caller without a base compares no stamps and gets the clock's, twice the same within a second.
-// Only where the file has one from somebody who does compare, it must differ from that.
-class ClockStamps {
- public:
-  std::optional<std::string> next(const fs::path& folder, const std::string& before) {
-    std::string now = now_iso();
-    std::lock_guard lock(mutex_);
-    const auto last = last_.find(folder);
-    const bool compared = last == last_.end() || last->second != before;
-    if (before >= now && compared) return stamp_after(before);
-    return last_[folder] = now;
-  }
-
- private:
-  std::mutex mutex_;
-  std::map<fs::path, std::string> last_;
-};
-
-static ClockStamps& clock_stamps() {
-  static ClockStamps instance;
-  return instance;
+Result<Stamps> Store::write(std::string_view id, const Content& content) const {
+  const auto found = dir(id);
+  if (!found) return fail(found.error());
+  const ProjectLock lock(*found);
+  // It may have been deleted while this waited for the lock.
+  if (const auto still = dir(id); !still) return fail(still.error());
+  if (!lock) return fail(plain(kNotSaved, "the project's folder cannot be locked"));
+  const auto text = read_project(*found);
+  auto project = content(text);
+  if (!project) return fail(project.error());
+  if (!project->is_object()) return fail("The project is not valid.");
+  const std::string before = text ? text->modified : "";
+  const std::string now = stamp_after(before);
+  (*project)["id"] = found->id();
+  (*project)["modified"] = now;
+  if (auto written = write_project(*found, *project); !written) return fail(written.error());
+  return Stamps{now, before};
 }
 
 Result<Stamps> Store::update(std::string_view id, const Change& change) const {
-  return rewrite(id, [&](const Text& now) -> Result<Json> {
-    auto project = parse_json(*now.json);
+  return write(id, [&](const Result<Text>& now) -> Result<Json> {
+    if (!now) return fail(now.error());
+    auto project = parse_json(*now->json);
     if (!project) return fail(kDamaged);
     if (auto changed = change(*project); !changed) return fail(changed.error());
     return std::move(*project);
   });
 }
 
-Result<Stamps> Store::rewrite(std::string_view id, const Rewrite& content) const {
-  for (;;) {
-    const auto found = dir(id);
-    if (!found) return fail(found.error());
-    {
-      const ProjectLock lock(*found);
-      // It may have been deleted while this waited for the lock.
-      if (const auto still = dir(id); !still) return fail(still.error());
-      if (!lock) return fail(plain(kNotSaved, "the project's folder cannot be locked"));
-      const auto text = read_project(*found);
-      if (!text) return fail(text.error());
-      if (const auto now = stamp_after(text->modified)) {
-        auto project = content(*text);
-        if (!project) return fail(project.error());
-        if (!project->is_object()) return fail("The project is not valid.");
-        (*project)["id"] = found->id();
-        (*project)["modified"] = *now;
-        if (auto written = write_project(*found, *project); !written) return fail(written.error());
-        return Stamps{*now, text->modified};
-      }
-    }
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
-  }
-}
-
 Result<std::string> Store::save(Json project, const std::optional<std::string>& base) const {
   const Json* id = member(project, "id");
   if (!id || !id->is_string()) return fail("The project has no id.");
-  const auto found = dir(id->get<std::string>());
-  if (!found) return fail(found.error());
-  for (;;) {
-    {
-      const ProjectLock lock(*found);
-      if (const auto still = dir(found->id()); !still) return fail(still.error());
-      if (!lock) return fail(plain(kNotSaved, "the project's folder cannot be locked"));
-      const auto text = read_project(*found);
-      // A damaged file is no reason to lose what the page holds; one that cannot be read at this
-      // moment may be somebody's newer work.
-      if (!text && text.error() == kDamaged) keep_damaged(*found);
-      if (!text && text.error() != kDamaged && base) return fail(kNotSaved);
-      if (base && text && text->modified != *base)
-        return fail("This project was changed somewhere else.");
-      const std::string before = text ? text->modified : "";
-      if (const auto now =
-              base ? stamp_after(before) : clock_stamps().next(found->path(), before)) {
-        project["modified"] = *now;
-        if (auto written = write_project(*found, project); !written) return fail(written.error());
-        return *now;
-      }
+  const std::string own = *id;
+  const auto saved = write(own, [&](const Result<Text>& now) -> Result<Json> {
+    // A damaged file is no reason to lose what the page holds; one that cannot be read at this
+    // moment may be somebody's newer work.
+    if (!now && now.error() == kDamaged) {
+      keep_damaged(*dir(own));
+    } else if (!now && base) {
+      return fail(kNotSaved);
     }
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
-  }
+    if (base && now && now->modified != *base)
+      return fail("This project was changed somewhere else.");
+    return std::move(project);
+  });
+  if (!saved) return fail(saved.error());
+  return saved->modified;
 }
 
 Result<Json> Store::create(std::string_view name) const {
@@ -393,7 +364,7 @@ Result<Json> Store::create(std::string_view name) const {
   const ProjectDir dir(projects_ / id);
   fs::create_directory(dir.path(), error);
   if (error) return fail(plain("Could not make the project folder.", error));
-  const std::string now = *clock_stamps().next(dir.path(), "");
+  const std::string now = now_iso();
   Json project = {{"version", 1},
                   {"id", id},
                   {"name", trimmed.empty() ? "Untitled project" : trimmed},
@@ -417,7 +388,10 @@ Result<Json> Store::create(std::string_view name) const {
                   {"overlays", Json::array()},
                   {"audio", Json::array()},
                   {"look", {{"fit", "fit"}}}};
-  if (auto written = write_project(dir, project); !written) return fail(written.error());
+  if (auto written = write_project(dir, project); !written) {
+    fs::remove(dir.path(), error);
+    return fail(written.error());
+  }
   return project;
 }
 
@@ -425,7 +399,6 @@ Result<void> Store::rename(std::string_view id, std::string_view name) const {
   const std::string trimmed(trim(name));
   if (trimmed.empty()) return fail("Please type a name.");
   const auto renamed = update(id, [&](Json& project) -> Result<void> {
-    if (!project.is_object()) return fail("The project is not valid.");
     project["name"] = trimmed;
     return {};
   });

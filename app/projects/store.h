@@ -35,17 +35,21 @@ class Store {
   };
   Result<Text> open_text(std::string_view id) const;
 
-  // The only way to change a project.json. Under the project's lock it reads the file, lets
-  // `change` alter what it read or refuse, and writes it whole. Slow work belongs before this call.
-  // The new stamp is always later than the one before, if need be a little ahead of the clock.
+  // The only way to change a project.json. Under the project's lock it reads the file, asks for the
+  // whole new content and writes it; an error leaves the file as it is. Slow work belongs before
+  // this call.
+  //
+  // `modified` names one version of the file: each write gives it a later second than the one
+  // before, if need be ahead of the clock. Whoever holds a project compares it with the file's, and
+  // sends it as `base` when saving. Whoever is told Stamps takes `modified` over when it holds
+  // `before`: then only that change came between.
+  using Content = std::function<Result<Json>(const Result<Text>& now)>;
+  Result<Stamps> write(std::string_view id, const Content& content) const;
+  // The same for whoever alters what the file holds, or refuses to.
   using Change = std::function<Result<void>(Json& project)>;
   Result<Stamps> update(std::string_view id, const Change& change) const;
-  // The same for whoever has made the whole new content from an earlier text of the file.
-  using Rewrite = std::function<Result<Json>(const Text& now)>;
-  Result<Stamps> rewrite(std::string_view id, const Rewrite& content) const;
-
-  // Puts the page's project in place of the file. With `base`, the stamp that the page holds, a
-  // file that was changed since is left alone: "This project was changed somewhere else."
+  // Puts the page's project in place of the file; answers the new `modified`. With `base`, a file
+  // that was changed since is left alone: "This project was changed somewhere else."
   Result<std::string> save(Json project, const std::optional<std::string>& base) const;
 
   Result<void> rename(std::string_view id, std::string_view name) const;

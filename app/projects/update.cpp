@@ -231,19 +231,34 @@ Result<Json> project_update_with(App& app, const Json& request,
   // Updates of one project wait for each other, apart from the lock of its file: they take long.
   static Turns updates;
   const auto turn = updates.take(id);
-  for (int attempt = 0; attempt < 3; ++attempt) {
-    const auto before = store.open_text(id);
-    if (!before) return fail(before.error());
-    auto updated = work_out(app, request, *before->json, ops);
+  Json answers;
+  const auto change = [&](const Store::Text& before) -> Result<Json> {
+    auto updated = work_out(app, request, *before.json, ops);
     if (!updated) return fail(updated.error());
-    const auto saved = store.rewrite(id, [&](const Store::Text& now) -> Result<Json> {
-      if (now.json != before->json && *now.json != *before->json) return fail(kChangedMeanwhile);
-      return std::move(updated->project);
+    answers = std::move(updated->ops);
+    return std::move(updated->project);
+  };
+  const auto saved = [&]() -> Result<Stamps> {
+    for (int attempt = 0; attempt < 2; ++attempt) {
+      const auto before = store.open_text(id);
+      if (!before) return fail(before.error());
+      auto project = change(*before);
+      if (!project) return fail(project.error());
+      auto written = store.write(id, [&](const Result<Store::Text>& now) -> Result<Json> {
+        if (!now) return fail(now.error());
+        if (now->json != before->json && *now->json != *before->json)
+          return fail(kChangedMeanwhile);
+        return std::move(*project);
+      });
+      if (written || written.error() != kChangedMeanwhile) return written;
+    }
+    // Others were quicker each time: now they wait until this change is made.
+    return store.write(id, [&](const Result<Store::Text>& now) -> Result<Json> {
+      return now ? change(*now) : fail(now.error());
     });
-    if (saved) return Json{{"modified", saved->modified}, {"ops", updated->ops}};
-    if (saved.error() != kChangedMeanwhile) return fail(saved.error());
-  }
-  return fail(plain(kFailed, "it was changed again and again meanwhile"));
+  }();
+  if (!saved) return fail(saved.error());
+  return Json{{"modified", saved->modified}, {"ops", answers}};
 }
 
 }  // namespace ovr

@@ -18,17 +18,19 @@ TEST(Store, NoWriterOverwritesAnother) {
   const Store store(dir.path);
   const std::string id = s(*store.create("Film"), "id");
   std::vector<std::thread> writers;
-  for (int i = 0; i < 3; ++i) {  // each waits for a second of its own
-    writers.emplace_back([&, i] {
-      const auto done = store.update(id, [i](Json& project) -> Result<void> {
-        project["media"].push_back(i);
-        return {};
-      });
-      EXPECT_TRUE(done && done->modified != done->before);
+  for (int i = 0; i < 3; ++i) {
+    writers.emplace_back([&] {
+      for (int k = 0; k < 10; ++k) {
+        const auto done = store.update(id, [k](Json& project) -> Result<void> {
+          project["media"].push_back(k);
+          return {};
+        });
+        EXPECT_TRUE(done && done->modified > done->before);
+      }
     });
   }
   for (auto& writer : writers) writer.join();
-  EXPECT_EQ(store.open(id)->at("media").size(), 3u);
+  EXPECT_EQ(store.open(id)->at("media").size(), 30u);
 }
 
 TEST(Store, SavingWhatWasChangedElsewhereIsRefused) {
@@ -95,12 +97,14 @@ TEST(Store, ACopiedFolderIsAProjectOfItsOwn) {
 TEST(Store, RefusesWhatIsNoProject) {
   const TempDir dir;
   const Store store(dir.path);
-  dir.write("p-bad/project.json", "{");
   std::filesystem::create_directory(dir.path / "empty");
   EXPECT_EQ(store.open("../x").error(), "This project id is not valid.");
   EXPECT_EQ(store.open("empty").error(),
             "This project was not found. It may have been moved or deleted.");
-  EXPECT_EQ(store.open("p-bad").error(), "The project file is damaged and could not be read.");
+  for (const char* damaged : {"[]", "null", "{"}) {
+    dir.write("p-bad/project.json", damaged);
+    EXPECT_EQ(store.open("p-bad").error(), "The project file is damaged and could not be read.");
+  }
   EXPECT_EQ(store.save(Json::array(), std::nullopt).error(), "The project has no id.");
   EXPECT_EQ(store.list(), Json::array());
 }
