@@ -179,7 +179,7 @@ test('a side of a turned shape is pulled while the other stays', async () => {
   await start({ shapes: [{ ...SHAPE, rotation: 90 }] }, ['shape', 's1']);
   const [east, west] = ['1', '-1'].map((sx) => `.ch-knob[data-sx="${sx}"][data-sy="0"]`);
   const fixed = await middle(west);
-  await drag(await middle(east), [15, 30]); // turned by 90 degrees, its east side looks down
+  await drag(await middle(east), [15, 45]); // turned by 90 degrees, its east side looks down
   await settled();
   const now = await middle(west);
   near(now[0], fixed[0], 1, 'x of the other side');

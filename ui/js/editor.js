@@ -13,10 +13,17 @@ import { openSaved, saveOnLeave } from './editor/leave.js';
 import { openLinkImport } from './editor/link-import.js';
 import { createMenus } from './editor/menus.js';
 import { watchFile } from './editor/outside.js';
+import { isWide, readSizes, saveSizes } from './editor/panel-sizes.js';
 import { panelOf } from './editor/panels.js';
 import { openAutoCaptions, openAutoCut } from './editor/speech-popovers.js';
 import { createTopBar } from './editor/top-bar.js';
-import { DEFAULT_WORKSPACE, TAB_ALIAS, layoutFor, workspaceOf } from './editor/workspaces.js';
+import {
+  DEFAULT_WORKSPACE,
+  TAB_ALIAS,
+  layoutFor,
+  playerWidth,
+  workspaceOf,
+} from './editor/workspaces.js';
 import { getStatus, setupMissing } from './engine.js';
 import { openExport } from './export.js';
 import { addTextHere } from './items/text-here.js';
@@ -56,8 +63,6 @@ export async function mountEditor(root, projectId, { goHome }) {
 
   const page = el('<div class="editor"></div>');
   opening.replaceWith(page);
-  document.documentElement.style.setProperty('--stack-top', '58px');
-  document.documentElement.style.setProperty('--stack-bottom', 'auto');
 
   let bar = null;
   let layout = null;
@@ -123,8 +128,9 @@ export async function mountEditor(root, projectId, { goHome }) {
 
   // --- Workspaces ----------------------------------------------------------------------------------
 
-  const saveLayout = (id, sizes) =>
-    setSetting(`layout.${id}`, { ...sizes, collapsed: ctx.ui.collapsed });
+  const frame = () => S.root.canvas;
+  const saveLayout = (id, sizes) => saveSizes(id, frame(), sizes, ctx.ui.collapsed);
+  let wide = false; // the shape of the film that the player's width was chosen for
 
   function mountWorkspace(id, { fresh } = {}) {
     ctx.pause();
@@ -133,25 +139,29 @@ export async function mountEditor(root, projectId, { goHome }) {
     bar?.destroy();
     layout = null;
     ctx.ws = id;
-    const saved = (!fresh && getSetting(`layout.${id}`)) || {};
-    const sizes = Object.fromEntries(
-      ['left', 'tl', 'pv'].filter((key) => Number.isFinite(saved[key])).map((k) => [k, saved[k]]),
-    );
-    ctx.ui.collapsed = { ...saved.collapsed };
-    const cfg = layoutFor(id, innerWidth);
+    ctx.ui.collapsed = { ...(!fresh && getSetting(`layout.${id}`)?.collapsed) };
+    wide = isWide(frame());
+    const cfg = layoutFor(id, innerWidth, wide);
     page.dataset.workspace = id;
     bar = createTopBar(S, page, ctx, { kind: cfg.bar, openMenu });
     layout = buildLayout(page, cfg, {
       panelOf,
       mount: (id, host, opts) => panelOf(id).make(S, host, ctx, opts),
-      sizes,
+      sizes: fresh ? {} : readSizes(id, frame()),
       onSizes: (now) => saveLayout(id, now),
       tabs: ctx.ui.tabs,
       onTab: (group, tab) => (ctx.ui.tabs[group] = tab),
       inactive: (tab) => (CAPTION_TABS.includes(tab) && !hasCaptions(S) ? CAPTIONS_HINT : ''),
       onInactive: tellInactive,
     });
-    if (fresh) saveLayout(id, {});
+    if (fresh) saveLayout(id);
+  }
+
+  /** The film became wide or upright, as with the first video of an empty project. */
+  function fitPlayer() {
+    if (isWide(frame()) === wide) return;
+    wide = !wide;
+    layout.setSize('pv', readSizes(ctx.ws, frame()).pv ?? playerWidth(innerWidth, wide));
   }
 
   function switchWorkspace(id, { fresh = false } = {}) {
@@ -197,7 +207,10 @@ export async function mountEditor(root, projectId, { goHome }) {
     ctx.seqTabs.destroy,
     cancelLook,
     clearMissing,
-    S.on('change', () => layout?.groups.forEach((group) => group.refresh())),
+    S.on('change', () => {
+      layout.groups.forEach((group) => group.refresh());
+      fitPlayer();
+    }),
     watch.stop,
     () => window.removeEventListener('ovr-menu', nativeMenu),
     () => window.removeEventListener('ovr-drop', drop),

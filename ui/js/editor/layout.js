@@ -16,7 +16,7 @@ const LEAST = 80; // px, for a child that names no minimum
 export function buildLayout(host, cfg, env) {
   const groups = new Map();
   const panels = new Map();
-  const saved = new Map(); // key to a function that tells the size now
+  const saved = new Map(); // key to the box whose size is remembered
 
   function mount(id, box, opts) {
     try {
@@ -72,7 +72,7 @@ export function buildLayout(host, cfg, env) {
     if (wanted) box.style.flex = `0 1 ${wanted}px`;
     else if (!node.fixed) box.style.flex = '1 1 0';
     if (node.save) {
-      saved.set(node.save, () => Math.round(parseFloat(box.style.flexBasis)));
+      saved.set(node.save, box);
     }
   }
 
@@ -103,7 +103,10 @@ export function buildLayout(host, cfg, env) {
     return bar;
   }
 
-  const sizes = () => Object.fromEntries([...saved].map(([key, read]) => [key, read()]));
+  const sizes = () =>
+    Object.fromEntries(
+      [...saved].map(([key, box]) => [key, Math.round(parseFloat(box.style.flexBasis))]),
+    );
 
   // Panels are made once everything stands in the page, so that they can measure their room.
   const later = [];
@@ -119,6 +122,10 @@ export function buildLayout(host, cfg, env) {
     group: (id) => groups.get(id) ?? null,
     panel: (id) => panels.get(id)?.instance ?? null,
     sizes,
+    /** Gives a remembered size another value, in px; nothing without one of that name. */
+    setSize(key, px) {
+      if (saved.has(key)) saved.get(key).style.flexBasis = `${px}px`;
+    },
     destroy() {
       for (const group of groups.values()) group.destroy();
       for (const { instance } of panels.values()) instance?.destroy?.();

@@ -16,7 +16,13 @@ const LIBRARY = [
 /** What a name of a tab means in the other workspace. */
 export const TAB_ALIAS = { editing: { media: 'project' }, simple: { project: 'media' } };
 
-const editing = (vw) => ({
+const BESIDE_PLAYER = 560; // px
+
+/** The first width of the player: an upright film needs little, a wide one about half of the window. */
+export const playerWidth = (vw, wide) =>
+  Math.round(wide ? clamp(vw * 0.48, 400, vw - BESIDE_PLAYER - 20) : clamp(vw * 0.32, 400, 520));
+
+const editing = (vw, wide) => ({
   bar: 'editing',
   root: {
     split: 'row',
@@ -25,7 +31,7 @@ const editing = (vw) => ({
       {
         split: 'column',
         resizable: true,
-        min: 560,
+        min: BESIDE_PLAYER,
         children: [
           {
             split: 'row',
@@ -52,7 +58,7 @@ const editing = (vw) => ({
       {
         panel: 'player',
         save: 'pv',
-        size: Math.round(clamp(vw * 0.32, 400, 520)),
+        size: playerWidth(vw, wide),
         min: 340,
         opts: { variant: 'editing' },
       },
@@ -84,5 +90,5 @@ const simple = (vw) => ({
   },
 });
 
-/** The layout tree of a workspace in a window `vw` pixels wide. */
-export const layoutFor = (id, vw) => (id === 'simple' ? simple : editing)(vw);
+/** The layout tree of a workspace in a window `vw` pixels wide, for a wide or an upright film. */
+export const layoutFor = (id, vw, wide) => (id === 'simple' ? simple : editing)(vw, wide);

@@ -5,6 +5,7 @@ import { timecode } from '../format.js';
 import { createHandles } from '../handles/canvas-handles.js';
 import { createFullView, fullViewButton } from '../preview/fullview.js';
 import { isPreviewMuted, setPreviewMuted } from '../preview/mute.js';
+import { holdNotices } from '../preview/notices.js';
 import { openGuides, openQuality, openZoom } from '../preview/preview-menus.js';
 import { linkStage } from '../preview/preview-stage.js';
 import {
@@ -67,8 +68,9 @@ const SHAPES = {
 };
 
 /**
- * Answers {play, pause, toggle, goPrevCut, goNextCut, fit, view, area, toggleFull, fullView, playing,
- * trial, destroy}; `trial` shows another state of the project for a moment.
+ * Answers {play, pause, toggle, goPrevCut, goNextCut, peek, fit, view, area, toggleFull, fullView,
+ * playing, trial, destroy}; `peek` shows another moment during a drag, `trial` another state of the
+ * project.
  */
 export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   const editing = variant !== 'simple';
@@ -135,6 +137,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   const safe = createSafeGuide({
     area,
     project: () => S.project,
+    hasPicture: () => S.duration > 0,
     geom: view.geom,
     onChange: () => paintSafe(),
   });
@@ -191,6 +194,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     toggle: () => (playing() ? player.pause() : player.play()),
     goPrevCut: () => S.seek(cuts().findLast((t) => t < S.time - 0.08) ?? 0),
     goNextCut: () => S.seek(cuts().find((t) => t > S.time + 0.04) ?? S.duration),
+    peek: link.peek,
     fit: view.fit,
     view,
     area,
@@ -260,6 +264,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   for (const [id, run] of Object.entries(CLICKS)) find(id)?.addEventListener('click', () => run());
 
   const ends = [
+    holdNotices(area),
     S.on('time', paintTime),
     S.on('change', () => {
       paintProject();

@@ -17,11 +17,13 @@ const shapeHtml = ({ id, label, path }) => `
     <span class="flt-pic"><svg viewBox="0 0 40 40" aria-hidden="true"><path d="${path}" /></svg></span>
     <span class="flt-name">${label}</span>${starHtml('shapes', id)}
   </button>`;
-const styleHtml = ({ id, label, description }) => {
+// Drawn with the film's own style sheet.
+const styleHtml = ({ id, label, description, color }) => {
   const { css, cssWeight } = M.titleFontOf({ style: id });
+  const look = `--t-color: ${color}; font: ${cssWeight} 22px/1.2 ${css}`;
   return `
   <button class="flt-card txt-style" type="button" data-style="${id}" title="${esc(description)}">
-    <span class="flt-pic" style="font: ${esc(`${cssWeight} 26px ${css}`)}">Aa</span>
+    <span class="flt-pic"><span class="ovr-title ovr-title--${id}"><span class="ovr-ti" style="${esc(look)}"><span class="ovr-tl"><span class="ovr-tlb">Aa</span></span></span></span></span>
     <span class="flt-name">${esc(label)}</span>${starHtml('titles', id)}
   </button>`;
 };

@@ -21,6 +21,7 @@ export function linkStage(S, host, on) {
   let sharp = false; // whether the stage asks for the sharper copies
   let builds = 0;
   let seeking = false;
+  let peeking = false; // a drag shows another moment than that of the playhead
   let trying = false; // something is shown for a moment that is not the project
   let destroyed = false;
   let sharpening = null;
@@ -53,7 +54,7 @@ export function linkStage(S, host, on) {
       });
       stage = made;
       made.on('time', (t) => {
-        if (!trying && !seeking) S.stageTime(t);
+        if (!trying && !seeking && !peeking) S.stageTime(t);
       });
       made.on('state', on.state);
       const at = S.time;
@@ -113,13 +114,30 @@ export function linkStage(S, host, on) {
 
   /** During a drag the whole picture is built anew only as often as that leaves time for the page. */
   let next = 0;
-  const showLive = raf((live) => {
-    if (!stage || trying || stage.retouch(S.project) || !live || !S.dragging) return;
+  function rebuildInTime() {
     const from = performance.now();
-    if (from < next) return showLive(live);
+    if (from < next) return false;
     reload();
     reload.flush();
     next = performance.now() + 3 * (performance.now() - from);
+    return true;
+  }
+  const showLive = raf((live) => {
+    if (!stage || trying || stage.retouch(S.project) || !live || !S.dragging) return;
+    if (!rebuildInTime()) showLive(live);
+  });
+  function seekStage(t) {
+    seeking = true;
+    // The picture must know the new end before the playhead goes there.
+    reload.flush();
+    stage?.seek(t);
+    seeking = false;
+  }
+  const showPeek = raf((t) => {
+    if (!stage || trying || !S.dragging) return;
+    const built = rebuildInTime();
+    seekStage(t);
+    if (!built) showPeek(t);
   });
 
   let videos = '';
@@ -134,13 +152,7 @@ export function linkStage(S, host, on) {
       videos = now;
     }),
     S.on('save', (state) => state === 'saved' && makeSounds()),
-    S.on('seek', (t) => {
-      seeking = true;
-      // The picture must know the new end before the playhead goes there.
-      reload.flush();
-      stage?.seek(t);
-      seeking = false;
-    }),
+    S.on('seek', seekStage),
   ];
 
   const link = {
@@ -150,6 +162,17 @@ export function linkStage(S, host, on) {
     play() {
       reload.flush();
       if (stage?.duration > 0) stage.play();
+    },
+
+    /** Shows the picture at `t` in the middle of a drag; null brings back that at the playhead. */
+    peek(t) {
+      if (t !== null) {
+        peeking = true;
+        return showPeek(t);
+      }
+      showPeek.cancel();
+      seekStage(S.time);
+      peeking = false;
     },
 
     /** Takes up a change of the preview quality. */
@@ -179,6 +202,7 @@ export function linkStage(S, host, on) {
       ends.forEach((end) => end());
       reload.cancel();
       showLive.cancel();
+      showPeek.cancel();
       stage?.destroy();
       stage = null;
     },

@@ -24,20 +24,25 @@ const SETTING = 'safeGuide';
 const FITTED = ' The guide is fitted to the height of the picture and centred.';
 
 /**
- * `area` gets the guide's box, `project()` answers the open sequence, `geom()` where its picture lies in
- * the area, and `onChange()` follows every new choice.
+ * `area` gets the guide's box, `project()` answers the open sequence, `hasPicture()` whether it shows
+ * anything, `geom()` where its picture lies in the area, and `onChange()` follows every new choice.
  */
-export function createSafeGuide({ area, project, onChange, geom }) {
+export function createSafeGuide({ area, project, hasPicture, onChange, geom }) {
   const box = el('<div class="pv-guide pv-safe" hidden></div>');
   area.append(box);
   let drawn = '';
   let picture = { path: '', url: '' };
   let reading = 0;
 
-  const choice = () => guideChoice(getSetting(SETTING), project().safeArea);
+  /** Until somebody chooses, the project's guide shows where it helps: on upright films with a picture. */
+  function choice() {
+    const { canvas, safeArea } = project();
+    const helps = canvas.height > canvas.width && hasPicture();
+    return guideChoice(getSetting(SETTING), helps ? safeArea : 'none');
+  }
 
   function save(fields) {
-    setSetting(SETTING, { ...choice(), ...fields });
+    setSetting(SETTING, { ...getSetting(SETTING), ...fields });
     paint();
     onChange?.();
   }

@@ -1,4 +1,5 @@
-// What a drag draws over the rows: ghosts, the snap line, "Insert here", "New layer" and the marquee.
+// What a drag draws over the rows: ghosts, the snap line, "Insert here", "New layer", the marquee, and
+// a tip at the pointer.
 import { el } from '../dom.js';
 import { INSERT_LABEL } from '../tl-plan.js';
 import { putAt } from './view.js';
@@ -24,6 +25,8 @@ export function createLines(tl) {
   ].map(part);
   tl.view.layer(root.querySelector('.time'));
   insert.firstElementChild.textContent = INSERT_LABEL;
+  const tip = el('<div class="tl-tip" role="status" hidden></div>');
+  tl.root.append(tip);
   const rowOf = (id) => tl.rows.find((row) => row.id === id);
 
   const lines = {
@@ -75,7 +78,17 @@ export function createLines(tl) {
         height: `${box.h}px`,
       });
     },
+    /** Words beside the pointer {x, y}; null hides them. */
+    tip(text, at) {
+      tip.hidden = text === null;
+      if (tip.hidden) return;
+      tip.textContent = text;
+      const box = tl.root.getBoundingClientRect();
+      const left = Math.min(at.x - box.left + 14, box.width - tip.offsetWidth - 6);
+      tip.style.transform = `translate(${left}px, ${at.y - box.top - 34}px)`;
+    },
     clear() {
+      lines.tip(null);
       lines.snap(null);
       lines.insert(null);
       lines.layer(null);

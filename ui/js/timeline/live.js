@@ -50,10 +50,10 @@ export function liveEdit(S, label, lists = ITEM_LISTS) {
 }
 
 /**
- * A drag that changes the project as it moves. `move(live, at)` sets the state for one place of the pointer;
- * `label` and `lists` as in `liveEdit`.
+ * A drag that changes the project as it moves. `move(live, at)` sets the state for one place of the pointer,
+ * `finish()` comes last when anything was changed; `label` and `lists` as in `liveEdit`.
  */
-export function dragEdit(tl, press, { label, lists, move }, options) {
+export function dragEdit(tl, press, { label, lists, move, finish }, options) {
   const { S, ctx } = tl;
   let live = null;
   return dragOnTimeline(
@@ -67,6 +67,7 @@ export function dragEdit(tl, press, { label, lists, move }, options) {
       move: (at) => move(live, at),
       drop: () => live.end(),
       cancel: () => live.cancel(),
+      finish: () => live && finish?.(),
     },
     options,
   );

@@ -1,6 +1,7 @@
 // Dragging the ends of items. The model keeps linked sounds, keyframes and backwards copies right.
 import { roundMs } from '../../stage/model/numbers.js';
 import { clipOfSound, speedOf } from '../adv.js';
+import { secs } from '../format.js';
 import { M } from '../stage-api.js';
 import { places, spansOn } from '../tl-plan.js';
 import { dragEdit } from './live.js';
@@ -55,7 +56,7 @@ export function dragTrim(tl, press, hit, side) {
     press,
     {
       label: clip ? 'Trim clip' : 'Trim',
-      move(live, { dt }) {
+      move(live, { dt, ...pointer }) {
         let t = place[side] + dt;
         let line = null;
         if (clip) {
@@ -69,7 +70,11 @@ export function dragTrim(tl, press, hit, side) {
         const to = Math.min(Math.max(t, least), most);
         lines.snap(to === t ? line : null);
         live.step((project) => M.trimItem(project, id, { [side]: roundMs(to) }));
+        const now = tl.placeOf(id);
+        ctx.player?.peek(side === 'start' ? now.start : now.end - 1 / S.fps);
+        lines.tip(secs(now.end - now.start, 2), pointer);
       },
+      finish: () => ctx.player?.peek(null),
     },
     { threshold: 2, cursor: 'ew-resize', still: !clip },
   );
