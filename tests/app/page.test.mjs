@@ -65,6 +65,19 @@ test('an import that fails says why and leaves no project behind', async () => {
   await page.close();
 });
 
+test('a browser, which cannot tell where a dropped file lies, says how files are added', async () => {
+  const page = await openPage(browser, app.url, { width: 1280, height: 800 });
+  await page.getByText('Start a new edit').waitFor();
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['x'], 'a.mp4'));
+    const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
+    document.querySelector('#app').dispatchEvent(drop);
+  });
+  await page.getByText('Files cannot be dropped in a browser.').waitFor();
+  await page.close();
+});
+
 test('a name is text wherever it is shown, and the search hides what does not hold it', async () => {
   const name = '<img src=x onerror="window.hit=1">';
   await app.api('project.create', { name });

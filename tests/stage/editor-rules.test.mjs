@@ -142,16 +142,18 @@ test('the view: fit, steps and rulers', () => {
   assert.deepEqual(rulerStep(0.3), { major: 500, parts: 5 });
 });
 
-test('layout: panels follow the width of the window', () => {
-  const sizes = (vw) => {
-    const [left, player] = layoutFor('editing', vw).root.children;
-    return [left.children[0].children[0].size, player.size];
+test('layout: panels follow the window and the shape of the film', () => {
+  const sizes = (width, height, wide) => {
+    const [left, player] = layoutFor('editing', { width, height, wide }).root.children;
+    return [left.children[0].children[0].size, left.children[1].size, player.size];
   };
   assert.deepEqual(
-    [sizes(1000), sizes(2000)],
+    [sizes(1000, 600), sizes(2000, 1200), sizes(2000, 1200, true), sizes(1100, 700, true)],
     [
-      [280, 400],
-      [340, 520],
+      [280, 240, 400],
+      [340, 306, 520],
+      [340, 306, 960],
+      [280, 259, 520],
     ],
   );
 });

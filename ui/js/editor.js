@@ -141,7 +141,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     ctx.ws = id;
     ctx.ui.collapsed = { ...(!fresh && getSetting(`layout.${id}`)?.collapsed) };
     wide = isWide(frame());
-    const cfg = layoutFor(id, innerWidth, wide);
+    const cfg = layoutFor(id, { width: innerWidth, height: innerHeight, wide });
     page.dataset.workspace = id;
     bar = createTopBar(S, page, ctx, { kind: cfg.bar, openMenu });
     layout = buildLayout(page, cfg, {

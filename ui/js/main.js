@@ -1,10 +1,16 @@
 import { ic } from '../icons/icons.js';
 import { $, el } from './dom.js';
+import { inWindow } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
 import { comboOf } from './keys.js';
 import { loadModel } from './stage-api.js';
+import { toast } from './ui.js';
+
+const NO_DROP =
+  'Files cannot be dropped in a browser. Add them in the window of Ovrel, or with "ovrel import" in a terminal.';
 
 const app = $('#app');
+document.documentElement.classList.toggle('in-window', inWindow);
 
 export const goHome = () => void (location.hash = '#/');
 export const openProject = (id) => void (location.hash = `#/p/${encodeURIComponent(id)}`);
@@ -74,10 +80,6 @@ async function route() {
     console.error(error);
   }
   current = null;
-  for (const name of ['--stack-top', '--stack-bottom']) {
-    document.documentElement.style.removeProperty(name);
-    $('#stack').style.removeProperty(name);
-  }
   app.replaceChildren();
   document.title = 'Ovrel';
   const { screen, id } = place();
@@ -117,6 +119,10 @@ window.addEventListener('ovr-menu', ({ detail }) => MENU.get(detail?.action)?.(d
 for (const name of ['dragover', 'drop']) {
   window.addEventListener(name, (event) => event.preventDefault());
 }
+// A browser does not tell where a file lies, and the project only remembers the place.
+window.addEventListener('drop', ({ dataTransfer }) => {
+  if (!inWindow && dataTransfer?.types.includes('Files')) toast(NO_DROP, { timeout: 9000 });
+});
 
 async function boot() {
   try {

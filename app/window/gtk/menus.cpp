@@ -80,6 +80,26 @@ const std::vector<MenuItem>& table() {
   return menus;
 }
 
+// The colours of the page's top bar and menus (base.css), so that bar and page are one window.
+constexpr const char* kLook = R"(
+menubar { background: #0b0c0f; color: #c9ced6; border: none; box-shadow: none; padding: 0 4px; }
+menubar > menuitem { padding: 4px 9px; border-radius: 6px; }
+menubar > menuitem:hover { background: #262a33; color: #e8eaed; box-shadow: none; }
+menu { background: #1b1e25; color: #e8eaed; border: 1px solid #2b303a; padding: 4px 0; }
+menu menuitem { padding: 5px 10px; }
+menu menuitem:hover { background: #2468d8; color: #ffffff; }
+menu separator { background: #2b303a; }
+dialog.background, messagedialog.background { background: #1b1e25; color: #e8eaed; }
+)";
+
+void dress() {
+  GtkCssProvider* look = gtk_css_provider_new();
+  gtk_css_provider_load_from_data(look, kLook, -1, nullptr);
+  gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(look),
+                                            GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+  g_object_unref(look);
+}
+
 const MenuItem* with_key(const std::vector<MenuItem>& items, guint key, guint modifiers) {
   for (const auto& item : items) {
     if (item.key == key && item.own_key && item.modifiers == modifiers) return &item;
@@ -91,6 +111,7 @@ const MenuItem* with_key(const std::vector<MenuItem>& items, guint key, guint mo
 }  // namespace
 
 Menus::Menus(Chosen chosen) : chosen_(std::move(chosen)), bar_(gtk_menu_bar_new()) {
+  dress();
   for (const auto& menu : table()) add(bar_, menu);
   select_workspace("editing");
   set_rulers(true);

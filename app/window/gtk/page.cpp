@@ -27,6 +27,8 @@ Page::Page(std::string base_url, Events events, GdkRGBA background)
   g_object_unref(policies);
 
   WebKitSettings* settings = webkit_web_view_get_settings(view_);
+  // By this the page knows that it is in the window.
+  webkit_settings_set_user_agent_with_application_details(settings, "Ovrel", kVersion);
   webkit_settings_set_enable_webgl(settings, TRUE);
   webkit_settings_set_enable_webaudio(settings, TRUE);
   webkit_settings_set_media_playback_requires_user_gesture(settings, FALSE);

@@ -2,6 +2,7 @@
 #include <gtk/gtk.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -64,10 +65,21 @@ class Shell {
 
   // ---- the window ----
 
+  // 1440 × 900, or what the screen has room for.
+  static GtkAllocation first_size() {
+    GdkDisplay* display = gdk_display_get_default();
+    GdkMonitor* monitor = gdk_display_get_primary_monitor(display);
+    if (!monitor) monitor = gdk_display_get_monitor(display, 0);
+    GdkRectangle free{0, 0, 1440, 900};
+    if (monitor) gdk_monitor_get_workarea(monitor, &free);
+    return {0, 0, std::min(1440, free.width), std::min(900, free.height)};
+  }
+
   void make_window() {
     window_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window_), "Ovrel");
-    gtk_window_set_default_size(GTK_WINDOW(window_), 1440, 900);
+    GtkAllocation room = first_size();
+    gtk_window_set_default_size(GTK_WINDOW(window_), room.width, room.height);
     set_icon();
     page_ = std::make_unique<Page>(
         base_url_,
@@ -90,11 +102,11 @@ class Shell {
     GtkWidget* box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
     gtk_box_pack_start(GTK_BOX(box), menus_->widget(), FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(box), page_->widget(), TRUE, TRUE, 0);
-    gtk_widget_set_size_request(page_->widget(), 1180, 780);
+    // Small enough for the screen of a laptop, with the desktop's own bars.
+    gtk_widget_set_size_request(page_->widget(), 1080, 640);
     gtk_container_add(GTK_CONTAINER(window_), box);
     gtk_widget_show_all(box);
     // The page loads before the window is shown, and lays itself out for the size that it has then.
-    GtkAllocation room{0, 0, 1440, 900};
     gtk_widget_size_allocate(page_->widget(), &room);
 
     g_signal_connect(window_, "delete-event",
@@ -303,8 +315,11 @@ class Shell {
   }
 
   void about() {
+    GdkPixbuf* icon = gtk_window_get_icon(GTK_WINDOW(window_));
+    GdkPixbuf* logo = icon ? gdk_pixbuf_scale_simple(icon, 96, 96, GDK_INTERP_HYPER) : nullptr;
     gtk_show_about_dialog(GTK_WINDOW(window_), "program-name", "Ovrel", "version", kVersion, "logo",
-                          gtk_window_get_icon(GTK_WINDOW(window_)), nullptr);
+                          logo, nullptr);
+    if (logo) g_object_unref(logo);
   }
 
   void menu_state(const Json& state) {
@@ -437,7 +452,9 @@ int run_here(std::shared_ptr<App> app, const std::string& base_url) {
   g_set_prgname("ovrel");
   g_set_application_name("Ovrel");
   if (!gtk_init_check(nullptr, nullptr)) {
-    log("could not open the window");
+    log("could not open the window: there is no screen. To work in a browser, start Ovrel with "
+        "OVR_HEADLESS=1 and open the address that it prints. For work without any screen see "
+        "ovrel --help.");
     return 1;
   }
   g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", TRUE, nullptr);

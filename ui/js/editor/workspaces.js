@@ -22,7 +22,7 @@ const BESIDE_PLAYER = 560; // px
 export const playerWidth = (vw, wide) =>
   Math.round(wide ? clamp(vw * 0.48, 400, vw - BESIDE_PLAYER - 20) : clamp(vw * 0.32, 400, 520));
 
-const editing = (vw, wide) => ({
+const editing = ({ width: vw, height, wide }) => ({
   bar: 'editing',
   root: {
     split: 'row',
@@ -52,7 +52,13 @@ const editing = (vw, wide) => ({
               },
             ],
           },
-          { panel: 'timeline', save: 'tl', size: 306, min: 220, opts: { variant: 'editing' } },
+          {
+            panel: 'timeline',
+            save: 'tl',
+            size: Math.round(clamp(height * 0.37, 240, 306)),
+            min: 220,
+            opts: { variant: 'editing' },
+          },
         ],
       },
       {
@@ -66,7 +72,7 @@ const editing = (vw, wide) => ({
   },
 });
 
-const simple = (vw) => ({
+const simple = ({ width: vw }) => ({
   bar: 'simple',
   root: {
     split: 'column',
@@ -90,5 +96,5 @@ const simple = (vw) => ({
   },
 });
 
-/** The layout tree of a workspace in a window `vw` pixels wide, for a wide or an upright film. */
-export const layoutFor = (id, vw, wide) => (id === 'simple' ? simple : editing)(vw, wide);
+/** The layout tree of a workspace in a window of {width, height} px, for a `wide` or an upright film. */
+export const layoutFor = (id, room) => (id === 'simple' ? simple : editing)(room);
