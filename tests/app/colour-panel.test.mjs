@@ -152,6 +152,7 @@ test('a filter on the whole video is taken off one clip', async () => {
 
 test('a point pulled out of the line bends the curve, and a double-click takes it away', async () => {
   await pick('c1');
+  await page.getByRole('button', { name: 'Curves' }).click();
   const graph = page.locator('.col-graph');
   await graph.scrollIntoViewIfNeeded();
   const at = (x, y) =>

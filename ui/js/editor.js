@@ -47,7 +47,8 @@ import { closePopover, openDialog, toast } from './ui.js';
  * - `ui`: what panels remember while the workspace changes; `ws`: the workspace on show;
  * - `player` and `timeline`: what these panels answered, or null;
  * - `keyHooks`: functions (event) → taken, asked before the editor's own keys;
- * - `dropHook(paths)` → taken, which a panel may set to take dropped files itself.
+ * - `dropHook(paths)` → taken, which a panel may set to take dropped files itself;
+ * - `itemRows`: functions (items, under) → rows for the menu of items on the timeline.
  */
 export async function mountEditor(root, projectId, { goHome }) {
   const opening = el('<div class="fatal"><p>Opening project…</p></div>');
@@ -76,6 +77,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     ui: { collapsed: {}, snap: true, tool: 'select', pvZoom: 'fit', tabs: {} },
     keyHooks: new Set(),
     dropHook: null,
+    itemRows: [],
     get player() {
       return layout?.panel('player') ?? null;
     },

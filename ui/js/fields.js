@@ -3,11 +3,13 @@ import { clamp, el, esc } from './dom.js';
 
 const DRAG_WIDTH = 260; // pixels of dragging for the whole range
 const MINUS = '−';
+const DIFFERENT = '–';
 
 /**
  * A label, a slider (with `min` and `max`) and a text box. `value` and what `onChange(value, final)`
  * gets are in the model's units; the box shows them times `mul` with `dec` decimals and `unit`.
- * `curve` {toPos(v), fromPos(p)} makes an uneven slider, `mark` a tick under it.
+ * `curve` {toPos(v), fromPos(p)} makes an uneven slider, `mark` a tick under it. A value outside the
+ * range stretches it, so that the first touch does not throw the value away.
  */
 export function numberField({
   label,
@@ -34,12 +36,25 @@ export function numberField({
     </div>`);
   const box = root.querySelector('.nf-box');
   const range = root.querySelector('.rng');
+  const handle = root.querySelector('.nf-label');
+  let pointer = -1; // the one that drags the label
   let current = value;
+  let mixed = false; // several items with different values
+  let [low, high] = [min ?? -Infinity, max ?? Infinity];
 
   const bare = (v) => (v * mul).toFixed(dec).replace(/^-(0(?:\.0*)?)$/, '$1');
   const shown = (v) => bare(v).replace('-', MINUS) + unit;
-  const toPos = (v) => (curve ? curve.toPos(v) : (v - min) / (max - min || 1));
-  const fromPos = (p) => (curve ? curve.fromPos(p) : min + p * (max - min));
+  const toPos = (v) => (curve ? curve.toPos(v) : (v - low) / (high - low || 1));
+  const fromPos = (p) => (curve ? curve.fromPos(p) : low + p * (high - low));
+
+  function stretch() {
+    const held = range?.matches(':active') || handle.hasPointerCapture?.(pointer);
+    [low, high] = [
+      Math.min(held ? low : (min ?? -Infinity), current),
+      Math.max(held ? high : (max ?? Infinity), current),
+    ];
+    if (hasSlider && !curve) Object.assign(range, { min: low, max: high });
+  }
 
   if (hasSlider) {
     if (curve) Object.assign(range, { min: 0, max: 1, step: 0.001 });
@@ -53,19 +68,25 @@ export function numberField({
     }
   }
 
+  let painted = '';
   function paint() {
-    if (document.activeElement !== box) box.value = shown(current);
-    if (!hasSlider) return;
+    const text = mixed ? DIFFERENT : shown(current);
+    if (document.activeElement !== box && box.value !== text) box.value = text;
+    const state = `${current} ${low} ${high} ${mixed}`;
+    if (!hasSlider || state === painted) return;
+    painted = state;
     range.value = curve ? toPos(current) : current;
-    range.style.setProperty('--p', `${clamp(toPos(current), 0, 1) * 100}%`);
-    range.setAttribute('aria-valuetext', shown(current));
+    range.style.setProperty('--p', mixed ? '0%' : `${clamp(toPos(current), 0, 1) * 100}%`);
+    range.setAttribute('aria-valuetext', text);
+    root.classList.toggle('mixed', mixed);
   }
 
   const digits = Math.min(8, Math.max(0, Math.ceil(-Math.log10(step))) + 1);
   function change(v, final) {
     if (!Number.isFinite(v)) return;
     const snapped = Number((Math.round(v / step) * step).toFixed(digits));
-    current = clamp(snapped, min ?? -Infinity, max ?? Infinity);
+    current = clamp(snapped, low, high);
+    mixed = false;
     paint();
     onChange(current, final);
   }
@@ -88,7 +109,7 @@ export function numberField({
   };
   box.addEventListener('focus', () => {
     typed = false;
-    box.value = bare(current);
+    box.value = mixed ? '' : bare(current);
     box.select();
   });
   box.addEventListener('input', () => (typed = true));
@@ -112,10 +133,10 @@ export function numberField({
   });
 
   // --- Dragging the label ---
-  const handle = root.querySelector('.nf-label');
   handle.addEventListener('pointerdown', (down) => {
     if (down.button !== 0) return;
     down.preventDefault();
+    pointer = down.pointerId;
     const start = current;
     const from = curve ? toPos(start) : 0;
     let moved = false;
@@ -140,14 +161,17 @@ export function numberField({
     handle.addEventListener('pointercancel', stop);
   });
 
+  stretch();
   paint();
   return {
     el: root,
     box,
-    /** Shows a value without reporting it. */
+    /** Shows a value without reporting it; null where several items have different ones. */
     set(v) {
-      if (!Number.isFinite(v)) return;
-      current = v;
+      if (v !== null && !Number.isFinite(v)) return;
+      mixed = v === null;
+      current = v ?? current;
+      stretch();
       paint();
     },
     get value() {

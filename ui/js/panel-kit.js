@@ -2,6 +2,7 @@
 import { ic } from '../icons/icons.js';
 import { el, esc } from './dom.js';
 import { numberField } from './fields.js';
+import { getSetting, setSetting } from './settings.js';
 import { toast } from './ui.js';
 
 /** One edit; a refusal is shown as a toast and answers false. */
@@ -17,7 +18,8 @@ export function tryEdit(S, label, fn, opts) {
 
 /**
  * A number field whose drag is one undo step. `write(v, live)` changes the project, `current()` tells
- * what it holds, `reset()` is what a double-click does.
+ * what it holds (null for several items that differ), `reset()` is what a double-click does. Of the
+ * session it needs `begin(label)`, `end()` and `abort()`.
  */
 export function txSlider(S, parent, o) {
   const name = o.txLabel ?? `Change ${o.label.toLowerCase()}`;
@@ -33,8 +35,9 @@ export function txSlider(S, parent, o) {
         open = true;
         S.begin(name);
       }
+      const now = o.current();
       if (open) o.write(v, true);
-      else if (Math.abs((o.current() ?? 0) - v) > 1e-6) o.write(v, false);
+      else if (now === null || Math.abs((now ?? 0) - v) > 1e-6) o.write(v, false);
     },
   });
   const press = () => {
@@ -47,7 +50,7 @@ export function txSlider(S, parent, o) {
       S.abort();
       open = false;
       givenUp = true;
-      field.set(o.current() ?? 0);
+      field.set(o.current());
     };
     const release = () => {
       window.removeEventListener('pointerup', release, true);
@@ -57,7 +60,7 @@ export function txSlider(S, parent, o) {
       setTimeout(() => {
         pressed = false;
         if (open) S.end();
-        if (givenUp) field.set(o.current() ?? 0);
+        if (givenUp) field.set(o.current());
         open = givenUp = false;
       });
     };
@@ -91,23 +94,27 @@ export function switchRow(parent, { label, aria, get, on }) {
   return { el: row, paint };
 }
 
-const folded = new Set();
+const FOLDED = 'inspector.folded';
 
-/** A group with a heading; inside the Controls panel it folds, and stays folded for the page's life. */
-export function section(host, title, cls = '') {
-  const folds = !!title && !!host.closest('.insp-host');
-  const root = el(`<section class="sec ${esc(cls)}"></section>`);
+/**
+ * A group with a heading; inside the inspector it folds, and stays as a person left it. `folded` is how
+ * it begins.
+ */
+export function section(host, title, { folded = false } = {}) {
+  const root = el('<section class="sec"></section>');
   const body = el('<div class="sec-body"></div>');
-  if (folds) {
+  if (title && host.closest('.insp-host')) {
     const head = el(
       `<button class="sec-head" type="button">${ic('chevron-right', 14)}<span>${esc(title)}</span></button>`,
     );
+    const kept = () => getSetting(FOLDED, {});
     const paint = () => {
-      head.setAttribute('aria-expanded', String(!folded.has(title)));
-      body.hidden = folded.has(title);
+      const shut = kept()[title] ?? folded;
+      head.setAttribute('aria-expanded', String(!shut));
+      body.hidden = shut;
     };
     head.addEventListener('click', () => {
-      if (!folded.delete(title)) folded.add(title);
+      setSetting(FOLDED, { ...kept(), [title]: !body.hidden });
       paint();
     });
     paint();

@@ -31,7 +31,9 @@ const grid = Array.from({ length: 5 }, (_, i) => MARGIN + (i * PLOT) / 4)
 let channel = 'all'; // stays while the page runs
 
 export function curvesSection(env, host) {
-  const { body } = section(host, env.title('Curves'));
+  const { body } = section(host, env.title('Curves'), {
+    folded: !env.anyHas((grade) => grade.curves),
+  });
   const buttons = el('<div class="col-channels" role="group" aria-label="Channel"></div>');
   for (const { key, label, color } of CURVE_CHANNELS) {
     const button = el('<button class="chip" type="button"><i></i><span></span></button>');

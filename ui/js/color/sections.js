@@ -101,7 +101,9 @@ const VIGNETTE_TITLES = {
 };
 
 export function vignetteSection(env, host) {
-  const { body } = section(host, env.title('Vignette'));
+  const { body } = section(host, env.title('Vignette'), {
+    folded: !env.anyHas((grade) => grade.vignette),
+  });
   // Without an amount nothing is stored, so the panel holds the other two.
   const held = { size: 0.5, feather: 0.5 };
   const updates = VIGNETTE_FIELDS.map(({ key, label, min, def }) => {
@@ -145,7 +147,9 @@ const HSL_TITLES = {
 let family = HSL_BANDS[0].key; // stays while the page runs
 
 export function hslSection(env, host) {
-  const { body } = section(host, env.title('HSL'));
+  const { body } = section(host, env.title('HSL'), {
+    folded: !env.anyHas((grade) => grade.hsl),
+  });
   const dots = el('<div class="col-dots" role="radiogroup" aria-label="Colour"></div>');
   const name = el('<b class="col-family"></b>');
   const fields = el('<div class="sec-body"></div>');

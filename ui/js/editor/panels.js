@@ -26,9 +26,17 @@ const pending = (what, instead) => (S, host) => createPending(host, what, instea
 const PANELS = [
   { id: 'player', make: createPreview },
   { id: 'timeline', make: createTimeline },
-  { id: 'inspector', make: (S, host) => createControls(S, host, 'stack') },
-  { id: 'controls', label: 'Controls', make: (S, host) => createControls(S, host, 'stack') },
-  { id: 'fxcontrol', label: 'Effect Control', make: (S, host) => createControls(S, host, 'fx') },
+  { id: 'inspector', make: (S, host, ctx) => createControls(S, host, ctx, 'tabs') },
+  {
+    id: 'controls',
+    label: 'Controls',
+    make: (S, host, ctx) => createControls(S, host, ctx, 'stack'),
+  },
+  {
+    id: 'fxcontrol',
+    label: 'Effect Control',
+    make: (S, host, ctx) => createControls(S, host, ctx, 'fx'),
+  },
   { id: 'captionset', label: 'Captions', make: createCaptionSettings },
   { id: 'source', label: 'Source', make: hosted(sourcePanel) },
   { id: 'media', label: 'Media', icon: 'folder', make: hosted(mediaPanel) },

@@ -1,7 +1,8 @@
 // The Look and Overlay groups of an item's controls, made from the catalogue.
 import { DUOTONE_PAIRS, LOOKS, OVERLAYS, vfxDef, vfxKeyProps } from '../../stage/vfx.js';
 import { el } from '../dom.js';
-import { findItem, hasKeys, localTime, val, write } from '../items/item-api.js';
+import { findItem } from '../items/item-api.js';
+import { kfNumber } from '../keyframes/keyframe-ui.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
@@ -53,24 +54,16 @@ export function vfxGroup(host, { id }, kind, rows, type, S) {
   let inner = [];
 
   function numberRow(param) {
-    const { key, label: name, hint, min, max, step, def, mul, dec, unit } = param;
+    const { key, label: name, hint: title, min, max, step, def: usual, mul, dec, unit } = param;
+    const range = { label: name, title, min, max, step, mul, dec, unit, usual };
     const prop = `${field}.${key}`;
-    const keyed = () => vfxKeyProps(spec()?.id).includes(prop) && hasKeys(item(), prop);
-    const now = () => localTime(S, type, item());
-    const title = hint;
-    const label = `Change ${name.toLowerCase()}`;
+    const put = (project, one, v) => M.setVfx(project, one.id, kind, { [key]: v });
+    if (vfxKeyProps(spec()?.id).includes(prop))
+      return kfNumber({ S, fields: [], rows }, body, { ...range, type, id, prop, put }).update;
     return rows.number(body, {
-      ...{ label: name, title, min, max, step, mul, dec, unit, usual: def, prop },
-      txLabel: label,
-      current: () => (keyed() ? val(item(), prop, now()) : (spec()?.[key] ?? def)),
-      write(v, live) {
-        const opts = { live, key: `vfx ${id} ${prop}` };
-        if (!keyed()) return change(label, { [key]: v }, opts);
-        return S.updateItem(type, id, (one) => write(one, prop, v, now(), S.fps), {
-          ...{ label, src: 'insp' },
-          ...opts,
-        });
-      },
+      ...{ ...range, current: () => spec()?.[key] ?? usual },
+      write: (v, live) =>
+        change(`Change ${name.toLowerCase()}`, { [key]: v }, { live, key: `vfx ${id} ${prop}` }),
     });
   }
   function row(param) {

@@ -9,7 +9,7 @@ const MIXED = 'mixed';
 
 /** A row with a choice that follows the project until it has left the page. */
 function choiceRow(S, parent, { label, options, value, set }) {
-  const row = el('<label class="row-switch"><span></span><select class="select"></select></label>');
+  const row = el('<label class="row-select"><span></span><select class="select"></select></label>');
   const select = row.lastElementChild;
   row.firstElementChild.textContent = label;
   for (const [id, words] of options) select.append(new Option(words, id));

@@ -1,10 +1,11 @@
 // What panels and the handles on the picture know about one item: where it is, its values at the
 // playhead, and how one of them is changed.
 import * as K from '../../stage/keyframes.js';
+import { MASK_DEFAULT } from '../../stage/model/effect-kinds.js';
 import { LISTS, findItem } from '../adv/items.js';
 import { clamp } from '../dom.js';
 
-export { K, LISTS as LIST, findItem };
+export { K, LISTS as LIST, MASK_DEFAULT, findItem };
 
 export const VISUAL = ['clip', 'overlay', 'title', 'shape', 'comp'];
 export const WITH_SOUND = ['clip', 'overlay', 'audio'];
@@ -12,10 +13,6 @@ export const WITH_SOUND = ['clip', 'overlay', 'audio'];
 export const EASE_IDS = K.EASINGS.map(({ id }) => id);
 export const EASE_NAMES = Object.fromEntries(K.EASINGS.map(({ id, name }) => [id, name]));
 
-export const MASK_DEFAULT = Object.freeze({
-  ...{ shape: 'rect', x: 0.5, y: 0.5, w: 0.8, h: 0.8 },
-  ...{ radius: 0.2, rotation: 0, feather: 0, invert: false },
-});
 const WHOLE = { crop: { l: 0, t: 0, r: 0, b: 0 }, mask: MASK_DEFAULT };
 
 /** The picked item as {type, id, item}; null for nothing, for several and for a caption. */

@@ -1,44 +1,100 @@
-// Rows of a panel that change one item: a number that may have keyframes, a choice, a switch, a colour.
+// The rows of the inspector: a number, a choice, a colour. They need no more of a session than
+// `begin(label)`, `end()` and `abort()`, so that other workspaces can use them too.
+import { ic } from '../../icons/icons.js';
 import { el, esc } from '../dom.js';
 import { colorField } from '../fields.js';
 import { txSlider } from '../panel-kit.js';
 
 const SHORT = 3; // letters of a unit that the box has room for
+const LONG = 18; // letters of a label that leave the choice less room
+const MIXED = '+mixed';
+const SAME = 1e-6;
 
-/** Every row answers its update function; `title` tells what it is for. */
-export const itemRows = (S) => ({
-  number(host, { label, title, current, write, usual, unit = '', ...range }) {
-    const field = txSlider(S, host, {
-      ...{ ...range, label, current, write, value: current() },
-      unit: unit.length > SHORT ? '' : unit,
-      title: title && `${title} Double-click to reset.`,
-      reset: () => write(usual, false),
+const isSame = (a, b) =>
+  typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) < SAME : a === b;
+
+/**
+ * A row with room at both sides: for the button of its keyframes, and for the one that brings the
+ * usual value back. Answers {el, lead, body, update()}.
+ */
+export function rowFrame(host, { label, usual, current, reset }) {
+  const row = el('<div class="irow"><span class="irow-lead"></span><div></div></div>');
+  const [lead, body] = row.children;
+  host.append(row);
+  if (!reset) return { el: row, lead, body, update: () => {} };
+  const button = el(`<button class="irow-reset" type="button">${ic('rotate-ccw', 13)}</button>`);
+  button.title = `Reset ${label.toLowerCase()}`;
+  button.setAttribute('aria-label', button.title);
+  button.addEventListener('click', reset);
+  row.append(button);
+  return { el: row, lead, body, update: () => (button.disabled = isSame(current(), usual)) };
+}
+
+/**
+ * Every row answers its update function. `current()` tells the value, null where several items differ.
+ * With `resets`, rows that have a `usual` value get a button that brings it back.
+ */
+export function itemRows(S, { resets = false } = {}) {
+  /** The frame of a row; `reset` puts the usual value back where writing it is not enough. */
+  const frame = (host, { label, usual, current, write, reset = write }) =>
+    rowFrame(host, {
+      ...{ label, usual, current },
+      reset: resets && usual !== undefined && (() => reset(usual, false)),
     });
-    return () => field.set(current());
-  },
 
-  select(host, { label, title = '', options, current, write }) {
-    const row = el(
-      `<label class="row-select" title="${esc(title)}"><span>${esc(label)}</span><select class="select"></select></label>`,
-    );
-    const select = row.lastElementChild;
-    select.append(...options.map(([value, text]) => new Option(text, value)));
-    select.addEventListener('change', () => {
-      write(select.value);
-      select.value = current();
-    });
-    host.append(row);
-    const update = () => (select.value = current());
-    update();
-    return update;
-  },
+  return {
+    number(host, { title, unit = '', ...o }) {
+      const row = frame(host, o);
+      const field = txSlider(S, row.body, {
+        ...{ ...o, value: o.current() ?? o.usual ?? o.min ?? 0 },
+        unit: unit.length > SHORT ? '' : unit,
+        title: title && `${title} Double-click to reset.`,
+        reset: () => o.usual !== undefined && o.write(o.usual, false),
+      });
+      const update = () => {
+        field.set(o.current());
+        row.update();
+      };
+      update();
+      return Object.assign(update, { row, field });
+    },
 
-  color(host, { label, title = '', current, write }) {
-    const field = colorField({ label, value: current(), onChange: write });
-    field.el.title = title;
-    host.append(field.el);
-    return () => {
-      if (!field.el.contains(document.activeElement)) field.set(current());
-    };
-  },
-});
+    select(host, o) {
+      const { label, title = '', options, current, write, mixed: different = '–' } = o;
+      const row = frame(host, o);
+      row.body.innerHTML = `<label class="row-select" title="${esc(title)}"><span>${esc(label)}</span><select class="select"></select></label>`;
+      row.body.firstElementChild.classList.toggle('long', label.length > LONG);
+      const select = row.body.querySelector('select');
+      select.append(...options.map(([value, text]) => new Option(text, value)));
+      const mixed = new Option(different, MIXED);
+      mixed.disabled = true;
+      const update = () => {
+        const now = current();
+        if (now === null) select.append(mixed);
+        else mixed.remove();
+        select.value = now ?? MIXED;
+        row.update();
+      };
+      select.addEventListener('change', () => {
+        write(select.value);
+        update();
+      });
+      update();
+      return update;
+    },
+
+    color(host, o) {
+      const { label, title = '', current, write } = o;
+      const row = frame(host, o);
+      const field = colorField({ label, value: current() ?? undefined, onChange: write });
+      field.el.title = title;
+      row.body.append(field.el);
+      const update = () => {
+        if (!field.el.contains(document.activeElement)) field.set(current() ?? '#FFFFFF');
+        row.update();
+      };
+      update();
+      return update;
+    },
+  };
+}

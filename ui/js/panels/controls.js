@@ -1,134 +1,177 @@
-// The Controls and Effect Control tabs: what can be changed of the picked items, or of the whole video.
-import { cutPlace } from '../../stage/transition-sound.js';
-import { mountColorPanel } from '../color/color-panel.js';
-import { abilities, colourTargets } from '../color/look-ops.js';
-import { el } from '../dom.js';
-import { vfxGroup } from '../effects/vfx-ui.js';
-import { fitRefs, mountFitRow, mountProjectFit, mountSequenceFit } from '../items/fit-row.js';
+// The inspector: the settings of whatever is picked. It stands in three places: with tabs, as one list
+// (Controls) and as a card for each effect (Effect Control).
+import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
+import { el, raf } from '../dom.js';
+import { STACK, TABS } from '../inspector/bodies.js';
+import { renderFxTab } from '../inspector/fx-control.js';
+import { headingOf } from '../inspector/heading.js';
 import { itemRows } from '../items/item-rows.js';
-import { section } from '../panel-kit.js';
-import { M } from '../stage-api.js';
-import { captionSettings } from './caption-settings.js';
-import { captionSection, itemSections, transitionSection } from './item-controls.js';
-import { notYet } from './pending.js';
+import { mountMotion } from '../motion/motion-ctl.js';
+import { mountTransition } from '../transitions/transition-panel.js';
 
-const COLOURED = ['clip', 'overlay', 'adjust'];
-const NAMES = {
-  ...{ clip: 'Clip', title: 'Text', shape: 'Shape', comp: 'Component', adjust: 'Adjustment layer' },
-  ...{ transition: 'Transition', audio: 'Sound', overlay: 'Picture' },
-};
-const ELSE = {
-  stack: [
-    'The other controls of an item are',
-    'Select a clip, text or sound on the timeline to change it.',
-  ],
-  fx: [
-    'The other effects of an item are',
-    'Pick a clip, picture, text or sound on the timeline to see its effects.',
-  ],
-};
+/**
+ * Cards of other parts of the editor: mount(host, env), where `env` has the session `S`, the picked
+ * items `refs` [{type, id}], `fields` (takes functions that repaint) and `rebuild()` (draws all anew).
+ * `component` and `font` stand above the other rows of a component and of a text.
+ */
+const CARDS = { motion: mountMotion, transition: mountTransition };
 
-/** `mode` is "stack" for Controls and "fx" for Effect Control. */
-export function createControls(S, host, mode) {
+/** "clip", "title" and so on; "none" for nothing, "multi" for several items. */
+function kindOf({ multi, sel }) {
+  if (multi.length > 1) return 'multi';
+  return sel ? sel.type : 'none';
+}
+
+/** `mode` is "tabs", "stack" for Controls or "fx" for Effect Control. */
+export function createControls(S, host, ctx, mode) {
   const root = el('<div class="insp-host"></div>');
+  root.dataset.mode = mode;
   host.append(root);
-  let panels = [];
-  let updates = [];
-  let built = '';
+  // What stays while the editor is open, and what only while the same things are picked.
+  const kept = (ctx.ui.inspector ??= { tabs: {}, folded: new Set() });
+  const open = new Set();
+  let env = null;
+  let shape = '';
+  let picked = '';
+  let pressed = false;
+  let late = false; // the rows change once the pointer is let go
 
-  const note = (text) => {
-    const line = el('<p class="col-hint insp-note"></p>');
-    line.textContent = text;
-    root.append(line);
-  };
-  function heading(text) {
-    const line = el('<h2 class="insp-title"></h2>');
-    line.textContent = text;
-    root.append(line);
+  const selection = () => (S.multi.length > 1 ? S.multi : S.sel ? [S.sel] : []);
+
+  function begin() {
+    env?.ends.forEach((end) => end());
+    const watched = [];
+    env = {
+      ...{ S, ctx, mode, refs: selection(), cards: CARDS, rebuild: build },
+      rows: itemRows(S, { resets: mode === 'stack' }),
+      kept: { folded: kept.folded, open },
+      ...{ fields: [], changes: [], ends: [], watched },
+      watch: (fn) => watched.push(fn),
+    };
   }
-  function mount(targets, parts) {
-    const panel = mountColorPanel(root, targets, { parts, S });
-    panels.push(panel);
-    updates.push(panel.refresh);
-  }
-  function nameOf({ type, id }) {
-    if (type === 'clip') return `Clip ${S.project.clips.findIndex((clip) => clip.id === id) + 1}`;
-    const item = S.itemOf(type, id);
-    return S.root.nests?.[item?.nest]?.name ?? S.media(item?.media)?.name ?? NAMES[type];
-  }
-  function fit(picked) {
-    const [ref] = picked;
-    const sequence = picked.length === 1 && S.itemOf(ref.type, ref.id)?.nest;
-    if (sequence) mountSequenceFit(section(root, 'Frame').body, ref, { S });
-    else if (fitRefs(S, picked).length) mountFitRow(section(root, 'Frame').body, picked, { S });
-  }
-  const hasCut = ({ type, id }) =>
-    (type === 'clip' || type === 'transition') && !!cutPlace(M, S.project, id);
+
+  /** What decides which rows there are; everything else only changes their values. */
+  const shapeNow = () => JSON.stringify(env.watched.map((fn) => fn()));
 
   function build() {
-    panels.forEach((panel) => panel.destroy());
-    [panels, updates] = [[], []];
+    const now = JSON.stringify([selection(), S.nestPath]);
+    const same = now === picked;
+    if (!same) open.clear();
+    picked = now;
+    late = false;
+    const { scrollTop } = root;
+    const focus = focusIn(root);
+    begin();
     root.replaceChildren();
-    const picked = S.selection;
-    const [other, hint] = ELSE[mode];
-    if (!picked.length && !S.sel) {
-      heading('Whole video');
-      if (mode === 'stack') mountProjectFit(section(root, 'Frame').body, { S });
-      mount('project');
-      note(hint);
-      return;
+    if (mode === 'fx') renderFxTab(env, root);
+    else {
+      heading();
+      const kind = kindOf(S);
+      if (mode === 'stack') for (const write of STACK[kind]) write(env, root);
+      else tabs(kind);
     }
-    const one = picked.length === 1 && NAMES[picked[0].type] ? picked[0] : null;
-    const targets = colourTargets(S, picked);
-    if (one) heading(nameOf(one));
-    else if (targets.length) heading(`${targets.length} clips and pictures`);
-    if (mode === 'stack' && picked.length === 1 && picked[0].type === 'caption') {
-      heading('Caption');
-      updates.push(...captionSection(S, picked[0].id, root));
-      updates.push(...captionSettings(S, root));
-      return;
-    }
-    if (one && mode === 'stack')
-      updates.push(
-        ...(one.type === 'transition'
-          ? transitionSection(S, one.id, root)
-          : itemSections(S, one, root)),
-      );
-    if (mode === 'stack') fit(picked);
-    if (one && targets.length) {
-      const rows = itemRows(S);
-      for (const [kind, title] of [
-        ['look', 'Look'],
-        ['overlay', 'Overlay'],
-      ])
-        updates.push(vfxGroup(section(root, title).body, one, kind, rows, one.type, S));
-    }
-    if (targets.length) mount(targets);
-    note(notYet(other));
+    repaint();
+    shape = shapeNow();
+    if (same) {
+      root.scrollTop = scrollTop;
+      focus();
+    } else root.scrollTop = 0;
   }
 
-  /** What the rows depend on; everything else only changes their values. */
-  const shape = () => {
-    const kinds = S.selection.filter(({ type }) => COLOURED.includes(type));
-    return JSON.stringify([
-      ...[S.sel, S.selection, S.nestPath],
-      kinds.map((target) => abilities(S, target)),
-      S.selection.map(hasCut),
-    ]);
-  };
-  function update() {
-    const now = shape();
-    if (now === built) return updates.forEach((one) => one());
-    built = now;
-    build();
+  function heading() {
+    const head = el('<header class="insp-head"><h2></h2><p></p></header>');
+    const [title, detail] = head.children;
+    const paint = () => {
+      const now = headingOf(S);
+      title.textContent = title.title = now.title;
+      detail.textContent = now.detail;
+      detail.hidden = !now.detail;
+    };
+    paint();
+    env.changes.push(paint);
+    root.append(head);
   }
-  update();
-  const ends = ['change', 'select', 'time'].map((name) => S.on(name, () => update()));
+
+  function tabs(kind) {
+    const list = TABS[kind];
+    const wait = (id) =>
+      id === 'captions' && kind === 'none' && !hasCaptions(S) ? CAPTIONS_HINT : '';
+    const usable = list.filter(([id]) => !wait(id));
+    const [current, , write] = usable.find(([id]) => id === kept.tabs[kind]) ?? list[0];
+    if (list.length > 1) {
+      const bar = el('<div class="insp-tabs" role="tablist"></div>');
+      for (const [id, label] of list) {
+        const tab = el('<button type="button" role="tab"></button>');
+        tab.textContent = label;
+        tab.title = wait(id);
+        tab.disabled = !!wait(id);
+        tab.setAttribute('aria-selected', String(id === current));
+        tab.addEventListener('click', () => {
+          kept.tabs[kind] = id;
+          build();
+          root.scrollTop = 0;
+        });
+        bar.append(tab);
+      }
+      root.append(bar);
+      env.watch(() => list.map(([id]) => wait(id)));
+    }
+    write(env, root);
+  }
+
+  const repaint = () => env.fields.forEach((update) => update());
+
+  function update(detail) {
+    const same = JSON.stringify([selection(), S.nestPath]) === picked;
+    if (same && shapeNow() === shape) {
+      repaint();
+      if (!detail?.live) env.changes.forEach((paint) => paint());
+    } else if (pressed && same) {
+      late = true; // what is under the pointer stays until it is let go
+      repaint();
+    } else build();
+  }
+
+  const press = () => {
+    pressed = true;
+    const release = () => {
+      window.removeEventListener('pointerup', release);
+      window.removeEventListener('pointercancel', release);
+      // After the field has told its last value.
+      setTimeout(() => {
+        pressed = false;
+        if (late) update();
+      });
+    };
+    window.addEventListener('pointerup', release);
+    window.addEventListener('pointercancel', release);
+  };
+  root.addEventListener('pointerdown', press, true);
+
+  build();
+  const tick = raf(repaint);
+  const ends = [
+    S.on('change', update),
+    S.on('select', () => update()),
+    S.on('time', tick),
+    tick.cancel,
+  ];
   return {
     destroy() {
       ends.forEach((end) => end());
-      panels.forEach((panel) => panel.destroy());
+      env.ends.forEach((end) => end());
       root.remove();
     },
   };
+}
+
+/** Remembers which field has the keys; the answer gives them back to the field of that name. */
+function focusIn(root) {
+  const field = document.activeElement;
+  if (!root.contains(field)) return () => {};
+  const name = field.getAttribute('aria-label') ?? field.textContent;
+  return () =>
+    [...root.querySelectorAll(field.localName)]
+      .find((one) => (one.getAttribute('aria-label') ?? one.textContent) === name)
+      ?.focus({ preventScroll: true });
 }

@@ -294,7 +294,7 @@ export function createItemMenu(S, ctx, tl) {
           kbd: keysText('paste'),
         },
       ),
-      ...(ctx.itemRows?.(items, under) ?? []),
+      ...ctx.itemRows.flatMap((rows) => rows(items, under)),
       SEP,
       row(off ? 'Enable' : 'Disable', off ? 'eye' : 'eye-off', () => toggleDisabled(S, items)),
       SEP,

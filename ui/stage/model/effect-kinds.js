@@ -3,8 +3,8 @@
 import { cleanFilter, filterDef } from '../filters.js';
 import { cleanGrade, cleanLut, gradeIsEmpty } from '../grade.js';
 import { hasKeys } from '../keyframes.js';
-import { transitionSummary } from '../transitions.js';
-import { cleanVlook, cleanVover, vfxKeyProps, vfxSummary } from '../vfx.js';
+import { presetIdOf, presetTransition, transitionSummary } from '../transitions.js';
+import { cleanVlook, cleanVover, vfxDefaults, vfxKeyProps, vfxSummary } from '../vfx.js';
 import { BLEND_MODES, DENOISE_LEVELS, EFFECTS } from './catalog.js';
 import {
   cleanBlurEdgeDir,
@@ -23,6 +23,12 @@ const any = () => true;
 const picture = ({ nest, sound }) => !nest && !sound;
 const PICTURES = { clip: picture, overlay: picture };
 
+/** A new mask. */
+export const MASK_DEFAULT = Object.freeze({
+  ...{ shape: 'rect', x: 0.5, y: 0.5, w: 0.8, h: 0.8 },
+  ...{ radius: 0.2, rotation: 0, feather: 0, invert: false },
+});
+
 const isSet = (value) => !!value && value.id !== 'none';
 const capital = (text) => text && text[0].toUpperCase() + text.slice(1);
 
@@ -40,12 +46,16 @@ const EDGES = { both: ' both sides', out: ' outside' };
  * - `has`: whether an item has it set, where that is not the same as having a member or a keyframe
  * - `none` is stored once it was taken away, `off` is drawn while it is switched off; without, nothing is
  * - `follows`: a pop-out copy takes it from its card
- * - `words`: the effect in a few words
+ * - `words`: the effect in a few words; `hint`: what it is for
+ * - `begins`: the members of a new one, where it is more than an open card
+ * - `standard`: its members after a reset; without, a reset takes the effect away
+ * - `shared`: several picked items can be given it at once
  * - `refusal`: why it can not be put on an item of another kind, on a sequence or on a sound
  */
 export const EFFECT_KINDS = {
   crop: {
     label: 'Crop',
+    hint: 'Cut the edges off the picture.',
     follows: true,
     on: { clip: any, overlay: picture },
     members: { crop: normalizeCrop },
@@ -58,9 +68,11 @@ export const EFFECT_KINDS = {
   },
   mask: {
     label: 'Mask',
+    hint: 'Show only a shape of the picture.',
     on: { clip: any, overlay: ({ sound }) => !sound, title: any, shape: any, comp: any },
     members: { mask: normalizeMask },
     has: (item) => !!item.mask,
+    standard: ({ mask }) => ({ mask: { ...MASK_DEFAULT, shape: mask.shape } }),
     words({ mask: { shape, feather, invert } }) {
       const soft = feather ? `, soft ${percent(feather / 0.5)}` : '';
       return `${MASKS[shape] ?? 'Shape'}${soft}${invert ? ', turned inside out' : ''}`;
@@ -71,10 +83,16 @@ export const EFFECT_KINDS = {
     on: PICTURES,
     members: { cutout: normalizeCutout },
     has: (item) => !!normalizeCutout(item.cutout)?.on,
+    standard: ({ cutout }) => ({
+      cutout: normalizeCutout({ on: true, kind: 'person', pop: cutout?.pop }),
+    }),
     words: ({ cutout }) => (cutout.kind === 'subject' ? 'Whole subject' : 'Person'),
   },
   blur: {
     label: 'Blur',
+    hint: 'Make the picture soft.',
+    shared: true,
+    begins: { blur: 0.4 },
     follows: true,
     on: { ...PICTURES, comp: any, adjust: any },
     members: {
@@ -93,33 +111,49 @@ export const EFFECT_KINDS = {
   },
   effect: {
     label: 'Motion effect',
+    hint: 'Zoom or move the picture all the time.',
     follows: true,
     on: { clip: any },
     members: { effect: (effect) => clipEffect({ effect }) },
     has: (item) => !!clipEffect(item),
     none: null,
+    standard(item) {
+      const { type } = clipEffect(item);
+      return { effect: { type, amount: EFFECTS.find(({ id }) => id === type).amount } };
+    },
     words: ({ effect }) => EFFECTS.find(({ id }) => id === effect.type).label,
   },
   transition: {
     label: 'Transition',
+    hint: 'Change smoothly from the clip before.',
     on: { clip: ({ first }) => !first },
     members: { transition: (transition) => transition ?? null },
     has: ({ transition }) => !!transition?.type && transition.type !== 'none',
     none: null,
+    standard({ transition }) {
+      const { sound } = transition;
+      return {
+        transition: { ...presetTransition(presetIdOf(transition)), ...(sound && { sound }) },
+      };
+    },
     words: ({ transition }) => transitionSummary(transition),
   },
   filter: {
     label: 'Filter',
+    hint: 'Give the picture a ready-made colour style.',
     follows: true,
     on: { ...PICTURES, adjust: any },
     members: { filter: cleanFilter },
     has: (item) => isSet(cleanFilter(item.filter)),
     off: { id: 'none' },
+    standard: ({ filter }) => ({ filter: { id: filter.id, strength: 1 } }),
     words: ({ filter: { id, strength } }) =>
       `${filterDef(id).name}${strength === 1 ? '' : ` ${percent(strength)}`}`,
   },
   grade: {
     label: 'Colour',
+    hint: 'Change brightness, contrast, warmth and more.',
+    shared: true,
     follows: true,
     on: { ...PICTURES, adjust: any },
     members: { grade: cleanGrade },
@@ -137,6 +171,8 @@ export const EFFECT_KINDS = {
   },
   lut: {
     label: 'Look file',
+    hint: 'Use a look file for a ready-made colour style.',
+    shared: true,
     follows: true,
     on: PICTURES,
     members: { lut: cleanLut },
@@ -153,10 +189,12 @@ export const EFFECT_KINDS = {
   },
   vlook: {
     label: 'Look',
+    hint: 'Halftone dots, CRT stripes or two colours.',
     on: { ...PICTURES, adjust: any },
     members: { vlook: cleanVlook },
     has: ({ vlook }) => !!cleanVlook(vlook),
     keys: ({ vlook }) => vfxKeyProps(vlook?.id),
+    standard: ({ vlook }) => ({ vlook: vfxDefaults(vlook.id) }),
     words: ({ vlook }) => vfxSummary(vlook),
     refusal: {
       other: 'A look is for clips, pictures and adjustment layers.',
@@ -166,10 +204,12 @@ export const EFFECT_KINDS = {
   },
   vover: {
     label: 'Overlay',
+    hint: 'Film edges, dust or a light leak over the picture.',
     on: { ...PICTURES, adjust: any },
     members: { vover: cleanVover },
     has: ({ vover }) => !!cleanVover(vover),
     keys: ({ vover }) => vfxKeyProps(vover?.id),
+    standard: ({ vover }) => ({ vover: vfxDefaults(vover.id) }),
     words: ({ vover }) => vfxSummary(vover),
     refusal: {
       other: 'An overlay is for clips, pictures and adjustment layers.',
@@ -179,6 +219,8 @@ export const EFFECT_KINDS = {
   },
   blend: {
     label: 'Blend',
+    hint: 'Mix this with what is under it.',
+    shared: true,
     follows: true,
     on: { overlay: ({ sound }) => !sound, title: any, shape: any, comp: any },
     members: { blend: (mode) => (mode !== 'normal' && BLEND_MODES.includes(mode) ? mode : null) },
@@ -189,13 +231,20 @@ export const EFFECT_KINDS = {
   },
   textfx: {
     label: 'Text effects',
+    hint: 'Add a shadow, glow or outline to the words.',
+    shared: true,
     on: { title: any },
     members: { fx: cleanTextFx },
+    standard: ({ fx }) => ({
+      fx: cleanTextFx(Object.fromEntries(Object.keys(fx).map((name) => [name, {}]))),
+    }),
     words: ({ fx }) => capital(Object.keys(fx).join(', ')),
     refusal: { other: 'Text effects are for text items.' },
   },
   denoise: {
     label: 'Noise reduction',
+    hint: 'Make hum and hiss quieter.',
+    shared: true,
     on: {
       clip: ({ noisy }) => noisy,
       overlay: ({ noisy, sound }) => noisy || sound,
@@ -256,3 +305,6 @@ export function effectWords(key, item) {
   const { words } = EFFECT_KINDS[key];
   return words ? words(item) : percent(item[membersOf(key)[0]] ?? 0);
 }
+
+/** Brings the settings of an effect back; answers its new members, or null where it is to be removed. */
+export const standardOf = (key, item) => EFFECT_KINDS[key].standard?.(item) ?? null;

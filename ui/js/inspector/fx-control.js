@@ -1,0 +1,242 @@
+// Effect Control: a card for each effect that the picked items can have, made of the same rows as
+// Controls.
+import { ic } from '../../icons/icons.js';
+import { cardOf } from '../../stage/model/drawn.js';
+import { ITEM_FIELDS, SPARE_FIELDS } from '../../stage/model/item-fields.js';
+import { mountColorPanel } from '../color/color-panel.js';
+import { el } from '../dom.js';
+import { MASK_DEFAULT, VISUAL } from '../items/item-api.js';
+import { mountBlendRow, mountTextFxPanel } from '../items/text-fx-panel.js';
+import { tryEdit } from '../panel-kit.js';
+import { M } from '../stage-api.js';
+import {
+  EFFECT_KINDS,
+  isAtRest,
+  removeFx,
+  resetFx,
+  resetMotion,
+  resetWouldChange,
+  setFxOff,
+  sharedEffects,
+  summaryOf,
+} from './fx-model.js';
+import { PLACE, blurRows, cropRows, firstItem, maskRows, note, number } from './groups.js';
+import { noiseRow } from './noise-row.js';
+import { colourSection, filterRows, motionEffectRows, vfxRows } from './sections.js';
+
+const CAPTIONS = 'Captions have their own tab. Open the Captions tab to change how they look.';
+const NOTHING = 'Pick a clip, picture, text or sound on the timeline to see its effects.';
+const NO_EFFECTS = 'This item has no effects to set. Use the Controls tab for its other settings.';
+const NO_SHARED =
+  'The picked items have no effects in common. Pick fewer items to change their effects.';
+const FOLLOWS = 'This copy follows its card. Change the card instead.';
+const BROKEN = 'The settings of this effect could not be shown.';
+const MOTION =
+  'Where the picture sits, how big it is, how much it turns and how see-through it is.';
+
+const mounted = (mount) => (env, body) => {
+  const panel = mount(body, env.refs, { ...env, title: '' });
+  env.fields.push(panel.refresh);
+  env.ends.push(panel.destroy);
+};
+
+/** The rows of each card. An effect that is nothing but numbers needs none here. */
+const ROWS = {
+  crop: cropRows,
+  mask: (env, body) => maskRows(env, body, { none: false }),
+  blur: blurRows,
+  effect: motionEffectRows,
+  transition: (env, body) => env.cards.transition(body, env),
+  filter: filterRows,
+  grade: (env, body) => colourSection(env, body, 'colour'),
+  lut: (env, body) => colourSection(env, body, 'look'),
+  vlook: vfxRows('look'),
+  vover: vfxRows('overlay'),
+  blend: mounted(mountBlendRow),
+  textfx: mounted(mountTextFxPanel),
+  denoise: noiseRow,
+};
+
+const numberRows = (key) => (env, body) => {
+  for (const prop of SPARE_FIELDS) if (ITEM_FIELDS[prop].effect === key) number(env, body, prop);
+};
+
+const iconButton = (icon, title, run) => {
+  const button = el(`<button class="ib sm" type="button">${ic(icon, 15)}</button>`);
+  Object.assign(button, { title, ariaLabel: title });
+  button.addEventListener('click', run);
+  return button;
+};
+
+/** A card that folds; `kept.folded` remembers which ones are. Answers its {head, body}. */
+function card(host, kept, { id, title, summary }) {
+  const root = el(`
+    <section class="fxc">
+      <header><button class="fxc-fold" type="button">${ic('chevron-right', 14)}<b></b><span></span></button></header>
+      <div class="sec-body"></div>
+    </section>`);
+  root.dataset.fx = id;
+  const [head, body] = root.children;
+  const fold = head.firstElementChild;
+  fold.querySelector('b').textContent = title;
+  const paint = () => {
+    fold.setAttribute('aria-expanded', String(!kept.folded.has(id)));
+    body.hidden = kept.folded.has(id);
+  };
+  fold.addEventListener('click', () => {
+    if (!kept.folded.delete(id)) kept.folded.add(id);
+    paint();
+  });
+  paint();
+  host.append(root);
+  const line = fold.querySelector('span');
+  return { head, body, update: () => (line.textContent = summary?.() ?? '') };
+}
+
+/** The card of an effect that is not set: what it is for, and "Add". */
+function emptyCard(host, key, add) {
+  const { label, hint } = EFFECT_KINDS[key];
+  const root = el(`
+    <section class="fxc empty"><div><b></b><p class="col-hint"></p></div>
+      <button class="btn sm" type="button">Add</button></section>`);
+  root.dataset.fx = key;
+  root.querySelector('b').textContent = label;
+  root.querySelector('p').textContent = hint ?? '';
+  const button = root.querySelector('button');
+  button.setAttribute('aria-label', `Add ${label.toLowerCase()}`);
+  button.addEventListener('click', add);
+  host.append(root);
+}
+
+function fill(env, body, rows) {
+  try {
+    rows(env, body);
+  } catch (error) {
+    console.error(error);
+    body.replaceChildren();
+    note(body, BROKEN);
+  }
+}
+
+function effectCard(env, host, { key, label, on }) {
+  const { S, refs, kept } = env;
+  const ids = refs.map(({ id }) => id);
+  const edit = (name, change) =>
+    tryEdit(S, name, (project) => ids.forEach((id) => change(project, id)), { src: 'insp-struct' });
+  const isOff = () => !!firstItem(env)?.fxOff?.includes(key);
+
+  const { head, body, update } = card(host, kept, {
+    ...{ id: key, title: label },
+    summary() {
+      const has =
+        firstItem(env) && sharedEffects(S.project, ids).find((one) => one.key === key)?.has;
+      if (isOff()) return 'Off';
+      return has && ids.length === 1 ? summaryOf(S.project, ids[0], key) : '';
+    },
+  });
+  head.parentElement.classList.toggle('off', !on);
+  const eye = on
+    ? `Turn ${label} off. Its settings are kept, and you can turn it on again.`
+    : `Turn ${label} back on.`;
+  const reset = iconButton('rotate-ccw', `Reset ${label}`, () =>
+    edit(`Reset ${label}`, (project, id) => resetFx(project, id, key)),
+  );
+  const remove = key === 'cutout' ? 'Take remove background off' : `Remove ${label}`;
+  head.append(
+    iconButton(on ? 'eye' : 'eye-off', eye, () =>
+      edit(`Turn ${on ? 'off' : 'on'} ${label}`, (project, id) => setFxOff(project, id, key, on)),
+    ),
+    reset,
+    iconButton('x', remove, () => {
+      kept.open.delete(key);
+      edit(`Remove ${label}`, (project, id) => removeFx(project, id, key));
+      env.rebuild();
+    }),
+  );
+  env.fields.push(() => {
+    const item = firstItem(env);
+    if (!item) return;
+    update();
+    const has = sharedEffects(S.project, ids).find((one) => one.key === key)?.has;
+    reset.disabled = !has || !ids.some((id) => resetWouldChange(S.project, id, key));
+  });
+  const item = firstItem(env);
+  const follows = item.cutout?.pop && EFFECT_KINDS[key].follows && cardOf(S.project, item);
+  if (follows) note(body, FOLLOWS);
+  else fill(env, body, ROWS[key] ?? numberRows(key));
+}
+
+function motionCard(env, host) {
+  const { S, refs, kept } = env;
+  const [{ type, id }] = refs;
+  const { head, body, update } = card(host, kept, { id: 'place', title: 'Motion' });
+  head.title = MOTION;
+  const reset = iconButton('rotate-ccw', 'Reset Motion', () =>
+    S.updateItem(type, id, (item) => resetMotion(item, type), { label: 'Reset Motion' }),
+  );
+  head.append(reset);
+  fill(env, body, () => PLACE.forEach((prop) => number(env, body, prop)));
+  update();
+  env.fields.push(() => (reset.disabled = !firstItem(env) || isAtRest(firstItem(env), type)));
+}
+
+/** Adding an effect gives it a first setting, or opens its card with the tool for it. */
+function add(env, key) {
+  const { S, ctx, refs, kept } = env;
+  const { label, begins } = EFFECT_KINDS[key];
+  kept.open.add(key);
+  const first = key === 'mask' ? () => ({ mask: { ...MASK_DEFAULT } }) : begins && (() => begins);
+  if (first)
+    tryEdit(
+      S,
+      `Add ${label}`,
+      (project) => {
+        for (const { id } of refs) M.setItemFields(project, id, first());
+      },
+      { src: 'insp-struct' },
+    );
+  if (key === 'crop' || key === 'mask') ctx.handles?.setMode(key);
+  if (key === 'filter') ctx.showPanel('filters', true);
+  env.rebuild();
+}
+
+/** Builds the tab in `host`. */
+export function renderFxTab(env, host) {
+  const { S, ctx, refs, kept } = env;
+  const bar = el('<div class="fxc-bar"></div>');
+  const more = el(`<button class="btn sm" type="button">${ic('plus', 14)}Add effect</button>`);
+  more.addEventListener('click', () => ctx.showPanel('effects', true));
+  bar.append(more);
+  host.append(bar);
+
+  if (refs.some(({ type }) => type === 'caption')) {
+    note(host, CAPTIONS);
+    return;
+  }
+  if (!refs.length) {
+    note(host, NOTHING);
+    const { body } = card(host, kept, { id: 'whole', title: 'Colour (whole video)' });
+    const panel = mountColorPanel(body, 'project', { S });
+    env.changes.push(panel.refresh);
+    env.ends.push(panel.destroy);
+    return;
+  }
+  const ids = refs.map(({ id }) => id);
+  const effects = () => sharedEffects(S.project, ids);
+  env.watch(() => effects().map(({ key, on, has }) => [key, on, has || kept.open.has(key)]));
+  if (refs.length > 1)
+    note(
+      host,
+      `${refs.length} items are picked. These are the effects they all have. A change goes to every one of them.`,
+    );
+  if (refs.every(({ type }) => type === 'comp')) env.cards.component?.(host, env);
+  if (refs.length === 1 && VISUAL.includes(refs[0].type)) motionCard(env, host);
+  const list = effects();
+  if (!list.length) note(host, refs.length > 1 ? NO_SHARED : NO_EFFECTS);
+  for (const effect of list) {
+    const { key, has } = effect;
+    if (has) kept.open.add(key);
+    if (has || kept.open.has(key)) effectCard(env, host, effect);
+    else if (key !== 'cutout' || ctx.cutout) emptyCard(host, key, () => add(env, key));
+  }
+}
