@@ -64,7 +64,7 @@ struct FfmpegCopy {
   std::function<std::vector<Args>(const std::filesystem::path& temporary)> attempts;
   double seconds = 0;  // the length of the result, for the bar
   std::string failed, not_saved;
-  std::function<bool(const std::filesystem::path& target)> is_fresh = {};
+  std::vector<std::filesystem::path> made_from = {};  // see MakeFile
 };
 Result<void> make_copy(const Tools& tools, const FfmpegCopy& copy, const Bar& bar,
                        const Cancel& cancel);

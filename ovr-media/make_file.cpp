@@ -27,6 +27,17 @@ bool process_lives(std::string_view digits) {
   return ::kill(pid, 0) == 0 || errno != ESRCH;
 }
 
+// Gives a file that was made just now the date of sources that lie in the future.
+void date_after(const fs::path& made, const std::vector<fs::path>& sources) {
+  for (const auto& source : sources) {
+    std::error_code error;
+    const auto date = fs::last_write_time(source, error);
+    if (!error && date > fs::last_write_time(made, error) && !error) {
+      fs::last_write_time(made, date, error);
+    }
+  }
+}
+
 }  // namespace
 
 fs::path temporary_for(const fs::path& target) {
@@ -60,13 +71,16 @@ bool is_fresh(const fs::path& made, const fs::path& source) {
 Result<void> make_file(const MakeFile& make, const Cancel& cancel) {
   const auto turn = targets.take(make.target.string(), cancel);
   if (!turn) return fail(kCancelled);
-  if (exists_nonempty(make.target) && (!make.is_fresh || make.is_fresh(make.target))) return {};
+  if (is_fresh(make.target, make.made_from) && (!make.is_fresh || make.is_fresh(make.target))) {
+    return {};
+  }
   for (const auto& attempt : make.attempts) {
     const Unfinished temporary{temporary_for(make.target)};
     const auto worked = attempt(temporary.path);
     if (!worked) return fail(worked.error());
     if (!*worked || !exists_nonempty(temporary.path)) continue;
     if (make.is_whole && !make.is_whole(temporary.path)) continue;
+    date_after(temporary.path, make.made_from);
     std::error_code error;
     fs::rename(temporary.path, make.target, error);
     if (error) return fail(plain(make.not_saved, error));

@@ -22,7 +22,8 @@ struct MakeFile {
   std::string failed;     // the sentence when no attempt worked
   std::string not_saved;  // the sentence when the result could not be put in place
 
-  // Whether an existing target counts as done; without it, a file that is not empty does.
+  std::vector<std::filesystem::path> made_from = {};  // a target older than these is made anew
+  // Whether an existing target counts as done, for rules of another kind.
   std::function<bool(const std::filesystem::path& target)> is_fresh = {};
   // A test of the written file beyond "not empty".
   std::function<bool(const std::filesystem::path& temporary)> is_whole = {};
@@ -40,7 +41,7 @@ std::filesystem::path temporary_for(const std::filesystem::path& target);
 void remove_leftovers(const std::filesystem::path& folder);
 
 // Whether a file exists and is not older than what it was made from; a source that is gone does not
-// make it stale.
+// make it stale. What `make_file` made counts as fresh also when a camera's clock was ahead.
 bool is_fresh(const std::filesystem::path& made, const std::vector<std::filesystem::path>& sources);
 bool is_fresh(const std::filesystem::path& made, const std::filesystem::path& source);
 

@@ -121,15 +121,14 @@ Result<void> copy_video_with_look(const Tools& tools, const Media& media, const 
     return std::vector<Args>{list + Args{"-sn", "-dn", "-map_metadata", "-1", "-movflags",
                                          "+faststart", "-f", "mp4", out.string()}};
   };
-  return make_copy(
-      tools,
-      {.target = copy.target,
-       .attempts = args,
-       .seconds = media.duration,
-       .failed = kLookFailed,
-       .not_saved = kLookNotSaved,
-       .is_fresh = [&](const fs::path& target) { return is_fresh(target, copy.made_from); }},
-      bar, cancel);
+  return make_copy(tools,
+                   {.target = copy.target,
+                    .attempts = args,
+                    .seconds = media.duration,
+                    .failed = kLookFailed,
+                    .not_saved = kLookNotSaved,
+                    .made_from = copy.made_from},
+                   bar, cancel);
 }
 
 // The picture of one file with the sound of another, both in their full length.
@@ -147,10 +146,7 @@ Result<void> mux(const Tools& tools, const fs::path& video, const fs::path& soun
        .seconds = seconds,
        .failed = kSoundFailed,
        .not_saved = kSoundNotSaved,
-       .is_fresh =
-           [&](const fs::path& made) {
-             return is_fresh(made, std::vector<fs::path>{sound, video});
-           }},
+       .made_from = {sound, video}},
       bar, cancel);
 }
 
@@ -186,7 +182,7 @@ Result<void> clean_sound(const Tools& tools, const Media& media, const std::stri
                     .seconds = media.duration,
                     .failed = kSoundFailed,
                     .not_saved = kSoundNotSaved,
-                    .is_fresh = [&](const fs::path& made) { return is_fresh(made, media.path); }},
+                    .made_from = {media.path}},
                    {report, 0.25, 0.95, "Cleaning sound…"}, cancel);
 }
 
@@ -229,17 +225,13 @@ Result<fs::path> picture_with_look(const Tools& tools, const ProjectDir& project
                                                   "-c:v", "png", "-update", "1", "-f", "image2",
                                                   out.string()}};
   };
-  const auto made =
-      make_copy(tools,
-                {.target = target,
-                 .attempts = args,
-                 .failed = kLookFailed,
-                 .not_saved = kLookNotSaved,
-                 .is_fresh =
-                     [&](const fs::path& copy) {
-                       return is_fresh(copy, std::vector<fs::path>{media.path, look_file});
-                     }},
-                {report, 0.1, 0.95, "Applying the look…"}, cancel);
+  const auto made = make_copy(tools,
+                              {.target = target,
+                               .attempts = args,
+                               .failed = kLookFailed,
+                               .not_saved = kLookNotSaved,
+                               .made_from = {media.path, look_file}},
+                              {report, 0.1, 0.95, "Applying the look…"}, cancel);
   if (!made) return fail(made.error());
   return target;
 }
@@ -334,18 +326,17 @@ Result<fs::path> ensure_master_prepared(const Tools& tools, const ProjectDir& pr
   const auto a = probe(tools, copy), b = probe(tools, master);
   if (a && b && a->width == b->width && a->height == b->height && a->width > 0 &&
       is_fresh(copy, std::vector<fs::path>{master, *look_file})) {
-    const auto linked =
-        make_file({.target = target,
-                   .attempts = {[&](const fs::path& temporary) -> Result<bool> {
-                     std::error_code error;
-                     fs::create_hard_link(copy, temporary, error);
-                     if (error) fs::copy_file(copy, temporary, error);
-                     return !error;
-                   }},
-                   .failed = kLookNotSaved,
-                   .not_saved = kLookNotSaved,
-                   .is_fresh = [&](const fs::path& made) { return is_fresh(made, made_from); }},
-                  cancel);
+    const auto linked = make_file({.target = target,
+                                   .attempts = {[&](const fs::path& temporary) -> Result<bool> {
+                                     std::error_code error;
+                                     fs::create_hard_link(copy, temporary, error);
+                                     if (error) fs::copy_file(copy, temporary, error);
+                                     return !error;
+                                   }},
+                                   .failed = kLookNotSaved,
+                                   .not_saved = kLookNotSaved,
+                                   .made_from = made_from},
+                                  cancel);
     if (linked) return target;
     if (linked.error() == kCancelled) return fail(kCancelled);
   }

@@ -89,7 +89,7 @@ Result<void> make(const Tools& tools, const Media& media, const fs::path& source
                     .seconds = media.duration,
                     .failed = "Could not get the sound of \"" + media.name + "\" ready.",
                     .not_saved = "Could not save the sound for the preview.",
-                    .is_fresh = [&](const fs::path& target) { return is_fresh(target, source); }},
+                    .made_from = {source}},
                    bar, cancel);
 }
 

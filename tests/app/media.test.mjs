@@ -12,6 +12,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -359,6 +360,8 @@ describe('footage', { concurrency: 4 }, () => {
       '1',
       source('c.png'),
     );
+    const tomorrow = Date.now() / 1000 + 86400; // by a camera's clock
+    utimesSync(source('c.png'), tomorrow, tomorrow);
     const project = await newProject();
     const media = await add(project, source('c.png'), { add: true });
     const look = await app.api('lut.import', { projectId: project.id, path: cube });
