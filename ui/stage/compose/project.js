@@ -6,16 +6,11 @@ import { nameReversed } from '../model/reversed.js';
 import { sequencesOf } from '../model/usage.js';
 import { Problem } from './problem.js';
 
-/** What is told to play backwards does so in the film, also before the preview has its copy. */
-function playBackwards(project) {
-  for (const { timeline } of sequencesOf(project))
-    for (const { item } of eachItem(timeline)) nameReversed(project, item);
-}
-
 /** A stored project in its complete form; with a sequence's id, that sequence alone. */
 export function projectToDraw(stored, sequence) {
   const project = normalizeProject(stored);
-  playBackwards(project);
+  for (const { timeline } of sequencesOf(project))
+    for (const { item } of eachItem(timeline)) nameReversed(project, item);
   if (!sequence || sequence === 'main') return project;
   const alone = Object.hasOwn(project.nests ?? {}, sequence) && sequenceProject(project, sequence);
   if (!alone) throw new Problem('That sequence is not in the project.');
