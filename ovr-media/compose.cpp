@@ -43,6 +43,9 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
   if (const Json* range = member(*answer, "range"); range && range->is_object()) {
     composed.range = Window{number_in(*range, "in"), number_in(*range, "out")};
   }
+  for (const auto& [file, name] : object_in(*answer, "names").items()) {
+    if (name.is_string()) composed.names[file] = name.get<std::string>();
+  }
   return composed;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -20,7 +21,8 @@ struct Composed {
   std::filesystem::path dir;  // the page's folder
   double duration = 0;        // seconds
   std::uint32_t width = 0, height = 0, fps = 0;
-  std::optional<Window> range;  // the marked part, when one is exported
+  std::optional<Window> range;               // the marked part, when one is exported
+  std::map<std::string, std::string> names;  // of files in `dir`: what the person calls them
 };
 
 struct ComposeJob {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
 #include <cmath>
 
 #include "ovr-core/files.h"
@@ -18,15 +19,45 @@ namespace ovr::render {
 namespace fs = std::filesystem;
 namespace {
 
-fs::path beside(const fs::path& target, const char* ending) {
-  return target.parent_path() / ("." + target.stem().string() + ending);
+// The hidden folder beside a target for all that is written on the way to it. The renderer works
+// beside its own film, and leaves gigabytes of pictures there when it is stopped. The name does not
+// hold the target's, which may look like a pattern to ffmpeg.
+fs::path work_beside(const fs::path& target) {
+  return temporary_for(target.parent_path() / "film");
 }
 
-Result<void> make_parent(const fs::path& target, const char* sentence) {
+Result<void> make_work(const fs::path& work, const char* sentence) {
+  const fs::path parent = work.parent_path();
   std::error_code error;
-  fs::create_directories(target.parent_path(), error);
+  fs::create_directories(parent, error);
+  // What a crash left here goes after a day: the folder may be shared, and its process elsewhere.
+  for (const auto& old : entries(parent)) {
+    std::error_code ignored;
+    if (!old.filename().string().starts_with(".film.") || !is_leftover(old)) continue;
+    const auto age = fs::file_time_type::clock::now() - fs::last_write_time(old, ignored);
+    if (!ignored && age > std::chrono::hours(24)) fs::remove_all(old, ignored);
+  }
+  if (!error) fs::create_directory(work, error);
   if (error) return fail(plain(sentence, error));
   return {};
+}
+
+// Why the renderer made nothing: the file that it could not read, when one is to blame.
+std::string reason(const Tools& tools, const Composed& page, const LastLines& last,
+                   const char* otherwise) {
+  const std::string told = last.useful();
+  const auto blamed = [&](const auto& entry) {
+    return told.find(entry.first) != std::string::npos;
+  };
+  const auto unread = [&](const auto& entry) {
+    return !probe_info(tools, page.dir / entry.first).has_value();
+  };
+  auto found = std::ranges::find_if(page.names, blamed);
+  // It does not always name the file.
+  if (found == page.names.end() && told.find("ffprobe") != std::string::npos) {
+    found = std::ranges::find_if(page.names, unread);
+  }
+  return plain(found == page.names.end() ? otherwise : unreadable(found->second), told);
 }
 
 std::uint32_t even_side(std::uint32_t side, std::uint32_t wanted, std::uint32_t shorter) {
@@ -181,15 +212,15 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
                         const Options& options, double from, const Report& report,
                         const Cancel& cancel) {
   if (!tools.ffmpeg || !tools.ffprobe) return fail(kNoVideoTools);
-  if (auto made = make_parent(target, "Could not make the folder for the video."); !made) {
+  const Unfinished work(work_beside(target));
+  if (auto made = make_work(work.path, "Could not make the folder for the video."); !made) {
     return fail(made.error());
   }
   const FilmPlan plan = plan_film(options, page.width, page.height);
   const double fps = plan.fps ? *plan.fps : page.fps;
   const Cut cut = plan_cut(page.range, page.duration, fps);
   const bool second_pass = plan.size || cut.afterwards;
-  const Unfinished part(beside(target, ".part.mp4")), full(beside(target, ".full.part.mp4"));
-  fs::path drawn = second_pass ? full.path : part.path;
+  const fs::path drawn = work.path / "drawn.mp4", finished = work.path / "film.mp4";
 
   auto command = renderer(tools);
   if (!command) return fail(command.error());
@@ -211,19 +242,15 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
   const auto ended = run_renderer(job, report, cancel, last);
   if (!ended) return fail(ended.error());
   if (!*ended || !exists_nonempty(drawn)) {
-    return fail(plain("The video could not be made. Please try again.", last.useful()));
+    return fail(reason(tools, page, last, "The video could not be made. Please try again."));
   }
 
   const Bar bar{report, 0.97, 0.995, "Finishing…"};
   bar.at(0);
   const auto info = probe_info(tools, drawn);
   if (!info) return fail("The rendered video could not be read.");
-  if (second_pass || info->codec != "h264") {
-    if (drawn == part.path) {
-      std::error_code ignored;
-      fs::rename(part.path, full.path, ignored);
-      drawn = full.path;
-    }
+  const bool again = second_pass || info->codec != "h264";
+  if (again) {
     const Finish finish{.width = plan.size ? plan.size->first : info->media.width,
                         .height = plan.size ? plan.size->second : info->media.height,
                         .part = cut.afterwards,
@@ -233,14 +260,14 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
     std::string detail;
     const double length =
         cut.afterwards ? cut.afterwards->out - cut.afterwards->in : info->media.duration;
-    const auto finished =
-        run_ffmpeg(tools, finish_args(drawn, part.path, finish), length, bar, cancel, detail);
-    if (!finished) return fail(finished.error());
-    if (!*finished || !exists_nonempty(part.path)) {
+    const auto done =
+        run_ffmpeg(tools, finish_args(drawn, finished, finish), length, bar, cancel, detail);
+    if (!done) return fail(done.error());
+    if (!*done || !exists_nonempty(finished)) {
       return fail(plain("The video could not be finished. Please try again.", detail));
     }
   }
-  return put_in_place(tools, part.path, target, options, info->media.duration,
+  return put_in_place(tools, again ? finished : drawn, target, options, info->media.duration,
                       "Could not save the video. Check that the folder still exists and try again.",
                       report, cancel);
 }
@@ -248,17 +275,14 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
 Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::path& target,
                          const Options& options, double from, const Report& report,
                          const Cancel& cancel) {
-  constexpr const char* no_folder = "Could not make the folder for the sound.";
   if (!tools.ffmpeg || !tools.ffprobe) return fail(kNoVideoTools);
-  if (auto made = make_parent(target, no_folder); !made) return fail(made.error());
-  const Unfinished work(beside(target, ".sound")), part(beside(target, ".part.mp3"));
-  std::error_code error;
-  fs::create_directory(work.path, error);
-  if (error) return fail(plain(no_folder, error));
-
+  const Unfinished work(work_beside(target));
+  if (auto made = make_work(work.path, "Could not make the folder for the sound."); !made) {
+    return fail(made.error());
+  }
   auto command = renderer(tools);
   if (!command) return fail(command.error());
-  const fs::path film = work.path / "sound.mp4";
+  const fs::path film = work.path / "drawn.mp4", finished = work.path / "sound.mp3";
   command->folder = page.dir;
   command->env.emplace_back("PRODUCER_RENDERS_DIR", (work.path / "renders").string());
   // One picture a second is enough: the mix does not depend on it.
@@ -278,7 +302,7 @@ Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::pat
                    report, cancel, last);
   if (!ended) return fail(ended.error());
   if (!*ended || !exists_nonempty(film)) {
-    return fail(plain("The sound could not be made. Please try again.", last.useful()));
+    return fail(reason(tools, page, last, "The sound could not be made. Please try again."));
   }
   const auto info = probe(tools, film);
   if (!info) return fail("The sound could not be read.");
@@ -295,13 +319,13 @@ Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::pat
                           "atrim=start=" + number_text(heard.in, 6) +
                               ":end=" + number_text(heard.out, 6) + ",asetpts=PTS-STARTPTS",
                           "-map_metadata", "-1", "-c:a", "libmp3lame", "-b:a",
-                          std::to_string(kbps) + "k", "-f", "mp3", part.path.string()},
+                          std::to_string(kbps) + "k", "-f", "mp3", finished.string()},
                  heard.out - heard.in, {report, 0.95, 0.995, "Saving the MP3…"}, cancel, detail);
   if (!saved) return fail(saved.error());
-  if (!*saved || !exists_nonempty(part.path)) {
+  if (!*saved || !exists_nonempty(finished)) {
     return fail(plain("The MP3 could not be saved. Please try again.", detail));
   }
-  return put_in_place(tools, part.path, target, options, heard.out - heard.in,
+  return put_in_place(tools, finished, target, options, heard.out - heard.in,
                       "Could not save the sound. Check that the folder still exists and try again.",
                       report, cancel);
 }

@@ -89,14 +89,18 @@ Result<void> make_file(const MakeFile& make, const Cancel& cancel) {
   return fail(plain(make.failed, make.detail ? make.detail() : "no attempt worked"));
 }
 
+bool is_leftover(const fs::path& path) {
+  const std::string name = path.filename().string();
+  const auto mark = name.rfind(kMark);
+  return name.starts_with('.') && mark != std::string::npos &&
+         !process_lives(std::string_view(name).substr(mark + kMark.size()));
+}
+
 void remove_leftovers(const fs::path& folder) {
   std::error_code error;
   for (fs::recursive_directory_iterator it(folder, error), end; !error && it != end;
        it.increment(error)) {
-    const std::string name = it->path().filename().string();
-    const auto mark = name.rfind(kMark);
-    if (!name.starts_with('.') || mark == std::string::npos) continue;
-    if (process_lives(std::string_view(name).substr(mark + kMark.size()))) continue;
+    if (!is_leftover(it->path())) continue;
     it.disable_recursion_pending();
     std::error_code ignored;
     fs::remove_all(it->path(), ignored);

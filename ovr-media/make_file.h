@@ -37,7 +37,10 @@ Result<void> make_file(const MakeFile& make, const Cancel& cancel);
 // the extension, by which ffmpeg chooses the format.
 std::filesystem::path temporary_for(const std::filesystem::path& target);
 
-// Removes unfinished files and work folders below a folder whose process is gone.
+// Whether a file or folder is unfinished work of a process that is gone.
+bool is_leftover(const std::filesystem::path& path);
+
+// Removes such files and folders below a folder.
 void remove_leftovers(const std::filesystem::path& folder);
 
 // Whether a file exists and is not older than what it was made from; a source that is gone does not

@@ -75,11 +75,14 @@ std::vector<std::string> split_lines(std::string_view text) {
 }
 
 std::string last_useful_line(const std::vector<std::string>& lines) {
-  std::string otherwise;
+  std::string otherwise, below;
   for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
     const std::string text = cleaned(*line);
     if (text.empty()) continue;
     if (otherwise.empty()) otherwise = text;
+    // The renderer tells its reason under this headline.
+    if (text == "Render failed" && !below.empty()) return below;
+    below = text;
     const std::string lower = lower_ascii(text);
     for (const char* word : {"error", "failed", "cannot", "could not", "not found", "left out"}) {
       if (lower.find(word) != std::string::npos) return text;

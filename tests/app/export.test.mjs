@@ -89,6 +89,9 @@ async function project(app, sources, { hasAudio = true, ...more } = {}) {
   return id;
 }
 
+/** Where films are being made in a folder. */
+const unfinished = () => readdirSync(folder).filter((name) => name.includes('.part-'));
+
 const render = async (app, projectId, options, more) =>
   app.job(await app.api('render.start', { projectId, options }), more);
 
@@ -123,8 +126,8 @@ before(async () => {
   symlinkSync(path.join(path.dirname(program), '../Resources/bin'), path.join(resources, 'bin'));
   writeFileSync(path.join(modules, 'hyperframes/package.json'), '{"version":"0.9.84"}');
   writeFileSync(path.join(modules, 'gsap/dist/gsap.min.js'), '');
-  // It hands over a ready film, says the lines of `lines`, leaves a program behind when it is told
-  // to, and waits for `go`.
+  // It hands over a ready film with a folder beside it, says the lines of `lines`, leaves a program
+  // behind when it is told to, and waits for `go` or `fail`.
   writeFileSync(
     path.join(modules, 'hyperframes/bin/hyperframes.mjs'),
     `import { spawn } from 'node:child_process';
@@ -135,7 +138,10 @@ writeFileSync(here + '/args', JSON.stringify(args));
 if (existsSync(here + '/left'))
   spawn('setsid', readFileSync(here + '/left', 'utf8').split(' '), { stdio: 'ignore', detached: true });
 const out = args[args.indexOf('-o') + 1];
-if (args[0] === 'render') copyFileSync(here + '/ready.mp4', out);
+if (args[0] === 'render') {
+  copyFileSync(here + '/ready.mp4', out);
+  mkdirSync(out.replace(/[^/]*$/, 'work-1/frames'), { recursive: true });
+}
 if (args.includes('--debug')) {
   const mix = out.replace(/[^/]*$/, '.debug/job/');
   mkdirSync(mix, { recursive: true });
@@ -147,6 +153,7 @@ setInterval(() => {
   const lines = existsSync(here + '/lines') ? readFileSync(here + '/lines', 'utf8').split('\\n').slice(0, -1) : [];
   for (; said < lines.length; said += 1) console.log(lines[said]);
   if (existsSync(here + '/go')) process.exit(0);
+  if (existsSync(here + '/fail')) process.exit(1);
 }, 20);
 `,
   );
@@ -180,10 +187,10 @@ test('the renderer gets what the options mean, and its progress is shown', async
   writeFileSync(stand('go'), '');
   assert.equal((await app.job(job)).result.path, out);
 
-  const start = ['render', path.join(app.projects, id, 'build'), '-o', stand('.film.part.mp4')];
-  const usual = '--format mp4 --sdr --quality standard --workers'.split(' ');
   const given = JSON.parse(readFileSync(stand('args'), 'utf8'));
-  assert.deepEqual(given.slice(0, 10), [...start, ...usual.slice(0, 6)]);
+  assert.deepEqual(given.slice(0, 3), ['render', path.join(app.projects, id, 'build'), '-o']);
+  assert.match(path.relative(folder, given[3]), /^\.film\.part-[^/]+\/drawn\.mp4$/);
+  assert.equal(given.slice(4, 9).join(' '), '--format mp4 --sdr --quality standard');
   for (const [options, wanted] of [
     [{ quality: 'draft' }, '--crf 28'],
     [{ fps: 240 }, '--fps 120'],
@@ -271,7 +278,7 @@ test('a stopped export leaves nothing behind, and the old film and other jobs as
   writeFileSync(stand('left'), sleep);
   const { job } = await app.api('render.start', { projectId: id, options: { outPath: out } });
   await until(() => commands(sleep).length > 0, 'the renderer runs');
-  assert.ok(existsSync(stand('.old.part.mp4')));
+  assert.equal(unfinished().length, 1);
   rmSync(stand('left'));
   const other = await app.api('project.snapshot', { projectId: id, at: [0] });
   await until(
@@ -286,10 +293,7 @@ test('a stopped export leaves nothing behind, and the old film and other jobs as
   assert.equal((await app.api('jobs.get', { id: other.job })).state, 'running');
   await app.api('jobs.cancel', { id: other.job });
   await app.job(other);
-  assert.deepEqual(
-    readdirSync(folder).filter((name) => name.includes('.part')),
-    [],
-  );
+  assert.deepEqual(unfinished(), []);
   assert.equal(readFileSync(out, 'utf8'), 'the old film');
 });
 
@@ -314,7 +318,7 @@ test('an export never replaces what the film is made from, nor a document', asyn
   rmSync(stand('go'));
   const options = { outPath: stand('late.mp4'), replace: false };
   const { job } = await app.api('render.start', { projectId: id, options });
-  await until(() => existsSync(stand('.late.part.mp4')), 'the film is being made');
+  await until(() => unfinished().length, 'the film is being made');
   writeFileSync(stand('late.mp4'), 'another film');
   writeFileSync(stand('go'), '');
   assert.equal((await app.job(job)).result.path, stand('late 2.mp4'));
@@ -328,4 +332,27 @@ test('a file that is gone is told before any work', async () => {
     (await render(app, id, { outPath: stand('x.mp4') })).message,
     'This file is missing: gone.mp4. Put it back, or right-click it in Project and choose Locate file.',
   );
+});
+
+test('when a film fails, the person reads which file is to blame, and the log why', async () => {
+  const broken = stand('broken.mp4');
+  writeFileSync(broken, 'no film');
+  const id = await project(app, [stand('ready.mp4'), broken]);
+  const blamed = 'The file "broken.mp4" could not be read. It may be damaged, or it is not a ';
+  const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
+  writeFileSync(stand('fail'), '');
+  for (const [reason, sentence] of [
+    ['Extraction failed for 1 source (assets/m1.mp4): Conversion failed!', blamed],
+    ['[FFmpeg] ffprobe exit with code 1: Invalid data [src=[path]]', blamed],
+    ['Chrome went away', 'The video could not be made. Please try again.'],
+  ]) {
+    writeFileSync(stand('lines'), `Error: old\n✗  Render failed\n\n   ${reason}\n   Try this\n`);
+    const { message } = await render(app, id, { outPath: stand('never.mp4') });
+    assert.ok(message.startsWith(sentence), message);
+    assert.ok(log().includes(reason), reason);
+  }
+  rmSync(stand('fail'));
+  rmSync(stand('lines'));
+  assert.deepEqual(unfinished(), []);
+  assert.ok(!existsSync(stand('never.mp4')));
 });

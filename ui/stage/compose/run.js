@@ -81,7 +81,8 @@ function drawPage(project, find, parts) {
   const film = readFilm(project, parts);
   const uses = film.uses.map((use) => {
     const file = find(use.type, use.id);
-    return { ...use, file, name: name(file) };
+    const known = project.media.find((one) => one.id === use.id.split('/')[0]);
+    return { ...use, file: { ...file, known: known?.name }, name: name(file) };
   });
   const names = new Map();
   const files = new Map();
@@ -110,7 +111,8 @@ function refuseBroken(markup) {
 /**
  * Writes a project's page into `out`. Options: the engine's and the library's folder, `soundOnly`,
  * `sequence`, `range` ("all" for the whole length), and `made`, the prepared copies that an export
- * has just made. Answers {ok, dir, duration, width, height, fps, range?}.
+ * has just made. Answers {ok, dir, duration, width, height, fps, names, range?}; `names` tells what
+ * the person calls the files in the page's folder.
  */
 export function compose(projectFile, out, options) {
   const projectDir = dirname(projectFile);
@@ -150,6 +152,7 @@ export function compose(projectFile, out, options) {
   writeFile(join(out, 'hyperframes.json'), rendererSettings());
   return {
     ...{ ok: true, dir: out, duration: Number(duration.toFixed(3)), width, height, fps },
+    names: Object.fromEntries([...files].map(([name, { known }]) => [name, known])),
     ...(parts ? { range: parts[0] } : {}),
   };
 }
