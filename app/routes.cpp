@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "app/analysis/speech.h"
 #include "app/assistants/guide.h"
 #include "app/assistants/project_requests.h"
 #include "app/assistants/requests.h"
@@ -22,7 +23,6 @@
 namespace ovr {
 namespace {
 
-constexpr std::string_view kCaptions = "Captions from speech are";
 constexpr std::string_view kCatalogue = "The catalogue for assistants is";
 constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
@@ -31,7 +31,6 @@ constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kDownloads = "Downloads of missing tools are";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
 constexpr std::string_view kMusic = "Beat finding is";
-constexpr std::string_view kPauses = "Pause cutting is";
 constexpr std::string_view kReferences = "Reference videos are";
 constexpr std::string_view kReviews = "Review checks are";
 constexpr std::string_view kSounds = "Sound packs are";
@@ -92,8 +91,8 @@ constexpr RouteRow kRoutes[] = {
     {"jobs.running", jobs_running, Access::Read},
 
     {"render.start", render_start, Access::Render},
-    {"captions.transcribe", kCaptions, Access::Read},
-    {"autocut.run", kPauses, Access::Read},
+    {"captions.transcribe", captions_transcribe, Access::Read},
+    {"autocut.run", autocut_run, Access::Read},
     {"music.beats", kMusic, Access::Read},
     {"music.snap", kMusic, Access::Read},
     {"review.pace", kReviews, Access::Read},

@@ -1,5 +1,7 @@
 #include "ovr-auto/sound.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -44,6 +46,38 @@ Result<void> samples(const Tools& tools, const std::filesystem::path& file, cons
   if (streamed->code == 0) return {};
   const bool none = says_no_sound(streamed->err);
   return fail(plain(none ? kNoSound : kUnreadableSound, last_lines(streamed->err)));
+}
+
+void Levels::add(std::span<const float> samples) {
+  while (!samples.empty()) {
+    const auto some = samples.first(std::min(samples.size(), window_ - filled_));
+    for (const float sample : some) level_ = std::max(level_, std::abs(sample));
+    filled_ += some.size();
+    samples = samples.subspan(some.size());
+    if (filled_ < window_) return;
+    levels_.push_back(std::min(level_, 1.0f));
+    filled_ = 0;
+    level_ = 0;
+  }
+}
+
+std::vector<float> Levels::all() const {
+  std::vector<float> levels = levels_;
+  if (filled_ > 0) levels.push_back(std::min(level_, 1.0f));
+  return levels;
+}
+
+std::vector<float> smooth(std::span<const float> values, std::size_t width) {
+  const std::size_t half = width / 2;
+  std::vector<float> even(values.size());
+  double sum = 0;
+  std::size_t from = 0, to = 0;  // what the sum holds
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    for (; to < std::min(i + half + 1, values.size()); ++to) sum += values[to];
+    for (; from + half < i; ++from) sum -= values[from];
+    even[i] = static_cast<float>(sum / static_cast<double>(to - from));
+  }
+  return even;
 }
 
 }  // namespace ovr

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "ovr-core/proc.h"
 #include "ovr-core/result.h"
@@ -26,5 +27,23 @@ inline constexpr const char* kUnreadableSound = "Could not read the sound of thi
 using OnSamples = std::function<void(std::span<const float>)>;
 Result<void> samples(const Tools& tools, const std::filesystem::path& file, const SoundPart& part,
                      const Cancel& cancel, const OnSamples& on_samples);
+
+// How loud a sound is over time: the largest sample of each 1/100 s, from 0 to 1.
+class Levels {
+ public:
+  static constexpr unsigned kRate = 100;  // levels a second
+
+  explicit Levels(int samples_a_second) : window_(samples_a_second / kRate) {}
+  void add(std::span<const float> samples);
+  std::vector<float> all() const;
+
+ private:
+  std::size_t window_, filled_ = 0;
+  float level_ = 0;
+  std::vector<float> levels_;
+};
+
+// Each value becomes the mean of those around it, `width` / 2 on each side.
+std::vector<float> smooth(std::span<const float> values, std::size_t width);
 
 }  // namespace ovr

@@ -139,11 +139,13 @@ Result<void> write_atomic(const std::filesystem::path& path, std::string_view by
   return {};
 }
 
-Fd lock_folder(const std::filesystem::path& folder) {
+Fd lock_folder(const std::filesystem::path& folder, bool wait) {
   for (;;) {
     Fd fd(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!fd) return fd;
-    while (::flock(fd.get(), LOCK_EX) != 0 && errno == EINTR) {
+    while (::flock(fd.get(), LOCK_EX | (wait ? 0 : LOCK_NB)) != 0) {
+      if (errno == EWOULDBLOCK) return {};
+      if (errno != EINTR) break;
     }
     // Another folder may have come to this place during the wait.
     struct stat held {

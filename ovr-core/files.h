@@ -70,8 +70,8 @@ std::error_code replace_file(const std::filesystem::path& target,
                              mode_t mode = 0666);
 
 // Waits until no other program holds the lock of this folder; letting go of the descriptor releases
-// it. Empty when the folder cannot be opened.
-Fd lock_folder(const std::filesystem::path& folder);
+// it. Empty when the folder cannot be opened, and without `wait` also while somebody else holds it.
+Fd lock_folder(const std::filesystem::path& folder, bool wait = true);
 
 // Whether `path` is `folder` or lies below it. Both must be canonical.
 bool lies_in(const std::filesystem::path& path, const std::filesystem::path& folder);

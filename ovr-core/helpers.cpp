@@ -152,38 +152,57 @@ std::string cut_chars(std::string_view utf8, std::size_t count) {
   return std::string(utf8.substr(0, end));
 }
 
-// Letter by letter, in a Unicode locale whatever the program's own.
-std::string lower_text(std::string_view text) {
-  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+namespace {
+
+// A Unicode locale, whatever the program's own.
+locale_t unicode() {
+  static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  return locale;
+}
+
+}  // namespace
+
+std::u32string characters(std::string_view text) {
+  std::u32string all;
+  while (!text.empty()) {
+    const std::size_t length = char_length(text);
+    const auto a = static_cast<unsigned char>(text[0]);
+    char32_t c = length == 0   ? 0xFFFD
+                 : length == 1 ? a
+                 : length == 2 ? a & 0x1F
+                 : length == 3 ? a & 0x0F
+                               : a & 0x07;
+    for (std::size_t k = 1; k < length; ++k) c = c << 6 | (text[k] & 0x3F);
+    all += c;
+    text.remove_prefix(std::max<std::size_t>(1, length));
+  }
+  return all;
+}
+
+std::string to_utf8(std::u32string_view text) {
   std::string out;
-  for (std::size_t i = 0; i < text.size();) {
-    const std::string one = cut_chars(text.substr(i), 1);
-    i += one.size();
-    const unsigned char a = static_cast<unsigned char>(one[0]);
-    if (a < 0x80) {
-      out += lower_ascii(one);
-      continue;
-    }
-    char32_t c = one.size() == 2 ? a & 0x1F : one.size() == 3 ? a & 0x0F : a & 0x07;
-    for (std::size_t k = 1; k < one.size(); ++k) c = c << 6 | (one[k] & 0x3F);
-    if (unicode) c = static_cast<char32_t>(towlower_l(static_cast<wint_t>(c), unicode));
+  for (const char32_t c : text) {
     if (c < 0x80) {
       out += static_cast<char>(c);
-    } else if (c < 0x800) {
-      out += static_cast<char>(0xC0 | c >> 6);
-      out += static_cast<char>(0x80 | (c & 0x3F));
-    } else if (c < 0x10000) {
-      out += static_cast<char>(0xE0 | c >> 12);
-      out += static_cast<char>(0x80 | (c >> 6 & 0x3F));
-      out += static_cast<char>(0x80 | (c & 0x3F));
-    } else {
-      out += static_cast<char>(0xF0 | c >> 18);
-      out += static_cast<char>(0x80 | (c >> 12 & 0x3F));
-      out += static_cast<char>(0x80 | (c >> 6 & 0x3F));
-      out += static_cast<char>(0x80 | (c & 0x3F));
+      continue;
     }
+    const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
+    out += static_cast<char>((0xFF00 >> (more + 1) & 0xFF) | c >> 6 * more);
+    for (int k = more - 1; k >= 0; --k) out += static_cast<char>(0x80 | (c >> 6 * k & 0x3F));
   }
   return out;
+}
+
+bool is_letter_or_digit(char32_t c) {
+  return unicode() && iswalnum_l(static_cast<wint_t>(c), unicode());
+}
+
+std::string lower_text(std::string_view text) {
+  std::u32string all = characters(text);
+  if (unicode())
+    for (char32_t& c : all)
+      c = static_cast<char32_t>(towlower_l(static_cast<wint_t>(c), unicode()));
+  return to_utf8(all);
 }
 
 std::string percent_encoded(std::string_view path) {

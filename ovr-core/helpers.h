@@ -28,6 +28,10 @@ std::string lower_ascii(std::string_view text);
 std::string lower_text(std::string_view utf8);                    // letters of every script
 std::string to_utf8(std::string_view bytes);                      // invalid bytes become U+FFFD
 std::string cut_chars(std::string_view utf8, std::size_t count);  // the first characters
+// A text as its characters and back; a byte that is not UTF-8 becomes U+FFFD.
+std::u32string characters(std::string_view utf8);
+std::string to_utf8(std::u32string_view characters);
+bool is_letter_or_digit(char32_t character);  // of every script
 // A path as part of an address: all but letters, digits and / - . _ ~ as %XX.
 std::string percent_encoded(std::string_view path);
 // The extension without its dot, in lower case: "MP4" of "a.b.MP4" gives "mp4".

@@ -179,6 +179,8 @@ Command Tools::command(const fs::path& program) const {
                  {"DO_NOT_TRACK", "1"},
                  {"HYPERFRAMES_NO_UPDATE_CHECK", "1"},
                  {"HYPERFRAMES_NO_AUTO_INSTALL", "1"}};
+  // Without it the renderer fetches and compiles a recogniser of its own.
+  if (whisper) command.env.emplace_back("HYPERFRAMES_WHISPER_PATH", whisper->string());
   return command;
 }
 

@@ -29,47 +29,26 @@ Result<Chosen> pick_media(const Call& call) {
   return fail("This project has no video or sound yet. Import one first.");
 }
 
-// The caption words of one file, or all others.
-Json words_of(const Chosen& chosen, bool own) {
-  Json words = Json::array();
-  for (const auto& word : list(value(chosen.project, "captions"), "words")) {
-    if ((value(word, "media") == chosen.media) == own) words.push_back(word);
-  }
-  return words;
-}
-
-// Saves the outcome of a job in the project, unless the caller wants to see it only.
-Result<bool> apply(const Call& call, const char* op, const Json& args) {
-  if (is_false(call.args, "apply")) return false;
-  const auto saved = call.ask("agent.projectUpdate", Json{{"projectId", s(call.args, "projectId")},
-                                                          {"ops", {{{"op", op}, {"args", args}}}}});
-  if (!saved) return fail(saved.error());
-  return true;
+// What both tools ask for: the job itself saves its outcome, since the work can go on for longer
+// than the assistant waits.
+Json speech_args(const Call& call, const Chosen& chosen) {
+  Json body = {{"projectId", s(call.args, "projectId")}, {"mediaId", chosen.media}};
+  if (!is_false(call.args, "apply")) body["apply"] = true;
+  return body;
 }
 
 Result<ToolOut> captions_transcribe(const Call& call) {
   const auto chosen = pick_media(call);
   if (!chosen) return fail(chosen.error());
+  Json body = speech_args(call, *chosen);
   const std::string language = s(call.args, "language");
-  auto result =
-      call.run("captions.transcribe", Json{{"projectId", s(call.args, "projectId")},
-                                           {"mediaId", chosen->media},
-                                           {"language", language.empty() ? "auto" : language}});
+  body["language"] = language.empty() ? "auto" : language;
+  auto result = call.run("captions.transcribe", body);
   if (!result) return fail(result.error());
-  Json words = words_of(*chosen, false);
-  const bool others = !words.empty();
-  std::size_t place = 0;
-  for (Json word : list(*result, "words")) {
-    word["media"] = chosen->media;
-    if (others) word["id"] = fill_in("{}-w{}", chosen->media, place);
-    words.push_back(std::move(word));
-    ++place;
-  }
-  const auto applied = apply(call, "set-words", Json{{"words", words}});
-  if (!applied) return fail(applied.error());
-  (*result)["applied"] = *applied;
+  const bool applied = is_true(*result, "applied");
+  (*result)["applied"] = applied;
   std::string text = fill_in("Found {} word(s){}.", list(*result, "words").size(),
-                             *applied ? " and saved them as captions" : "");
+                             applied ? " and saved them as captions" : "");
   return ToolOut{std::move(text), std::move(*result)};
 }
 
@@ -81,19 +60,19 @@ std::string tenths(const Json& plan, const char* key) {
 Result<ToolOut> autocut(const Call& call) {
   const auto chosen = pick_media(call);
   if (!chosen) return fail(chosen.error());
+  Json body = speech_args(call, *chosen);
+  body["words"] = Json::array();
+  for (const auto& word : list(value(chosen->project, "captions"), "words"))
+    if (value(word, "media") == chosen->media) body["words"].push_back(word);
   const Json* options = member(call.args, "options");
-  auto plan = call.run("autocut.run", Json{{"projectId", s(call.args, "projectId")},
-                                           {"mediaId", chosen->media},
-                                           {"words", words_of(*chosen, true)},
-                                           {"options", options ? *options : Json::object()}});
+  body["options"] = options ? *options : Json::object();
+  auto plan = call.run("autocut.run", body);
   if (!plan) return fail(plan.error());
-  const auto applied =
-      apply(call, "apply-keep", Json{{"media", chosen->media}, {"keep", value(*plan, "keep")}});
-  if (!applied) return fail(applied.error());
-  (*plan)["applied"] = *applied;
+  const bool applied = is_true(*plan, "applied");
+  (*plan)["applied"] = applied;
   std::string text = fill_in("Keeps {} s, removes {} s in {} cut(s){}.",
                              tenths(*plan, "keptSeconds"), tenths(*plan, "removedSeconds"),
-                             value(*plan, "cuts"), *applied ? "; the clips were updated" : "");
+                             value(*plan, "cuts"), applied ? "; the clips were updated" : "");
   return ToolOut{std::move(text), std::move(*plan)};
 }
 

@@ -46,7 +46,6 @@ const words = [
   { id: 'b', media: 'm2', text: 'two' },
 ];
 const project = { media: [{ id: 'm0', kind: 'image' }, { id: 'm1' }], captions: { words } };
-const update = (op, args) => ['agent.projectUpdate', { ...p, ops: [{ op, args }] }];
 
 // [why, tool, arguments, answers, requests, sentence]
 for (const [why, tool, args, answers, asked, text] of [
@@ -104,16 +103,15 @@ for (const [why, tool, args, answers, asked, text] of [
       'Note: One file is missing.',
   ],
   [
-    'captions keep the words of other files and give new ids beside them',
+    'captions are saved by the work itself',
     ...['captions_transcribe', { ...p, apply: 'false' }],
     {
       'project.open': project,
-      ...job('captions.transcribe', { words: [{ id: 'x', text: 'new' }] }),
+      ...job('captions.transcribe', { words: [{ id: 'x', text: 'new' }], applied: true }),
     },
     [
       ['project.open', { id: 'p-1' }],
-      ['captions.transcribe', { ...p, mediaId: 'm1', language: 'auto' }],
-      update('set-words', { words: [words[1], { id: 'm1-w0', media: 'm1', text: 'new' }] }),
+      ['captions.transcribe', { ...p, mediaId: 'm1', language: 'auto', apply: true }],
     ],
     'Found 1 word(s) and saved them as captions.',
   ],

@@ -66,6 +66,7 @@ export const EDITS = {
   nest: (p, r) => M.nestItems(p, r.some()),
   unNest: (p, r) => M.unNest(p, all(p).find((item) => item.nest)?.id ?? r.id()),
   keep: (p) => M.applyKeep(p, 'v', [{ start: 0, end: 2 }, { start: 3, end: 11 }]), // prettier-ignore
+  pauses: (p) => M.cutPauses(p, 'v', [{ start: 0, end: 2 }, { start: 3, end: 11 }]), // prettier-ignore
   place: (p, r) => M.setItemFields(p, r.id(), { start: r.time(), duration: 2 }),
   loud: (p, r) => M.setItemFields(p, r.id(), { volume: r.of([0, 1]) }),
   removeLayer: (p, r) => M.removeTrack(p, r.track(), { withItems: r.of([true, false]) }),

@@ -102,6 +102,7 @@ export {
   insertFreeze,
   removeClip,
 } from './model/edit.js';
+export { cutPauses } from './model/pauses.js';
 export { addShape, SEQUENCE_THROUGH, setItemFields } from './model/fields.js';
 export { SEQUENCE_SPEED, setDenoise, setDisabled, setReversed, setSpeed } from './model/speed.js';
 export { fixReversed, reversedPart } from './model/reversed.js';
@@ -181,6 +182,7 @@ export {
   joinCaptionWithNext,
   moveCaptions,
   removeCaptionLine,
+  replaceWords,
   resetCaptionLine,
   setCaptionLine,
   setTranslation,

@@ -97,21 +97,6 @@ export function createActions(S, ctx) {
   const pickFolderAndImport = () =>
     picked('app.pickFolder', {}, (answer) => answer?.path && [answer.path]);
 
-  /** The words found in a file take the place of those it had; the words of other files stay. */
-  function storeWords(project, mediaId, found, language) {
-    const kept = project.captions.words.filter((word) => word.media !== mediaId);
-    const taken = new Set(kept.map(({ id }) => id));
-    const words = found.map(({ id, text, start, end }) => ({
-      id: taken.has(id) ? `${id}_${mediaId.slice(-4)}` : id,
-      media: mediaId,
-      text,
-      start,
-      end,
-      off: false,
-    }));
-    project.captions = { ...project.captions, words: [...kept, ...words], enabled: true, language };
-  }
-
   const transcribe = (mediaId, language) =>
     once('captions', async () => {
       S.captionsJob = seqIdOf(S.project);
@@ -130,7 +115,7 @@ export function createActions(S, ctx) {
         return null;
       }
       if (!S.media(mediaId)) return null; // deleted meanwhile
-      S.edit('Auto captions', (project) => storeWords(project, mediaId, words, language));
+      S.edit('Auto captions', (project) => M.replaceWords(project, mediaId, words, language));
       toast(`Captions are ready: ${words.length} words.`, { kind: 'ok' });
       return words;
     });
@@ -155,20 +140,23 @@ export function createActions(S, ctx) {
         toast('Nothing to keep was found. Try a longer pause length.');
         return null;
       }
-      if (!(plan.removedSeconds > 0.05)) {
-        toast('No pauses this long were found. Try a shorter pause length.');
-        return null;
-      }
       if (!S.project.clips.some((clip) => clip.media === mediaId)) {
         toast(`${mediaName(S, mediaId)} is not on the main video layer any more.`);
         return null;
       }
-      S.edit('Auto cut', (project) => M.applyKeep(project, mediaId, plan.keep));
+      let removed;
+      S.edit('Auto cut', (project) => {
+        removed = M.cutPauses(project, mediaId, plan.keep);
+      });
+      if (!(removed.seconds > 0.05)) {
+        toast('No pauses this long were found. Try a shorter pause length.');
+        return null;
+      }
       S.clearSelection();
       ctx.fitTimeline();
       S.seek(S.time);
-      const cuts = count(plan.cuts, 'cut');
-      toast(`Removed ${Math.round(plan.removedSeconds)} s in ${cuts}`, {
+      const cuts = count(removed.cuts, 'cut');
+      toast(`Removed ${Math.round(removed.seconds)} s in ${cuts}`, {
         timeout: 15000,
         action: { label: 'Undo', run: undoCut },
       });

@@ -309,6 +309,35 @@ export function splitCaptionAt(project, wordId) {
   return { first: name(first), second: name(second) };
 }
 
+// ---- the words of a file --------------------------------------------------------------------
+
+/**
+ * Puts the words found in a file in place of those that it had, whose translated lines go with them.
+ * Answers the new words.
+ */
+export function replaceWords(project, mediaId, found, language) {
+  const captions = (project.captions ??= {});
+  const kept = (captions.words ?? []).filter((word) => word.media !== mediaId);
+  const taken = new Set(kept.map(({ id }) => id));
+  const words = found.map(({ id, text, start, end }) => {
+    let own = taken.has(id) ? `${id}_${mediaId.slice(-4)}` : id;
+    while (taken.has(own)) own += '_';
+    taken.add(own);
+    return { id: own, media: mediaId, text, start, end, off: false };
+  });
+  const lines = captions.translation?.lines;
+  if (isPlain(lines)) {
+    const others = new Set(kept.map(({ id }) => id));
+    captions.translation = {
+      ...captions.translation,
+      lines: Object.fromEntries(Object.entries(lines).filter(([id]) => others.has(id))),
+    };
+  }
+  Object.assign(captions, { words: [...kept, ...words], enabled: true });
+  if (language) captions.language = language;
+  return words;
+}
+
 // ---- translation ----------------------------------------------------------------------------
 
 /** Every layer that shows a translated caption must be open before they all change. */

@@ -71,7 +71,8 @@ export function copyItems(project, ids, at) {
 
 const SHORTEST_KEEP = 0.02;
 
-function joinSpans(keep) {
+/** Stretches of a file in order, those that touch as one, without slivers. */
+export function joinSpans(keep) {
   const joined = [];
   const spans = (Array.isArray(keep) ? keep : [])
     .map((span) => ({ start: span?.start, end: span?.end }))

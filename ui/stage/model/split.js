@@ -84,40 +84,51 @@ export function splitAt(project, t) {
   });
 }
 
-function splitWithLinked(project, id, t) {
+// Cuts an item and all that is linked to it at several times; answers the parts after the first.
+function splitWithLinked(project, id, times) {
   const found = openItem(project, id);
   if (found.type === 'comp') refuse(COMP_TEXT.split);
   const starts = clipStarts(mainLayout(project));
-  const span = spanOf(found, starts);
-  if (!inside(t, span.start, span.end)) return null;
   const { link } = found.item;
-  const partners = link
-    ? [...eachItem(project)].filter(({ item }) => item.link === link && item.id !== id)
-    : [];
-  for (const partner of partners) checkOpen(project, partner);
+  const together = ({ item }) => link && item.link === link && item.id !== id;
+  let partners = link ? [...eachItem(project)].filter(together) : [];
+  let checked = false;
+  const made = [];
+  // From the last time on, so that the first part keeps its place and its id.
+  for (const t of times.toSorted((a, b) => b - a)) {
+    const span = spanOf(found, starts);
+    if (!inside(t, span.start, span.end)) continue;
+    if (!checked) for (const partner of partners) checkOpen(project, partner);
+    checked = true;
 
-  const newLink = link && uid('l');
-  const cut = ({ type, item }, at) => {
-    const second = type === 'clip' ? cutClip(item, at) : cutItem(type, item, at);
-    if (newLink) second.link = newLink;
-    const list = project[ITEM[type].list];
-    if (type === 'clip') list.splice(list.indexOf(item) + 1, 0, second);
-    else list.push(second);
-    return second;
-  };
-  const second = cut(found, t - span.start);
-  for (const partner of partners) {
-    const own = spanOf(partner, starts);
-    if (partner.type !== 'comp' && inside(t, own.start, own.end)) cut(partner, t - own.start);
-    // What begins at the cut or later belongs to the second part from now on.
-    else if (own.start >= t - SPLIT_MIN) partner.item.link = newLink;
+    const newLink = link && uid('l');
+    const cut = ({ type, item }, at) => {
+      const second = type === 'clip' ? cutClip(item, at) : cutItem(type, item, at);
+      if (newLink) second.link = newLink;
+      const list = project[ITEM[type].list];
+      if (type === 'clip') list.splice(list.indexOf(item) + 1, 0, second);
+      else list.push(second);
+      return second;
+    };
+    made.unshift(cut(found, t - span.start));
+    for (const partner of partners) {
+      const own = spanOf(partner, starts);
+      if (partner.type !== 'comp' && inside(t, own.start, own.end)) cut(partner, t - own.start);
+      // What begins at the cut or later belongs to the second part from now on.
+      else if (own.start >= t - SPLIT_MIN) partner.item.link = newLink;
+    }
+    partners = partners.filter(together);
   }
-  dropLoneTies(project);
-  return second;
+  if (made.length) dropLoneTies(project);
+  return made;
 }
 
 /** Cuts an item and all that is linked to it; answers the second part, or null close to an edge. */
-export const splitItem = (project, id, t) => splitWithLinked(withTracks(project), id, t);
+export const splitItem = (project, id, t) =>
+  splitWithLinked(withTracks(project), id, [t])[0] ?? null;
+
+/** The same at several times at once; answers the parts after the first. */
+export const splitItemAt = (project, id, times) => splitWithLinked(withTracks(project), id, times);
 
 // ------------------------------------------------------------ every picked item at one time
 
@@ -133,7 +144,7 @@ function splitPicked(project, selection, t) {
     const { start, end } = spanOf(found, starts);
     if (!inside(t, start, end)) continue;
     if (found.type === 'comp') notes.add(COMP_TEXT.split);
-    else splitWithLinked(project, id, t);
+    else splitWithLinked(project, id, [t]);
   }
   const index = itemIndex(project);
   const right = [...index.keys()].filter((id) => !whole.has(id));

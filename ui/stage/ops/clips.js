@@ -26,6 +26,10 @@ function applyKeep(project, a) {
   const spans = Array.isArray(a.keep) ? a.keep : [null];
   if (!spans.every((span) => Number.isFinite(span?.start) && Number.isFinite(span?.end)))
     fail('"keep" must be a list of {start, end} spans in source seconds.');
+  if (a.only && project.clips.some((clip) => clip.media === media)) {
+    const removed = M.cutPauses(project, media, spans);
+    return { clips: project.clips.length, removed };
+  }
   M.applyKeep(project, media, spans);
   return { clips: project.clips.length };
 }

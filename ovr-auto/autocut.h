@@ -1,0 +1,45 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ovr-core/proc.h"
+#include "ovr-core/progress.h"
+#include "ovr-core/tools.h"
+#include "ovr-core/types.h"
+
+// Which stretches of a recording are worth keeping when its pauses are cut out.
+namespace ovr::autocut {
+
+struct Options {
+  std::string mode = "pauses";                 // "fillers" also cuts out words that say nothing
+  double min_pause = 0.5;                      // seconds; a shorter one stays
+  double pad_before = 0.12, pad_after = 0.18;  // seconds of quiet that stay beside the sound
+  double min_clip = 0.15;                      // seconds; a shorter stretch goes
+  double sensitivity = 0.3;  // from 0 to 1: how far above the quiet a sound begins
+};
+// Members may be missing, but not of a wrong type.
+std::optional<Options> read_options(const Json& value);
+
+struct Plan {
+  std::vector<Span> keep;  // in order, never touching
+  double removed = 0, kept = 0;
+  std::uint32_t cuts = 0;
+};
+void to_json(Json& json, const Plan& plan);
+
+// `levels` as `Levels` measures them; without any, the words alone tell where somebody speaks.
+Plan plan(std::span<const float> levels, std::span<const Word> words, const Options& options,
+          double duration);
+
+bool is_filler(std::string_view word);
+
+Result<Plan> run(const Tools& tools, const std::filesystem::path& media,
+                 std::span<const Word> words, const Options& options, double duration,
+                 const Report& report, const Cancel& cancel);
+
+}  // namespace ovr::autocut

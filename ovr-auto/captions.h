@@ -1,0 +1,23 @@
+#pragma once
+#include <filesystem>
+#include <string_view>
+#include <vector>
+
+#include "ovr-core/proc.h"
+#include "ovr-core/progress.h"
+#include "ovr-core/tools.h"
+#include "ovr-core/types.h"
+
+namespace ovr::captions {
+
+// The sentence when the files of the work cannot be written.
+inline constexpr const char* kNotSaved = "Could not save the captions work files.";
+
+// The spoken words of a file with their times, heard by whisper-cli, or by the renderer's
+// recogniser when that or its model is missing. `work` is a folder for this run alone; its files
+// stay.
+Result<std::vector<Word>> transcribe(const Tools& tools, const Media& media,
+                                     const std::filesystem::path& work, std::string_view language,
+                                     const Report& report, const Cancel& cancel);
+
+}  // namespace ovr::captions

@@ -1,0 +1,232 @@
+// What is said in a video becomes captions, and its pauses are cut, from a voice to the project.
+import assert from 'node:assert/strict';
+import { execFile } from 'node:child_process';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import test, { after, before } from 'node:test';
+import { promisify } from 'node:util';
+import { gunzipSync } from 'node:zlib';
+import { ffmpeg } from '../support/footage.mjs';
+import { until } from '../support/home.mjs';
+import { program, root, startApp } from './harness.mjs';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-speech-'));
+const at = (name) => path.join(folder, name);
+const speech = path.join(root, 'tests/support/speech');
+// Stands in for the recogniser only while a file says what it does.
+const instead = at('instead.sh');
+let app;
+
+before(async () => {
+  writeFileSync(
+    at('speech.bin'),
+    gunzipSync(readFileSync(path.join(speech, 'speech-test.bin.gz'))),
+  );
+  mkdirSync(at('tools'));
+  const real = path.join(path.dirname(program), '../Resources/bin/whisper-cli');
+  writeFileSync(
+    at('tools/whisper-cli'),
+    `#!/bin/sh\nfor out; do :; done\n[ -f '${instead}' ] || exec '${real}' "$@"\n. '${instead}'\n`,
+  );
+  chmodSync(at('tools/whisper-cli'), 0o755);
+  const env = { OVR_WHISPER_MODEL: at('speech.bin'), OMP_WAIT_POLICY: 'passive' };
+  app = await startApp({ env: { ...env, OVR_TOOLS_DIR: at('tools') } });
+});
+after(async () => {
+  await app?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const sine = (when) => [
+  '-f',
+  'lavfi',
+  '-i',
+  `aevalsrc=0.5*sin(2*PI*1000*t)*(${when}):s=48000:d=10`,
+];
+const picture = (seconds) => ['-f', 'lavfi', '-i', `testsrc2=s=160x90:r=10:d=${seconds}`];
+const both = ['-map', '0:v', '-map', '1:a', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p'];
+
+/** A new project with files on its main layer: {id, media}. */
+async function projectOf(files, change = (project) => project) {
+  const { id } = await app.api('project.create', { name: 'Talk' });
+  const paths = files.map(at);
+  const { result } = await app.job(
+    await app.api('media.import', { projectId: id, paths, add: true }),
+  );
+  const media = result.media.map((one) => one.id);
+  await app.api('project.save', { project: change(app.stored(id), media) });
+  return { id, media };
+}
+
+const words = ({ id }) => app.stored(id).captions.words;
+const played = ({ id }) => app.stored(id).clips.map((clip) => [clip.in, clip.out]);
+const ovrel = async (...args) => {
+  const env = { ...process.env, HOME: app.home, OVR_NO_REMOTE: '' };
+  return (await promisify(execFile)(program, args, { env })).stdout;
+};
+
+test('a voice becomes captions; what stood in other files stays', async () => {
+  const late = ['-itsoffset', '0.5', '-i', path.join(speech, 'hello.flac')];
+  ffmpeg(...picture(6), ...late, ...both, at('hello.mp4'));
+  ffmpeg('-i', at('hello.mp4'), '-c', 'copy', '-t', '5', at('other.mp4'));
+  const project = await projectOf(['hello.mp4', 'other.mp4'], (all, [hello, other]) => ({
+    ...all,
+    captions: {
+      ...all.captions,
+      words: [
+        { id: 'w0', media: other, text: 'Corrected', start: 0, end: 1 },
+        { id: 'w1', media: hello, text: 'Old', start: 0, end: 1 },
+      ],
+      translation: { language: 'de', lines: { w0: 'Verbessert', w1: 'Alt' } },
+    },
+  }));
+  assert.equal(
+    await ovrel('captions', project.id),
+    'Found 11 word(s) and saved them as captions.\n',
+  );
+  const [first, ...found] = words(project);
+  assert.equal(first.text, 'Corrected');
+  assert.equal(
+    found.map(({ text }) => text).join(' '),
+    'hello world. this is a short test of the caption maker.',
+  );
+  assert.ok(
+    Math.abs(found.at(-1).start - 3.6) < 0.35,
+    `the last one begins at ${found.at(-1).start}`,
+  );
+  assert.deepEqual(app.stored(project.id).captions.translation.lines, { w0: 'Verbessert' });
+});
+
+test('what recognisers invent, and what they write in pieces, is put right', async (t) => {
+  ffmpeg(...sine('gte(t\\,2)'), at('tone.wav'));
+  const project = await projectOf(['tone.wav']);
+  const tokens = (...list) => ({
+    tokens: list.map(([text, from, to]) => ({ text, offsets: { from, to } })),
+  });
+  const transcription = [
+    tokens([' Thank', 0, 500], [' you', 500, 900]),
+    tokens(
+      [' (', 2500, 2600],
+      ['up', 2600, 2800],
+      ['beat', 2800, 3000],
+      [' music', 3000, 3400],
+      [')', 3400, 3500],
+    ),
+    tokens(
+      [' Hel', 4000, 4200],
+      ['lo', 4200, 4500],
+      [' world', 4500, 4900],
+      [' .', 4900, 5000],
+      [' um', 5500, 5500],
+      [' café', 6000, 6500],
+    ),
+  ];
+  writeFileSync(at('told.json'), JSON.stringify({ transcription }));
+  writeFileSync(instead, `cp '${at('told.json')}' "$out.json"\n`);
+  t.after(() => rmSync(instead));
+  const [media] = project.media;
+  const started = await app.api('captions.transcribe', { projectId: project.id, mediaId: media });
+  const { result } = await app.job(started);
+  assert.deepEqual(
+    result.words.map(({ text, start, end }) => [text, start, end]),
+    [
+      ['Hello', 4, 4.5],
+      ['world.', 4.5, 5],
+      ['um', 5.5, 5.8],
+      ['café', 6, 6.5],
+    ],
+  );
+  assert.deepEqual(words(project), [], 'only who asks for it changes the project');
+});
+
+test('a failure and a stop leave the old words, and nothing goes on listening', async (t) => {
+  const project = await projectOf(['tone.wav'], (all, [media]) => ({
+    ...all,
+    captions: { ...all.captions, words: [{ id: 'w0', media, text: 'Mine', start: 3, end: 4 }] },
+  }));
+  t.after(() => rmSync(instead));
+  const args = { projectId: project.id, mediaId: project.media[0], apply: true };
+  writeFileSync(instead, 'echo "error: failed to load model" >&2; exit 1\n');
+  const failed = await app.job(await app.api('captions.transcribe', args));
+  assert.equal(
+    failed.error,
+    'The caption tools could not start. Go to Home and press Download to get them again.',
+  );
+
+  writeFileSync(instead, `echo $$ >'${at('pid')}'; sleep 60; exit 0\n`);
+  const { job } = await app.api('captions.transcribe', args);
+  const pid = await until(
+    () => existsSync(at('pid')) && readFileSync(at('pid'), 'utf8').trim(),
+    'it listens',
+  );
+  const busy = 'Captions are already being made. Wait for them to finish or stop them first.';
+  await assert.rejects(app.api('captions.transcribe', args), { message: busy });
+  // Another program of the same person works in the same folder.
+  const other = await startApp({
+    home: app.home,
+    env: { OVR_TOOLS_DIR: at('tools'), OVR_WHISPER_MODEL: at('speech.bin') },
+  });
+  const refused = await other.job(await other.api('captions.transcribe', args));
+  await other.stop();
+  assert.equal(refused.error, busy);
+  await app.api('jobs.cancel', { id: job });
+  assert.equal((await app.job(job)).state, 'cancelled');
+  assert.ok(!existsSync(`/proc/${pid}`));
+  assert.deepEqual(
+    words(project).map(({ text }) => text),
+    ['Mine'],
+  );
+});
+
+test('pauses go from what the film plays, and nothing that was cut out comes back', async () => {
+  const talk = sine('lt(t\\,4)+gte(t\\,7)');
+  ffmpeg(...picture(10), ...talk, ...both, at('talk.mp4'));
+  ffmpeg(...picture(12), '-itsoffset', '2', ...talk, ...both, at('late.mp4'));
+  ffmpeg(...picture(2), '-f', 'lavfi', '-i', 'anullsrc=d=2', ...both, at('muted.mp4'));
+  const project = await projectOf(
+    ['talk.mp4', 'late.mp4', 'muted.mp4'],
+    (all, [media, , muted]) => ({
+      ...all,
+      clips: [
+        { id: 'a', media, in: 6, out: 9, scale: 2 },
+        { id: 'b', media, in: 0, out: 5 },
+        { id: 'c', media: muted, in: 0, out: 2 },
+      ],
+    }),
+  );
+  assert.equal(
+    await ovrel('autocut', project.id),
+    'Keeps 7.4 s, removes 2.6 s in 1 cut(s); the clips were updated.\n',
+  );
+  assert.deepEqual(played(project), [
+    [6.85, 9],
+    [0, 4.21],
+    [0, 2],
+  ]);
+  assert.equal(app.stored(project.id).clips[0].scale, 2);
+
+  const [, late, muted] = project.media;
+  const plan = await app.job(
+    await app.api('autocut.run', { projectId: project.id, mediaId: late }),
+  );
+  const want = [1.85, 6.21, 8.85, 12];
+  const kept = plan.result.keep.flatMap(({ start, end }) => [start, end]);
+  assert.ok(
+    want.every((t, i) => Math.abs(t - kept[i]) < 0.05),
+    `it keeps ${kept}`,
+  );
+
+  await assert.rejects(ovrel('autocut', project.id, '--media', muted), {
+    stderr: /Nothing to keep was found\. Try a longer pause length\.\n$/,
+  });
+  assert.equal(played(project).length, 3);
+});

@@ -1,0 +1,93 @@
+// Auto cut takes the pauses out of what the film plays, and touches nothing else.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import * as M from '../../ui/stage/model.js';
+
+const keep = [
+  { start: 0, end: 2 },
+  { start: 2.7, end: 10 },
+];
+const clip = (id, from, to, more) => ({ id, media: 'v', in: from, out: to, ...more });
+const make = (clips, more) =>
+  M.normalizeProject({
+    media: [
+      { id: 'v', kind: 'video', duration: 10, hasAudio: true },
+      { id: 'w', kind: 'video', duration: 10 },
+    ],
+    clips,
+    ...more,
+  });
+const played = (project) => project.clips.map((c) => [c.in, c.out]);
+
+const backwards = { reverse: true, reversed: { file: 'rev-0-10000.mp4', in: 0, out: 4 } };
+for (const [why, clips, want, lost] of [
+  [
+    'what was cut out before stays out',
+    [clip('a', 0, 4), clip('b', 6, 9)],
+    [[0, 2], [2.7, 4], [6, 9]], // prettier-ignore
+    { seconds: 0.7, cuts: 1 },
+  ],
+  [
+    'in any order, at any speed, whatever else is in the film',
+    [clip('a', 5, 9), { ...clip('x', 1, 5), media: 'w' }, clip('b', 1, 5, { speed: 2 })],
+    [[5, 9], [1, 5], [1, 2], [2.7, 5]], // prettier-ignore
+    { seconds: 0.35, cuts: 1 },
+  ],
+  [
+    'a clip that is all pause goes; slivers too short for a cut go with their neighbour',
+    [clip('a', 2.1, 2.6), clip('b', 1.97, 4)],
+    [[2.7, 4]],
+    { seconds: 1.23, cuts: 1 },
+  ],
+  ['nothing to cut', [clip('a', 3, 9)], [[3, 9]], { seconds: 0, cuts: 0 }],
+  [
+    'what plays backwards is cut where its pause is heard',
+    [clip('a', 0, 4, backwards)],
+    [[0, 1.3], [2, 4]], // prettier-ignore
+    { seconds: 0.7, cuts: 1 },
+  ],
+]) {
+  test(why, () => {
+    const project = make(clips);
+    assert.deepEqual(M.cutPauses(project, 'v', keep), lost);
+    assert.deepEqual(played(project), want);
+  });
+}
+
+test('a title grouped with the clip stays; its separated sound is cut with it', () => {
+  const project = make([clip('a', 0, 5)], {
+    titles: [{ id: 't', text: 'Hi', start: 1, duration: 3 }],
+  });
+  M.unlinkSound(project, 'a');
+  M.groupItems(project, ['a', 't']);
+  M.cutPauses(project, 'v', keep);
+  assert.equal(project.titles.length, 1);
+  assert.deepEqual(
+    project.audio.map((s) => [s.start, s.in, s.duration]),
+    [[0, 0, 2], [2, 2.7, 2.3]], // prettier-ignore
+  );
+});
+
+test('on a locked layer nothing changes', () => {
+  const project = make([clip('a', 0, 5)]);
+  M.setTrack(project, 'V1', { locked: true });
+  const before = structuredClone(project);
+  assert.throws(() => M.cutPauses(project, 'v', keep), /locked/);
+  assert.deepEqual(project, before);
+});
+
+test('new words of a file leave those of others, with their own ids and translations', () => {
+  const word = (id, media) => ({ id, media, text: id, start: 1, end: 2, off: false });
+  const project = make([], {
+    captions: {
+      words: [word('w0', 'w'), word('w1', 'v')],
+      translation: { language: 'de', lines: { w0: 'eins', w1: 'zwei' } },
+    },
+  });
+  M.replaceWords(project, 'v', [word('w0'), word('w1')], 'en');
+  assert.deepEqual(
+    project.captions.words.map(({ id, media }) => [id, media]),
+    [['w0', 'w'], ['w0_v', 'v'], ['w1', 'v']], // prettier-ignore
+  );
+  assert.deepEqual(project.captions.translation.lines, { w0: 'eins' });
+});
