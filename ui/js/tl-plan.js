@@ -35,7 +35,7 @@ export {
   previewReorder,
   trial,
 } from './tl-plan/preview.js';
-export { edgeScrollStep, timelineRoom } from './tl-plan/view.js';
+export { edgeScrollStep, timelineRoom } from './timescale/room.js';
 export {
   CAPTIONS_HINT,
   INSERT_LABEL,

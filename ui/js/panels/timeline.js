@@ -17,10 +17,10 @@ import { createLines } from '../timeline/lines.js';
 import { createMeter } from '../timeline/meter.js';
 import { createPath } from '../timeline/path.js';
 import { routePresses } from '../timeline/press.js';
-import { rowHeight, rowsHeight, timelineRows } from '../timeline/rows.js';
+import { newLayerAt, rowHeight, rowsHeight, timelineRows } from '../timeline/rows.js';
 import { createRuler } from '../timeline/ruler.js';
 import { createCorner, createToolbar, createTools } from '../timeline/toolbar.js';
-import { createView } from '../timeline/view.js';
+import { createView } from '../timescale/view.js';
 import { removeCut } from '../transition-ops.js';
 import { toast } from '../ui.js';
 
@@ -111,6 +111,8 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
       const at = tl.rows.findIndex((row) => row.id === id);
       tl.list.children[at]?.classList.add('target');
     },
+    /** Where a new layer would go for something of a kind at the pointer. */
+    stripAt: (y, kind) => newLayerAt(tl.rows, view.rowsY(y), kind),
     /** Where the line of a new layer {before} or {after} a row is drawn. */
     stripOf({ before, after }) {
       const row = tl.rows.find(({ id }) => id === (before ?? after));
@@ -192,7 +194,13 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   // --- parts -------------------------------------------------------------------------------------------
 
   const playhead = el('<i class="tl-playhead"></i>');
-  tl.view = createView(tl, {
+  const film = {
+    time: () => S.time,
+    end: tl.contentEnd,
+    rows: () => tl.rows,
+    zoom: ctx.ui,
+  };
+  tl.view = createView(tl, film, {
     moved() {
       ruler.ticks();
       placePlayhead();

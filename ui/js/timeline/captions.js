@@ -9,7 +9,8 @@ import { T, lockMessage } from '../tracks.js';
 import { toast } from '../ui.js';
 import { dragOnTimeline } from './drag.js';
 import { ITEM_LISTS, dragEdit, liveEdit } from './live.js';
-import { snap, snapTimes } from './snap.js';
+import { snap } from '../timescale/snap.js';
+import { snapTimes } from './snap-times.js';
 
 const JUST_INSIDE = 0.001;
 const STAYS = 'A caption stays inside its video clip, so it stops at the clip edge';
@@ -102,7 +103,7 @@ export function dragCaptions(tl, press, hit) {
   }
 
   function targetAt(y, dy) {
-    const strip = Math.abs(dy) >= 6 && view.stripAt(y, 'captions');
+    const strip = Math.abs(dy) >= 6 && tl.stripAt(y, 'captions');
     if (strip) return { strip };
     const row = view.rowAt(y);
     if (row?.track.kind !== 'captions') return null;

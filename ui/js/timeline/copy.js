@@ -3,7 +3,8 @@ import { groupById } from '../captions/caption-edit.js';
 import { copyItems } from '../ops.js';
 import { places, nearestCut } from '../tl-plan.js';
 import { dragOnTimeline } from './drag.js';
-import { snap, snapTimes } from './snap.js';
+import { snap } from '../timescale/snap.js';
+import { snapTimes } from './snap-times.js';
 
 export function dragCopy(tl, press, hit) {
   const { S, ctx, view, lines } = tl;

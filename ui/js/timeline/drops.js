@@ -6,7 +6,8 @@ import { M } from '../stage-api.js';
 import { beside, cardGhosts, planCard } from '../tl-plan.js';
 import { dragging } from '../tracks.js';
 import { toast } from '../ui.js';
-import { snap, snapTimes } from './snap.js';
+import { snap } from '../timescale/snap.js';
+import { snapTimes } from './snap-times.js';
 
 const NO_FIT =
   'That file can not take the place of this item. A sound needs a sound, a clip needs a video or a picture.';
@@ -41,7 +42,7 @@ export function takeCards(tl) {
     const near = ctx.ui.snap ? snap([pointer], times, view.pps) : { by: 0, at: null };
     const t = pointer + near.by;
     const sound = what.media?.kind === 'audio' || what.take === 'audio';
-    const zone = what.comp ? null : view.stripAt(clientY, sound ? 'audio' : 'video');
+    const zone = what.comp ? null : tl.stripAt(clientY, sound ? 'audio' : 'video');
     const row = view.rowAt(clientY)?.track ?? null;
     const left = S.duration - t > 1 ? S.duration - t : 0;
     const plan = planCard(S.project, what, { row, zone, t, pps: view.pps, left });

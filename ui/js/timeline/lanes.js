@@ -7,7 +7,7 @@ import { boxesByTrack } from './boxes.js';
 import { flagWidths } from './motion-ui-model.js';
 import { KROW, rowsHeight } from './rows.js';
 import { createFootage, drawStrip } from './strips.js';
-import { putAt } from './view.js';
+import { putAt } from '../timescale/view.js';
 
 const MARGIN = 0.6; // of the view, drawn on both sides of it
 const AHEAD = 0.2;

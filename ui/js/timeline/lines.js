@@ -1,41 +1,21 @@
-// What a drag draws over the rows: ghosts, the snap line, "Insert here", "New layer", the marquee, and
-// a tip at the pointer.
+// What a drag of the film draws besides: ghosts of items, "Insert here" and "New layer".
 import { el } from '../dom.js';
+import { createLines as createBase } from '../timescale/lines.js';
+import { putAt } from '../timescale/view.js';
 import { INSERT_LABEL } from '../tl-plan.js';
-import { putAt } from './view.js';
 
 export function createLines(tl) {
-  const root = el(`
-    <div class="tl-over" aria-hidden="true">
-      <i class="ov-layer" hidden><span>New layer</span></i>
-      <i class="ov-marquee" hidden></i>
-      <div class="time">
-        <i class="ov-snap" hidden></i>
-        <i class="ov-insert" hidden><span></span></i>
-        <div class="ov-ghosts"></div>
-      </div>
-    </div>`);
-  const part = (name) => root.querySelector(`.ov-${name}`);
-  const [snap, insert, layer, marquee, ghosts] = [
-    'snap',
-    'insert',
-    'layer',
-    'marquee',
-    'ghosts',
-  ].map(part);
-  tl.view.layer(root.querySelector('.time'));
+  const base = createBase(tl.root, tl.view);
+  const layer = el('<i class="ov-layer" hidden><span>New layer</span></i>');
+  const insert = el('<i class="ov-insert" hidden><span></span></i>');
+  const ghosts = el('<div class="ov-ghosts"></div>');
   insert.firstElementChild.textContent = INSERT_LABEL;
-  const tip = el('<div class="tl-tip" role="status" hidden></div>');
-  tl.root.append(tip);
+  base.el.prepend(layer);
+  base.time.append(insert, ghosts);
   const rowOf = (id) => tl.rows.find((row) => row.id === id);
 
   const lines = {
-    el: root,
-    /** A vertical line at a time; null hides it. */
-    snap(t) {
-      snap.hidden = t === null || t === undefined;
-      if (!snap.hidden) putAt(snap, t);
-    },
+    ...base,
     /** The blue line where items go in between others. */
     insert(at) {
       insert.hidden = !at;
@@ -67,32 +47,10 @@ export function createLines(tl) {
         node.style.height = `${row ? row.h : 18}px`;
       });
     },
-    /** A rectangle in px of the rows; null hides it. */
-    marquee(box) {
-      marquee.hidden = !box;
-      if (!box) return;
-      Object.assign(marquee.style, {
-        left: `${box.x}px`,
-        top: `${box.y}px`,
-        width: `${box.w}px`,
-        height: `${box.h}px`,
-      });
-    },
-    /** Words beside the pointer {x, y}; null hides them. */
-    tip(text, at) {
-      tip.hidden = text === null;
-      if (tip.hidden) return;
-      tip.textContent = text;
-      const box = tl.root.getBoundingClientRect();
-      const left = Math.min(at.x - box.left + 14, box.width - tip.offsetWidth - 6);
-      tip.style.transform = `translate(${left}px, ${at.y - box.top - 34}px)`;
-    },
     clear() {
-      lines.tip(null);
-      lines.snap(null);
+      base.clear();
       lines.insert(null);
       lines.layer(null);
-      lines.marquee(null);
       lines.ghosts([]);
     },
   };

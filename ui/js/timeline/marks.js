@@ -5,7 +5,8 @@ import { dragSide, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { dragOnTimeline } from './drag.js';
 import { liveEdit } from './live.js';
-import { snap, snapTimes } from './snap.js';
+import { snap } from '../timescale/snap.js';
+import { snapTimes } from './snap-times.js';
 
 const SAME = 0.0006;
 

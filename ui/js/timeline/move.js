@@ -14,7 +14,8 @@ import {
 } from '../tl-plan.js';
 import { toast } from '../ui.js';
 import { dragOnTimeline } from './drag.js';
-import { snap, snapTimes } from './snap.js';
+import { snap } from '../timescale/snap.js';
+import { snapTimes } from './snap-times.js';
 
 /** `hit`: {type, id, sound?} of the pressed item; `several`: it was one of several picked ones. */
 export function dragItems(tl, press, hit, { several }) {
@@ -72,7 +73,7 @@ export function dragItems(tl, press, hit, { several }) {
         told = true;
         toast(SOUND_HINT);
       }
-      const zone = view.stripAt(y, kind);
+      const zone = tl.stripAt(y, kind);
       plan = planMove(S.project, set, {
         dt,
         trackId: row?.id,

@@ -14,7 +14,7 @@ import { dragOnTimeline } from './drag.js';
 import { dragFlag } from './flags.js';
 import { closeOneGap, referenceRow } from './layer-menu.js';
 import { dragKey, dragMarker, dragRange } from './marks.js';
-import { dragMarquee } from './marquee.js';
+import { pickWithBox } from './pick.js';
 import { dragItems } from './move.js';
 import { dragTrim } from './trim.js';
 
@@ -114,7 +114,7 @@ export function routePresses(tl) {
         S.activeTrack = row.id;
         tl.redraw();
       }
-      return dragMarquee(tl, event, { add });
+      return pickWithBox(tl, event, { add });
     }
     pressItem(event, thing, item, add);
   }

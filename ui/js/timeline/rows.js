@@ -54,10 +54,6 @@ export const rowsHeight = (rows) => {
 
 const EDGE = 4;
 
-/** The row at `y` px below the top of the first row, or null. */
-export const rowAt = (rows, y) =>
-  rows.find((row) => y >= row.y && y < row.y + row.h + row.lines) ?? null;
-
 /** The "New layer" strip for a kind at `y`: {ref, side: "before" | "after", y} or null. */
 export function newLayerAt(rows, y, kind) {
   const own = rows.filter(({ track }) => track.kind === kind);

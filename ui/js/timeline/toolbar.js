@@ -7,7 +7,7 @@ import { deleteSelection, splitAtPlayhead } from '../ops.js';
 import { label, read, within } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { closeGaps, gapsLocked, openAddMenu } from './layer-menu.js';
-import { scaleOf, sliderOf } from './view.js';
+import { scaleOf, sliderOf } from '../timescale/view.js';
 
 const TOOLS = [
   ['select', 'pointer', 'Select'],

@@ -5,7 +5,8 @@ import { secs } from '../format.js';
 import { M } from '../stage-api.js';
 import { places, spansOn } from '../tl-plan.js';
 import { dragEdit } from './live.js';
-import { snap, snapTimes } from './snap.js';
+import { snap } from '../timescale/snap.js';
+import { snapTimes } from './snap-times.js';
 
 const MIN = 0.1;
 const MIN_COMP = 0.2;

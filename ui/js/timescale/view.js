@@ -1,8 +1,7 @@
-// What part of the timeline is on show, and at which scale. Things stand in layers 1,000 seconds wide, at
+// What part of a timeline is on show, and at which scale. Things stand in layers 1,000 seconds wide, at
 // percentages of them: a zoom step gives the layers another width and touches nothing else.
 import { clamp } from '../dom.js';
-import { edgeScrollStep, timelineRoom } from '../tl-plan.js';
-import { rowAt, newLayerAt } from './rows.js';
+import { edgeScrollStep, timelineRoom } from './room.js';
 
 export const MIN_PPS = 2;
 export const MAX_PPS = 240;
@@ -25,12 +24,19 @@ export const sliderOf = (pps) =>
 export const scaleOf = (place) => MIN_PPS * (MAX_PPS / MIN_PPS) ** (place / 1000);
 
 /**
- * `tl` gives S, ctx, rows, contentEnd() and the elements scroller, inner and `headWidth`. `drawn()`
- * is called when something may have come into view, `settled()` when a zoom has come to rest.
+ * `host` is {scroller, inner, headWidth, rulerHeight}: the element that scrolls, the one in it that is as
+ * wide as all that is drawn, and what the heads of the rows and the ruler cover, in px.
+ *
+ * `source` is {time(), end(), rows(), zoom}: the playhead and the end of the last thing in seconds, the
+ * rows [{id, y, h, lines}] in px from the first one's top, and an object that remembers the scale as
+ * `pps`, px a second.
+ *
+ * `moved()` is called when something may have come into view, `settled()` when a zoom has come to rest.
  */
-export function createView(tl, { moved, settled }) {
-  const { S, ctx, scroller, inner, headWidth } = tl;
-  let pps = clamp(ctx.ui.pps || 40, MIN_PPS, MAX_PPS);
+export function createView(host, source, { moved, settled }) {
+  const { scroller, inner, headWidth } = host;
+  const { zoom } = source;
+  let pps = clamp(zoom.pps || 40, MIN_PPS, MAX_PPS);
   let keep = 0; // px that stay drawn after a drag beyond the end
   let width = 0;
   let size = { w: 0, h: 0 };
@@ -54,9 +60,11 @@ export function createView(tl, { moved, settled }) {
     }
   }
 
-  /** The scale at which the whole film just fills the view. */
-  function wholeFilm() {
-    const end = tl.contentEnd();
+  const things = () => [...layers].reduce((sum, layer) => sum + layer.childElementCount, 0);
+
+  /** The scale at which everything just fills the view. */
+  function whole() {
+    const end = source.end();
     return clamp(end < 0.5 ? 40 : (size.w - 28) / end, MIN_PPS, MAX_PPS);
   }
 
@@ -69,6 +77,10 @@ export function createView(tl, { moved, settled }) {
     },
     get pps() {
       return pps;
+    },
+    /** The width of all that is drawn, heads included. */
+    get drawnWidth() {
+      return headWidth + width;
     },
     /** How many seconds are drawn. */
     get shownSeconds() {
@@ -102,7 +114,7 @@ export function createView(tl, { moved, settled }) {
     fitWidth() {
       const natural = Math.max(
         size.w,
-        timelineRoom(tl.contentEnd(), { viewSeconds: size.w / pps }) * pps,
+        timelineRoom(source.end(), { viewSeconds: size.w / pps }) * pps,
       );
       const right = left + size.w;
       if (keep && right <= natural) keep = 0;
@@ -123,14 +135,18 @@ export function createView(tl, { moved, settled }) {
     timeAt: (x) =>
       (x - scroller.getBoundingClientRect().left - headWidth + scroller.scrollLeft) / pps,
     /** px below the top of the first row. */
-    rowsY: (y) => y - scroller.getBoundingClientRect().top - tl.rulerHeight + scroller.scrollTop,
-    rowAt: (y) => rowAt(tl.rows, view.rowsY(y)),
-    stripAt: (y, kind) => newLayerAt(tl.rows, view.rowsY(y), kind),
+    rowsY: (y) => y - scroller.getBoundingClientRect().top - host.rulerHeight + scroller.scrollTop,
+    /** The row at a place of the pointer, or null. */
+    rowAt(y) {
+      const at = view.rowsY(y);
+      const below = (row) => row.y + row.h + (row.lines ?? 0);
+      return source.rows().find((row) => at >= row.y && at < below(row)) ?? null;
+    },
     /** Whether a point is over the rows themselves. */
     holds(x, y) {
       const box = scroller.getBoundingClientRect();
       const inX = x >= box.left + headWidth && x < box.left + headWidth + size.w;
-      return inX && y >= box.top + tl.rulerHeight && y < box.top + size.h;
+      return inX && y >= box.top + host.rulerHeight && y < box.top + size.h;
     },
 
     // --- zoom ----------------------------------------------------------------------------------------
@@ -139,10 +155,10 @@ export function createView(tl, { moved, settled }) {
     setPps(next, x) {
       const wanted = clamp(next, MIN_PPS, MAX_PPS);
       if (wanted === pps) return;
-      const anchor = x ?? clamp(S.time * pps - left, 0, size.w);
+      const anchor = x ?? clamp(source.time() * pps - left, 0, size.w);
       const t = (left + anchor) / pps;
-      pps = ctx.ui.pps = wanted;
-      scale(tl.lanes.count() > MANY);
+      pps = zoom.pps = wanted;
+      scale(things() > MANY);
       view.fitWidth();
       left = clamp(t * pps - anchor, 0, Math.max(0, width - size.w));
       scroller.scrollLeft = left;
@@ -169,13 +185,13 @@ export function createView(tl, { moved, settled }) {
     zoomIn: () => view.zoomBy(ZOOM_STEP),
     zoomOut: () => view.zoomBy(1 / ZOOM_STEP),
     get fitted() {
-      return !left && Math.abs(pps - wholeFilm()) < 1e-6;
+      return !left && Math.abs(pps - whole()) < 1e-6;
     },
     fit() {
       cancelAnimationFrame(frame);
       view.measure();
       keep = 0;
-      view.setPps(wholeFilm(), 0);
+      view.setPps(whole(), 0);
       scroller.scrollLeft = left = 0;
       view.fitWidth();
     },
@@ -213,7 +229,7 @@ export function createView(tl, { moved, settled }) {
     edgeRows(y) {
       const box = scroller.getBoundingClientRect();
       if (y > box.top + size.h - 12) scroller.scrollTop += 10;
-      else if (y < box.top + tl.rulerHeight + 3) scroller.scrollTop -= 10;
+      else if (y < box.top + host.rulerHeight + 3) scroller.scrollTop -= 10;
     },
     /** Shows the playhead: `margin` px from the left when it is before the view, else from the right. */
     showTime(t, before = 40, after = 120) {
@@ -225,7 +241,7 @@ export function createView(tl, { moved, settled }) {
     follow(t) {
       const x = t * pps;
       const right = left + size.w;
-      const more = tl.contentEnd() * pps > right;
+      const more = source.end() * pps > right;
       if (x < left || (more && x > right - 60)) scroller.scrollLeft = x - 60;
     },
     showSpan({ start, end }) {
@@ -235,9 +251,9 @@ export function createView(tl, { moved, settled }) {
       else scroller.scrollLeft = end * pps - size.w + 40;
     },
     showRow(id) {
-      const row = tl.rows.find((one) => one.id === id);
+      const row = source.rows().find((one) => one.id === id);
       if (!row) return;
-      const room = size.h - tl.rulerHeight;
+      const room = size.h - host.rulerHeight;
       if (row.y < scroller.scrollTop) scroller.scrollTop = row.y;
       else if (row.y + row.h > scroller.scrollTop + room) scroller.scrollTop = row.y + row.h - room;
     },
