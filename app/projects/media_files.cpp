@@ -109,7 +109,7 @@ std::optional<Served> media_route(App& app, std::string_view rest) {
     file = clean_file(app.tools(), parts[0], parts[1], parts[3]);
   }
   if (!file) return std::nullopt;
-  return Served{.body = *file, .headers = {{"X-Content-Type-Options", "nosniff"}}};
+  return Served{.body = *file};
 }
 
 }  // namespace ovr

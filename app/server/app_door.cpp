@@ -28,12 +28,34 @@ constexpr const char* kNoPage = R"(<!doctype html>
 </html>
 )";
 
+constexpr const char* kPolicy = "Content-Security-Policy";
+// The page runs only what came with the program. Compositions play in a frame from their own port.
+constexpr const char* kForThePage =
+    "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; "
+    "media-src 'self' blob:; font-src 'self' data:; frame-src http://127.0.0.1:*; "
+    "object-src 'none'; base-uri 'self'; form-action 'none'";
+// Other files may be anybody's: a picture or page with a script, opened by itself, could otherwise
+// do all that the person can. Browsers play a video only for an origin, and run nothing in it.
+constexpr const char* kForOtherFiles = "sandbox; default-src 'none'; style-src 'unsafe-inline'";
+constexpr const char* kForRecordings =
+    "sandbox allow-same-origin; default-src 'none'; style-src 'unsafe-inline'; media-src 'self'";
+
+void guard(Served& served) {
+  if (const auto* path = std::get_if<std::filesystem::path>(&served.body);
+      served.type.empty() && path)
+    served.type = content_type(path->filename().string());
+  const bool recording = served.type.starts_with("video/") || served.type.starts_with("audio/");
+  served.headers.emplace_back(kPolicy, recording ? kForRecordings : kForOtherFiles);
+  served.headers.emplace_back("X-Content-Type-Options", "nosniff");
+}
+
 std::optional<Served> page_file(const UiSource& ui, std::string path) {
   if (path.empty() || path.ends_with('/')) path += "index.html";
   auto bytes = ui.read(path);
   if (!bytes && path == "index.html") bytes = kNoPage;
   if (!bytes) return std::nullopt;
-  return Served{std::move(*bytes), "no-store", std::string(content_type(path))};
+  return Served{
+      std::move(*bytes), "no-store", std::string(content_type(path)), {{kPolicy, kForThePage}}};
 }
 
 }  // namespace
@@ -48,7 +70,9 @@ Door app_door(std::shared_ptr<App> app) {
     // What a route does not find is missing, whatever the page's files hold.
     if (const FileRow* row = find_file_route(path)) {
       if (!row->answer) return std::nullopt;
-      return row->answer(*app, path.substr(row->prefix.size()));
+      auto served = row->answer(*app, path.substr(row->prefix.size()));
+      if (served) guard(*served);
+      return served;
     }
     return page_file(ui, std::string(path));
   };

@@ -72,9 +72,9 @@ async function seen() {
   const clip = { x: box.x + box.width / 3, y: box.y + box.height / 3, width: 2, height: 2 };
   const png = (await page.screenshot({ clip })).toString('base64');
   return page.evaluate(async (data) => {
-    const picture = await createImageBitmap(
-      await (await fetch(`data:image/png;base64,${data}`)).blob(),
-    );
+    const picture = new Image();
+    picture.src = `data:image/png;base64,${data}`;
+    await picture.decode();
     const g = new OffscreenCanvas(2, 2).getContext('2d');
     g.drawImage(picture, 0, 0);
     return [...g.getImageData(0, 0, 1, 1).data].slice(0, 3);

@@ -1,7 +1,7 @@
 // The page in a browser, against the running program.
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
@@ -216,4 +216,30 @@ test('work is saved when the page leaves, also with letters of two bytes and hal
   });
   assert.equal(refused, 'The disk is full.');
   await page.close();
+});
+
+test("a stranger's picture and video, opened by themselves, run no script", async () => {
+  const { id } = await app.api('project.create', { name: 'Strange' });
+  const script = `<script>fetch(location.pathname.replace(/media.*/, 'api/project.create'),
+    { method: 'POST', body: '{}' })</script>`;
+  const files = ['a.svg', 'x.html', 'x.mp4'].map((name) => path.join(app.home, name));
+  const [picture, page, video] = files;
+  writeFileSync(
+    picture,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9"/>${script}</svg>`,
+  );
+  const source = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:d=1', '-metadata', `title=${script}`];
+  spawnSync('ffmpeg', ['-v', 'error', ...source, video]);
+  renameSync(video, page);
+  const { result } = await app.job(
+    await app.api('media.import', { projectId: id, paths: [picture, page] }),
+  );
+  const known = (await app.api('project.list')).length;
+  for (const media of result.media) {
+    const tab = await browser.newPage();
+    await tab.goto(`${app.url}media/${id}/${media.id}/source`);
+    await tab.waitForTimeout(300);
+    assert.equal((await app.api('project.list')).length, known, media.name);
+    await tab.close();
+  }
 });

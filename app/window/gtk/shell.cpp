@@ -370,12 +370,14 @@ class Shell {
       page_->ask(
           "const name = (e) => (e && e.message !== undefined"
           " ? (e.name ? e.name + ': ' : '') + e.message : String(e));"
-          "try { const run = new (Object.getPrototypeOf(async function () {}).constructor)(script);"
-          " const value = await run();"
-          " try { return JSON.stringify({ value: value === undefined ? null : value }); }"
-          " catch (e) { return JSON.stringify({ error: 'The result is not JSON: ' + name(e) }); }"
-          "} catch (e) { return JSON.stringify({ error: name(e) }); }",
-          {{"script", eval->js}}, [reply](Result<std::string> answer) {
+          "try { const value = await (async () => {\n" +
+              eval->js +
+              "\n})();"
+              " try { return JSON.stringify({ value: value === undefined ? null : value }); }"
+              " catch (e) { return JSON.stringify({ error: 'The result is not JSON: ' + name(e) "
+              "}); }"
+              "} catch (e) { return JSON.stringify({ error: name(e) }); }",
+          Json::object(), [reply](Result<std::string> answer) {
             auto json = answer ? parse_json(*answer) : std::nullopt;
             reply->set_value(json ? *json
                                   : Json{{"error", answer ? "unknown error" : answer.error()}});
