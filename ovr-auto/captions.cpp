@@ -67,6 +67,7 @@ class Wav {
 };
 
 struct Heard {
+  fs::path file;
   double seconds = 0;
   std::vector<float> levels;
 };
@@ -87,7 +88,9 @@ Result<Heard> write_sound(const Tools& tools, const Media& media, const fs::path
   if (!read) return fail(read.error());
   if (!wav.close()) return fail(plain(kNotSaved, to_utf8(target.string())));
   if (wav.seconds() < 0.1) return fail("This file has no sound to transcribe.");
-  return Heard{wav.seconds(), levels.all()};
+  // A word after the end of its media would be refused.
+  const double longest = media.duration > 0 ? media.duration : wav.seconds();
+  return Heard{target, std::min(wav.seconds(), longest), levels.all()};
 }
 
 std::string listening(double percent) { return "Listening… " + number_text(percent) + " %"; }
@@ -119,17 +122,14 @@ Result<Output> run_whisper(const Tools& tools, const fs::path& sound, const fs::
   return run_whisper(tools, sound, output, "auto", report, cancel);
 }
 
-Result<std::vector<Word>> by_whisper(const Tools& tools, const Media& media, const fs::path& work,
+Result<std::vector<Word>> by_whisper(const Tools& tools, const Heard& heard, const fs::path& work,
                                      const std::string& language, const Report& report,
                                      const Cancel& cancel) {
-  const fs::path sound = work / "audio.wav", written = work / "whisper.json";
-  const auto heard = write_sound(tools, media, sound, report, cancel);
-  if (!heard) return fail(heard.error());
-
+  const fs::path written = work / "whisper.json";
   std::error_code ignored;
   fs::remove(written, ignored);
   report(0.05, listening(0));
-  const auto output = run_whisper(tools, sound, work / "whisper", language, report, cancel);
+  const auto output = run_whisper(tools, heard.file, work / "whisper", language, report, cancel);
   if (!output) return fail(output.error());
   if (output->code != 0 || !fs::exists(written, ignored)) {
     const std::string error = lower_text(output->err);
@@ -147,10 +147,7 @@ Result<std::vector<Word>> by_whisper(const Tools& tools, const Media& media, con
     return fail(plain("The captions could not be read. Please try again.", text.error));
   auto words = parse_whisper_json(std::move(*text.text));
   if (!words) return fail(words.error());
-  // A word after the end of its file would be refused.
-  const double length =
-      media.duration > 0 ? std::min(heard->seconds, media.duration) : heard->seconds;
-  return finish(drop_silent(std::move(*words), heard->levels), length);
+  return finish(drop_silent(std::move(*words), heard.levels), heard.seconds);
 }
 
 // How far the renderer says that it has come, from 0 to 1. It tells the length once, in `duration`.
@@ -167,7 +164,7 @@ std::optional<double> told_progress(std::string_view line, double& duration) {
   return std::nullopt;
 }
 
-Result<std::vector<Word>> by_renderer(const Tools& tools, const Media& media, const fs::path& work,
+Result<std::vector<Word>> by_renderer(const Tools& tools, const Heard& heard, const fs::path& work,
                                       const std::string& language, const Report& report,
                                       const Cancel& cancel) {
   auto command = tools.hyperframes();
@@ -176,8 +173,8 @@ Result<std::vector<Word>> by_renderer(const Tools& tools, const Media& media, co
   std::error_code error;
   fs::remove_all(folder, error);
   if (!fs::create_directory(folder, error)) return fail(plain(kNotSaved, error));
-  command->add({"transcribe", media.path, "--json", "--engine", "whisper", "--model", "small",
-                "--dir", folder.string()});
+  command->add({"transcribe", heard.file.string(), "--json", "--engine", "whisper", "--model",
+                "small", "--dir", folder.string()});
   if (language != "auto") command->add({"--language", language});
   command->folder = folder;
 
@@ -206,9 +203,7 @@ Result<std::vector<Word>> by_renderer(const Tools& tools, const Media& media, co
     if (output->code != 0) return fail(plain(kStopped, trim(output->err)));
     return fail("No speech was found in this file.");
   }
-  double end = 0;
-  for (const Word& word : words) end = std::max(end, word.end);
-  return finish(std::move(words), end);
+  return finish(std::move(words), heard.seconds);
 }
 
 }  // namespace
@@ -218,7 +213,9 @@ Result<std::vector<Word>> transcribe(const Tools& tools, const Media& media, con
                                      const Cancel& cancel) {
   if (!tools.ffmpeg) return fail(kNoVideoTools);
   const bool whisper = tools.whisper && tools.whisper_model && is_file(*tools.whisper_model);
-  auto words = (whisper ? by_whisper : by_renderer)(tools, media, work, language_of(language),
+  const auto heard = write_sound(tools, media, work / "audio.wav", report, cancel);
+  if (!heard) return fail(heard.error());
+  auto words = (whisper ? by_whisper : by_renderer)(tools, *heard, work, language_of(language),
                                                     report, cancel);
   if (words) report(1, "Found " + std::to_string(words->size()) + " words");
   return words;
