@@ -125,7 +125,7 @@ test('the player shows the very frames of the film', async () => {
   const folder = path.join(app.home, 'mixed'); // the other tests have an a.mp4 too
   mkdirSync(folder);
   const mixed = mixedProject(folder);
-  const fps = 10; // every moment is a frame, and there are few to draw
+  const fps = 12; // every moment is a frame, and there are few to draw
   const files = mixed.media.map((one) => one.path);
   const id = await makeProject(files, (ids) => {
     const canvas = { ...mixed.canvas, fps };

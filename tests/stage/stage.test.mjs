@@ -21,7 +21,8 @@ test('times land on the frame that the preview shows', () => {
   for (const [why, t, fps, whole, want] of [
     ['a length keeps its seven frames', 0.28, 25, true, 0.279999],
     ['a time on a frame stays there', 1 / 30, 30, false, 0.033333],
-    ['a hair after a frame is moved clear of it', 1 + 0.0005 / 30, 30, false, 1.000066],
+    ['milliseconds mean the frame beside them', 6.667, 30, false, 6.666666],
+    ['so do those just before it', 6.633, 30, false, 6.633333],
     ['a time between frames stays', 1.21, 25, false, 1.21],
   ])
     assert.equal(S.cutTime(t, fps, whole), want, why);

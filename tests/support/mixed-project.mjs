@@ -5,10 +5,11 @@ import { join } from 'node:path';
 import { normalizeProject } from '../../ui/stage/model.js';
 
 /**
- * The moments to compare: still pictures, motion, the middle of a push, a card over a new clip, a
- * blurred clip beside its transitions, a clip with a look.
+ * The moments to compare, frames of a film of 12 a second: still pictures, motion, the middle of a
+ * push, a card over a new clip, a blurred clip beside its transitions, a clip with a look, and the very
+ * first frame after a cut.
  */
-export const MIXED_TIMES = [0.5, 1.2, 2, 2.9, 3.6, 4.5, 5.5];
+export const MIXED_TIMES = [0.5, 1.25, 2, 3, 3.5, 4.5, 5.5, 5.917];
 
 const spoken = 'this is how the most important thing becomes consistent'.split(' ');
 
@@ -82,9 +83,10 @@ export function mixedProject(folder) {
         transition: { type: 'push', duration: 0.4, dir: 'up' },
       },
       {
-        ...{ id: 'c4', media: 'b', in: 1, out: 2, vlook: { id: 'duotone' } },
+        ...{ id: 'c4', media: 'b', in: 1, out: 1.917, vlook: { id: 'duotone' } },
         transition: { type: 'blur', duration: 0.4 },
       },
+      { id: 'c5', media: 'a', in: 4, out: 4.5 },
     ],
     overlays: [
       {

@@ -26,6 +26,7 @@ export { CLIP_DEFAULTS, findItem, findMedia, itemIndex } from './model/items.js'
 export { fitLayout, pictureBox, resolveFit } from './model/fit.js';
 export * from './model/titles.js';
 export * from './model/clips.js';
+export * from './model/frames.js';
 export * from './model/time.js';
 export {
   audible,

@@ -1,5 +1,6 @@
 // The second picture of transitions that show both clips at once, played by a few silent videos.
 import { pastEnd } from './draw/sources.js';
+import { isWithin, ON_FRAME } from './model/frames.js';
 import { isSeeking, placeOf, seekTo, setRate, setSource } from './play/media.js';
 
 const POOL = 4; // most videos at the same time
@@ -49,7 +50,7 @@ export function createGhosts({ doc, park, srcOf, alphaOf, hostOf }) {
 
   function place({ el }, piece, t, playing) {
     const last = el.duration > 0 ? el.duration - 0.02 : Infinity;
-    if (t < piece.start - 1e-6) {
+    if (t < piece.start - ON_FRAME) {
       el.pause();
       const first = Math.min(piece.at, last);
       if (Math.abs(placeOf(el) - first) > 0.02) seekTo(el, first);
@@ -78,7 +79,7 @@ export function createGhosts({ doc, park, srcOf, alphaOf, hostOf }) {
     sync(t, playing) {
       if (!pieces.length) return;
       const near = pieces
-        .filter(({ start, duration }) => t >= start - LEAD - 1e-6 && t < start + duration - 1e-6)
+        .filter(({ start, duration }) => isWithin(t, start - LEAD, start + duration))
         .slice(0, POOL);
       for (const slot of slots) if (slot.piece && !near.includes(slot.piece)) rest(slot);
       for (const piece of near) {

@@ -2,6 +2,7 @@
 // playhead, and how one of them is changed.
 import * as K from '../../stage/keyframes.js';
 import { MASK_DEFAULT } from '../../stage/model/effect-kinds.js';
+import { isWithin } from '../../stage/model/frames.js';
 import { LISTS, findItem } from '../adv/items.js';
 import { clamp } from '../dom.js';
 
@@ -39,7 +40,7 @@ export function localTime(S, type, item) {
 
 export function insideItem(S, type, item) {
   const { start, dur } = span(S, type, item);
-  return S.time >= start - 1e-6 && S.time < start + dur - 1e-6;
+  return isWithin(S.time, start, start + dur);
 }
 
 // --- Values -----------------------------------------------------------------------------------------

@@ -1,4 +1,5 @@
 // Splitting and deleting.
+import { isWithin } from '../../stage/model/frames.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { TYPE_LIST, listFor, lookup } from '../adv/items.js';
 import { lockedText, groupById, turnOff } from '../captions/caption-edit.js';
@@ -15,9 +16,7 @@ export const clipSpan = (S, id) => S.layout.clips.find(({ clip }) => clip.id ===
 
 /** The stretch of the main clip under `t`, else the last one. */
 export const clipAt = (S, t) =>
-  S.layout.clips.find(({ start, end }) => start <= t + 1e-6 && t < end - 1e-6) ??
-  S.layout.clips.at(-1) ??
-  null;
+  S.layout.clips.find(({ start, end }) => isWithin(t, start, end)) ?? S.layout.clips.at(-1) ?? null;
 
 function covers(S, type, id, t) {
   if (type === 'clip') {

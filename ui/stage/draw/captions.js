@@ -4,6 +4,7 @@ import { captionGeometry, captionLineSizes, lineFontRole } from '../model/captio
 import { captionSettings } from '../model/captions-settings.js';
 import { captionStyleOf } from '../model/captions-styles.js';
 import { captionGroups, captionShowTimes } from '../model/captions.js';
+import { isWithin, ON_FRAME } from '../model/frames.js';
 import { clamp } from '../model/numbers.js';
 import { textDirection } from '../motion.js';
 import { captionEase, captionState, flickerAt, REST } from './caption-motion.js';
@@ -194,7 +195,7 @@ function groupDrawer(scene, group, gEl) {
   const distance = { in: come.distance, out: go.distance ?? come.distance };
 
   function markWord({ inner, word, on, off, line }, t) {
-    const lit = t >= on && t < Math.max(off, on + 0.01);
+    const lit = isWithin(t, on, Math.max(off, on + 0.01));
     if (marks === 'sung') {
       const q = clamp((t - on) / clamp(word.end - word.start, 0.04, 0.12), 0, 1);
       putStyle(inner, { color: scene.sung(q) });
@@ -222,7 +223,7 @@ function groupDrawer(scene, group, gEl) {
           f < 1
             ? captionState(come, { fs, q: ease.in(f), f, distance: distance.in, highlight })
             : REST;
-        putStyle(el, { ...css, visibility: t < at - 1e-6 ? 'hidden' : '' });
+        putStyle(el, { ...css, visibility: t < at - ON_FRAME ? 'hidden' : '' });
       }
       if (outTime) {
         const f = clamp((t - (group.end - outTime)) / outTime, 0, 1);
@@ -242,7 +243,7 @@ function groupDrawer(scene, group, gEl) {
       }
       for (const { lni, steps } of slides) {
         let i = 0;
-        while (i + 1 < steps.length && t >= steps[i + 1][0] - 1e-6) i += 1;
+        while (i + 1 < steps.length && t >= steps[i + 1][0] - ON_FRAME) i += 1;
         const from = steps[Math.max(0, i - 1)][1];
         const q = i ? ease.slide(clamp((t - steps[i][0]) / (SLIDE / speed), 0, 1)) : 1;
         putStyle(lni, { transform: `translate(${num(from + (steps[i][1] - from) * q)}px, 0px)` });

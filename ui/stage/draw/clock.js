@@ -1,8 +1,7 @@
 // The scene's clock: what is on screen at a time is drawn for that time alone, never from the
 // frame before, so that a jump to any moment gives the same picture as playing to it.
+import { isWithin, ON_FRAME } from '../model/frames.js';
 import { clamp } from '../model/numbers.js';
-
-const SLACK = 1e-6; // GSAP keeps times to 1e-7 s
 
 const clocks = new WeakMap();
 
@@ -18,12 +17,12 @@ export function startClock(tl, gsap) {
      * length} of the item when it is seen for longer: before and after, it stands still.
      */
     during(start, end, { show, draw, own = { start, length: end - start } }) {
-      if (end - start > SLACK) entries.push({ start, end, show, draw, own, on: false });
+      if (end - start > ON_FRAME) entries.push({ start, end, show, draw, own, on: false });
     },
 
     /** Draws the moment `t`: first what goes, so that what comes has the last word. */
     tick(t) {
-      const within = ({ start, end }) => t >= start - SLACK && t < end - SLACK;
+      const within = ({ start, end }) => isWithin(t, start, end);
       for (const entry of entries)
         if (entry.on && !within(entry)) {
           entry.on = false;

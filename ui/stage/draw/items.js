@@ -1,5 +1,6 @@
 // The boxes of footage and shapes, with the media tags inside them.
 import { hasKeys } from '../keyframes.js';
+import { ON_FRAME } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
 import { itemSoundOn } from '../model/layers.js';
 import { clipEffect } from '../model/clips.js';
@@ -79,7 +80,7 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const sound = heard
     ? ` data-has-audio="true"${soundAttrs(item, level)}`
     : ' muted data-volume="0"';
-  return `<video ${timed} src="${url}" playsinline data-media-start="${num(piece?.at ?? src.start, 3)}"${rate}${sound}${alphaAttr(src)}></video>`;
+  return `<video ${timed} src="${url}" playsinline data-media-start="${num((piece?.at ?? src.start) + ON_FRAME, 6)}"${rate}${sound}${alphaAttr(src)}></video>`;
 }
 
 /** The picture of a video-layer item in the preview, which the player keeps in step. */

@@ -1,22 +1,18 @@
 // Times as the film's page writes them.
+import { onFrame } from '../model/frames.js';
 import { num } from './markup.js';
 
 /**
- * A time that lands on the same frame in film and preview. The renderer pulls a time within a
- * thousandth of a frame onto that frame: one just after a frame is moved clear of that zone, one
- * on it is written exactly. `whole` is for the length of the whole video, which must not gain a
- * frame for a hair.
+ * A time in whole millionths that lands on the same frame in film and preview. `whole` is for the
+ * length of the whole video, which must not gain a frame for a hair.
  */
 export function cutTime(t, fps, whole) {
-  const f = t * fps;
-  const n = Math.round(f);
-  const d = f - n;
-  let exact = t;
-  if (!whole && d > 1e-6 * fps && d <= 1.1e-3) exact = (n + 0.002) / fps;
-  else if (Math.abs(d) <= 1e-3) exact = n / fps;
+  const exact = onFrame(t, fps);
   const cut = Math.floor(exact * 1e6 + 1e-3) / 1e6;
-  if (whole && Math.abs(d) <= 1e-3 && cut * fps > n) return (Math.round(cut * 1e6) - 1) / 1e6;
-  return cut;
+  const frames = Math.round(exact * fps);
+  // 0.28 s at 25 fps is 7.000000000000001 frames for a computer.
+  const over = Math.abs(exact * fps - frames) < 1e-6 && cut * fps > frames;
+  return whole && over ? (Math.round(cut * 1e6) - 1) / 1e6 : cut;
 }
 
 /** The start and length of a picture, as texts; neighbours meet exactly. */

@@ -1,6 +1,7 @@
 // What transitions add to the main clips of a scene.
 import { clipTransition } from '../model/clips.js';
 import { cutoutCopy } from '../model/cutout.js';
+import { onFrame } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
 import { reversedPart } from '../model/reversed.js';
 import { hasPass, isStyledBurn, transitionDef, transitionSpan, zoomPeak } from '../transitions.js';
@@ -93,7 +94,8 @@ export function transitionPieces(P, L) {
     } else {
       const own =
         side === 'head' ? headPieces(P, seg, length, fps) : [tailPiece(P, seg, length, fps)];
-      pieces.push(...own.map((piece) => ({ ...base, ...piece })));
+      const start = (piece) => onFrame(piece.start, P.canvas.fps);
+      pieces.push(...own.map((piece) => ({ ...base, ...piece, start: start(piece) })));
     }
   };
   cuts(P, L).forEach((cut, i) => {

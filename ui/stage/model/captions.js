@@ -7,6 +7,7 @@ import { captionStyleOf } from './captions-styles.js';
 import { applyCaptionTimes, isEdited, spreadCaptionWords } from './captions-times.js';
 import { parseCaptionText, pickKey, wordClass } from './captions-words.js';
 import { normalizeCaptionLine } from './clean-members.js';
+import { isWithin } from './frames.js';
 import { findNest } from './items.js';
 import { homeCaptionTrack, layersOf } from './layers.js';
 import { CAPTION_TAIL, NEST_DEPTH_MAX, TICK_VOLUME } from './limits.js';
@@ -268,7 +269,7 @@ export function captionsAt(project, t) {
     if (layer.kind === 'captions' && !layer.hidden) rank.set(layer.id, i);
   });
   return captionGroups(project)
-    .filter((g) => rank.has(g.track) && t >= g.start - 1e-6 && t < g.end - 1e-6)
+    .filter((g) => rank.has(g.track) && isWithin(t, g.start, g.end))
     .sort((a, b) => rank.get(a.track) - rank.get(b.track));
 }
 

@@ -8,7 +8,7 @@ import { refuse } from './refuse.js';
 import { overlaps } from './sounds.js';
 import { spotFinder } from './places.js';
 import { dropLoneTies } from './ties.js';
-import { clipDuration, clipGap, mainLayout } from './time.js';
+import { clipAfter, clipDuration, clipEnd, clipGap, mainLayout } from './time.js';
 import { attempt } from './trial.js';
 
 const MOVED = 0.0005;
@@ -24,7 +24,7 @@ export function arrange(project, placed) {
   let end = 0;
   for (const { clip, start } of placed) {
     setGap(clip, start - end);
-    end += clipGap(clip) + clipDuration(clip);
+    end = clipAfter(project, clip, end).end;
   }
   project.clips = placed.map(({ clip }) => clip);
 }
@@ -91,12 +91,12 @@ export function placeBlock(project, block, start) {
   const placed = others.slice(0, index);
   for (const clip of block) {
     placed.push({ clip, start: end });
-    end += clipDuration(clip);
+    end = clipEnd(project, clip, end);
   }
   for (const { clip, start: old } of others.slice(index)) {
     const from = Math.max(old, end);
     placed.push({ clip, start: from });
-    end = from + clipDuration(clip);
+    end = clipEnd(project, clip, from);
   }
   arrange(project, placed);
   return at;

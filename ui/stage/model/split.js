@@ -4,7 +4,8 @@ import { COMP_TEXT, LIMITS } from '../components/basics.js';
 import { put } from './clean-items.js';
 import { putMotion } from './effects.js';
 import { uid } from './ids.js';
-import { ITEM, LAYER_TYPES, eachItem, itemIndex } from './items.js';
+import { exactRate, ON_FRAME } from './frames.js';
+import { ITEM, LAYER_TYPES, eachItem, findMedia, itemIndex } from './items.js';
 import { EDGE_TOL, SPLIT_MIN } from './limits.js';
 import { clipStarts, followClips, keepNext, setGap, giveWay } from './main-clips.js';
 import { roundMs } from './numbers.js';
@@ -41,11 +42,24 @@ function splitRest(type, first, second, keys) {
   }
 }
 
-// Cuts a main clip `at` seconds from its start; answers the second part.
-function cutClip(clip, at) {
+/**
+ * The second of its file that a main clip, which starts at `start`, shows at `t`. What rounding took
+ * from its first frame is given back, so that it never adds up from cut to cut.
+ */
+function sourceAt(project, clip, start, t) {
+  const fps = exactRate(findMedia(project, clip.media)?.fps);
+  const first = Math.round(clip.in * fps) / fps;
+  if (Math.abs(first - clip.in) <= 2 * ON_FRAME)
+    return roundMs(first + (t - start) * speedOf(clip));
+  return roundMs(clip.in + (roundMs(t) - roundMs(start)) * speedOf(clip));
+}
+
+// Cuts a main clip, which starts at `start`, at `t`; answers the second part.
+function cutClip(project, clip, start, t) {
+  const at = t - start;
   const second = { ...structuredClone(clip), id: pieceId(clip), transition: null };
   delete second.gap;
-  const cut = roundMs(clip.in + at * speedOf(clip));
+  const cut = sourceAt(project, clip, start, t);
   splitReversed(clip, second, (cut - clip.in) / (clip.out - clip.in));
   const keys = splitKeys(clip, at);
   clip.out = cut;
@@ -80,7 +94,7 @@ export function splitAt(project, t) {
   return mainLayout(project).clips.flatMap(({ clip, start, end }) => {
     if (!inside(t, start, end)) return [clip];
     const copy = structuredClone(clip);
-    return [copy, cutClip(copy, t - start)];
+    return [copy, cutClip(project, copy, start, t)];
   });
 }
 
@@ -102,18 +116,19 @@ function splitWithLinked(project, id, times) {
     checked = true;
 
     const newLink = link && uid('l');
-    const cut = ({ type, item }, at) => {
-      const second = type === 'clip' ? cutClip(item, at) : cutItem(type, item, at);
+    const cut = ({ type, item }, start) => {
+      const second =
+        type === 'clip' ? cutClip(project, item, start, t) : cutItem(type, item, t - start);
       if (newLink) second.link = newLink;
       const list = project[ITEM[type].list];
       if (type === 'clip') list.splice(list.indexOf(item) + 1, 0, second);
       else list.push(second);
       return second;
     };
-    made.unshift(cut(found, t - span.start));
+    made.unshift(cut(found, span.start));
     for (const partner of partners) {
       const own = spanOf(partner, starts);
-      if (partner.type !== 'comp' && inside(t, own.start, own.end)) cut(partner, t - own.start);
+      if (partner.type !== 'comp' && inside(t, own.start, own.end)) cut(partner, own.start);
       // What begins at the cut or later belongs to the second part from now on.
       else if (own.start >= t - SPLIT_MIN) partner.item.link = newLink;
     }
@@ -190,14 +205,14 @@ function trimClip(project, clip, { start, end }) {
   if (Number.isFinite(start)) {
     const d = Math.min(Math.max(start, s0 - clip.in / speed), e0 - SPLIT_MIN) - s0;
     shiftKeys(clip, d);
-    clip.in = roundMs(clip.in + d * speed);
+    clip.in = Math.max(0, sourceAt(project, clip, s0, s0 + d));
     if (clipGap(clip)) setGap(clip, Math.max(0, clipGap(clip) + d));
   }
   if (Number.isFinite(end)) {
     const from = mainLayout(project).clips[index].start;
     const length = Math.max(SPLIT_MIN, end - from);
     cutKeys(clip, length);
-    clip.out = roundMs(clip.in + length * speed);
+    clip.out = sourceAt(project, clip, from, from + length);
   }
   fixReversed(clip, was);
   keepNext(laid[index + 1]?.clip, e0, mainLayout(project).clips[index].end);

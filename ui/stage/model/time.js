@@ -1,9 +1,10 @@
 // Where things are in time: the main clips one after the other, and the length of a sequence.
+import { isWithin, ON_FRAME, onFrame } from './frames.js';
 import { eachItem, itemsOf } from './items.js';
 import { EDGE_TOL } from './limits.js';
 import { isPlain, roundMs } from './numbers.js';
 
-const SLACK = 1e-6;
+const fpsOf = (project) => (project.canvas?.fps > 0 ? project.canvas.fps : 30);
 
 export const speedOf = (item) => (item.speed > 0 ? item.speed : 1);
 
@@ -14,14 +15,30 @@ export const clipDuration = (clip) =>
 /** The empty time before a main clip. */
 export const clipGap = (clip) => (Number.isFinite(clip.gap) && clip.gap > 0 ? clip.gap : 0);
 
+/**
+ * Where a main clip that starts at `start` ends. Its in and out are whole milliseconds: what they take
+ * from a length of whole frames is given back, or a row of clips would drift away from its frames.
+ */
+export function clipEnd(project, clip, start) {
+  const fps = fpsOf(project);
+  const rounding = Math.min((2 * ON_FRAME) / speedOf(clip), 0.25 / fps);
+  return onFrame(start + clipDuration(clip), fps, rounding);
+}
+
+/** Where a main clip is that follows one which ends at `before`: {start, end, gap}. */
+export function clipAfter(project, clip, before) {
+  const gap = clipGap(clip);
+  const start = gap ? onFrame(before + gap, fpsOf(project)) : before;
+  return { start, end: clipEnd(project, clip, start), gap };
+}
+
 /** Where every main clip is, and where the last one ends. */
 export function mainLayout(project) {
   let end = 0;
   const clips = itemsOf(project, 'clip').map((clip, index) => {
-    const gap = clipGap(clip);
-    const start = end + gap;
-    end = start + clipDuration(clip);
-    return { clip, index, start, end, gap };
+    const place = clipAfter(project, clip, end);
+    end = place.end;
+    return { clip, index, ...place };
   });
   return { mainEnd: end, clips };
 }
@@ -67,7 +84,7 @@ export function itemsEnd(project) {
 /** The main clip under `t` and the second of its file that plays then; null in empty time. */
 export function timelineToSource(project, t) {
   const { clips } = mainLayout(project);
-  const at = clips.find(({ start, end }) => t >= start - SLACK && t < end - SLACK);
+  const at = clips.find(({ start, end }) => isWithin(t, start, end));
   if (at) {
     const { clip, index, start } = at;
     return { clip, index, mediaTime: clip.in + Math.max(0, t - start) * speedOf(clip) };
@@ -81,7 +98,7 @@ export function timelineToSource(project, t) {
 /** When second `s` of a file plays first, or null. */
 export function sourceToTimeline(project, mediaId, s) {
   const at = mainLayout(project).clips.find(
-    ({ clip }) => clip.media === mediaId && s >= clip.in - SLACK && s < clip.out - SLACK,
+    ({ clip }) => clip.media === mediaId && isWithin(s, clip.in, clip.out),
   );
   return at ? at.start + Math.max(0, s - at.clip.in) / speedOf(at.clip) : null;
 }
@@ -102,7 +119,7 @@ export function cleanRenderRange(v) {
 }
 
 /** One frame of a sequence in seconds. */
-export const frameTime = (project) => 1 / (project.canvas?.fps > 0 ? project.canvas.fps : 30);
+export const frameTime = (project) => 1 / fpsOf(project);
 
 /** The marked part in full, `{in, out}`; null when none is marked or it is shorter than a frame. */
 export function getRenderRange(project) {

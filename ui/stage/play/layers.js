@@ -2,20 +2,20 @@
 // not play itself, and the ticks of captions.
 import { itemSource, pastEnd, sourceAsset } from '../draw/sources.js';
 import { valueAt, VOLUME_MAX } from '../keyframes.js';
+import { isWithin, passed } from '../model/frames.js';
 import { itemSoundOn } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { fadeGain, overlayKey, soundKey, tickKey } from '../sound/plan.js';
 import { PREROLL } from './follow.js';
 import { isSeeking, placeOf, seekTo, setSource } from './media.js';
 
-const EDGE = 1e-6;
 const LOAD = 3; // seconds before its time that an element gets its file
 const KEEP = 0.5; // and after its time that it keeps it
 const WAITING = 3; // most elements that have their file before their time
 const TICKS = 3; // elements that take turns
 
 const within = (t, item, before = 0, after = 0) =>
-  t >= item.start - before - EDGE && t < item.start + item.duration + after - EDGE;
+  isWithin(t, item.start - before, item.start + item.duration + after);
 
 const levelAt = (item, local) => clamp(valueAt(item, 'volume', local) || 0, 0, VOLUME_MAX);
 
@@ -85,7 +85,7 @@ export function createLayers(P, overlays, { deck, owns }) {
           else deck.stop(el);
           continue;
         }
-        const local = clamp(t - item.start, 0, item.duration);
+        const local = Math.min(passed(t, item.start, P.canvas.fps), item.duration);
         deck.set(el, heard && !owns(overlayKey(item)) ? levelAt(item, local) : 0);
         keep(el, { ...how, want: from + local * speed, speed, off: 0.3, deck });
       }

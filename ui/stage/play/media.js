@@ -1,6 +1,7 @@
 // Video and audio elements as the player handles them: one seek at a time, sound that never makes a
 // picture stall, and no connection kept for what is not needed.
 import { pastEnd } from '../draw/sources.js';
+import { ON_FRAME } from '../model/frames.js';
 import { clamp } from '../model/numbers.js';
 import { followRate, FOLLOW } from './follow.js';
 
@@ -15,15 +16,17 @@ const seeks = new WeakMap(); // element -> {to, busy}: where it should go, and w
 function send(el) {
   const seek = seeks.get(el);
   if (seek.to === null || seek.busy || el.readyState < 1) return;
-  const to = seek.to;
-  if (Math.abs(el.currentTime - to) <= NEAR) {
+  const { to } = seek;
+  // Browsers cut the time short and would show the frame before.
+  const exact = to + ON_FRAME;
+  if (Math.abs(el.currentTime - exact) <= NEAR) {
     seek.to = null;
     return;
   }
   seek.busy = true;
   seek.sent = to;
   seek.since = performance.now();
-  el.currentTime = to;
+  el.currentTime = exact;
 }
 
 function onEvent({ type, target: el }) {

@@ -1,6 +1,7 @@
 // What the player does next. Pure: the playhead, the clock and what the two main videos report go
 // in, one decision comes out.
 import { pastEnd } from '../draw/sources.js';
+import { ON_FRAME } from '../model/frames.js';
 import {
   FOLLOW,
   followRate,
@@ -13,7 +14,7 @@ import {
 
 const AT_CUT = 0.004; // seconds before a cut at which it happens
 const STUCK = 1; // seconds without a new picture after which time goes on without it
-const LAST = 1e-4; // the last moment of a clip lies this far before its end
+const LAST = 2 * ON_FRAME; // the last moment of a clip lies this far before its end
 
 /**
  * Where the playhead is. With a sound clock it is that clock's; otherwise the video on screen carries

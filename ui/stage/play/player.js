@@ -8,6 +8,7 @@ import { itemSource, previewAssetUrl, sourceAsset } from '../draw/sources.js';
 import { drawn, stageMarkup } from '../draw/tree.js';
 import { valueAt } from '../keyframes.js';
 import { captionTicks } from '../model/captions.js';
+import { onFrame } from '../model/frames.js';
 import { itemSoundOn, ticksAudible } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { mainKey } from '../sound/plan.js';
@@ -390,7 +391,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
 
     seek(t) {
       if (!scene) return player;
-      time = clamp(Number(t) || 0, 0, track.length);
+      time = clamp(onFrame(Number(t) || 0, P.canvas.fps), 0, track.length);
       if (playing) {
         stopLoops();
         startSound();

@@ -1,9 +1,8 @@
 // The main track as the player sees it: stretches of files, one after the other.
 import { itemSource } from '../draw/sources.js';
+import { isWithin, ON_FRAME, passed } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
 import { layout } from '../model/time.js';
-
-const EDGE = 1e-6;
 
 const keyOf = (clip, { cut, rev, clean }) =>
   `${clip.media}|${cut || rev || (clean ? `clean-${clean}` : '')}`;
@@ -35,10 +34,10 @@ export function mainTrackOf(P) {
       let high = segs.length;
       while (low < high) {
         const mid = (low + high) >> 1;
-        if (segs[mid].end - EDGE <= t) low = mid + 1;
+        if (segs[mid].end - ON_FRAME <= t) low = mid + 1;
         else high = mid;
       }
-      if (low < segs.length) return segs[low].start - EDGE <= t ? low : -1;
+      if (low < segs.length) return isWithin(t, segs[low].start, segs[low].end) ? low : -1;
       const last = segs.length - 1;
       const isEnd = last >= 0 && segs[last].end >= L.duration - 1e-3;
       return isEnd && t >= L.duration - 1e-3 ? last : -1;
@@ -53,7 +52,7 @@ export function mainTrackOf(P) {
     /** The place in its file that clip `i` shows at `t`. */
     placeAt(i, t) {
       const { from, to, start, speed } = segs[i];
-      return Math.min(to, from + Math.max(0, t - start) * speed);
+      return Math.min(to, from + passed(t, start, P.canvas.fps) * speed);
     },
 
     /** Whether clip `i` goes on where the one before it stopped, in the same file. */
@@ -80,7 +79,7 @@ export function mainTrackOf(P) {
 
     /** The next clip with a video that needs another element, after clip `i` or second `t`. */
     nextCut(i, t) {
-      let j = i >= 0 ? i + 1 : segs.findIndex((seg) => seg.start > t + EDGE);
+      let j = i >= 0 ? i + 1 : segs.findIndex((seg) => seg.start > t + ON_FRAME);
       if (j < 0) return -1;
       while (j < segs.length && (!segs[j].video || (i >= 0 && track.playsOn(j)))) j += 1;
       return j < segs.length ? j : -1;

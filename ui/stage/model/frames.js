@@ -1,0 +1,25 @@
+// Which frame a time means.
+
+/**
+ * Times are stored in milliseconds, and frames lie between those: a time this close to a frame, in
+ * seconds, is that frame, for whoever draws, plays, cuts or exports.
+ */
+export const ON_FRAME = 0.0006;
+
+/** The time of the frame that `t` means, or `t` itself between frames. */
+export function onFrame(t, fps, slack = ON_FRAME) {
+  const exact = Math.round(t * fps) / fps;
+  return Math.abs(exact - t) <= slack ? exact : t;
+}
+
+/** The exact rate of a file that tells 29.97 frames a second, or the like. */
+export function exactRate(fps) {
+  const whole = Math.round(fps * 1.001);
+  return whole > 20 && Math.abs(fps * 1.001 - whole) < 0.002 ? whole / 1.001 : fps;
+}
+
+/** How many seconds `t` lies after `start`, by the frames that both mean. */
+export const passed = (t, start, fps) => Math.max(0, onFrame(t, fps) - onFrame(start, fps));
+
+/** Whether `t` lies from `start` up to `end`, which the next item has. */
+export const isWithin = (t, start, end) => t >= start - ON_FRAME && t < end - ON_FRAME;
