@@ -1,5 +1,5 @@
 // Times as the film's page writes them.
-import { onFrame } from '../model/frames.js';
+import { ON_FRAME, onFrame } from '../model/frames.js';
 import { num } from './markup.js';
 
 /**
@@ -21,9 +21,6 @@ export function pictureTimes(start, end, fps) {
   return { start: num(from, 6), duration: num(cutTime(end, fps) - from, 6) };
 }
 
-const HAIR = 1.1e-3; // of a frame; see above
-const ROUNDED = 6e-4; // seconds; the ends of a part are kept in milliseconds
-
 /**
  * A test whether something that the page shows from `start` to `end` is seen or heard in some parts
  * of the film, a list of {in, out} in seconds, of which each has at least a frame. Without a list
@@ -32,10 +29,10 @@ const ROUNDED = 6e-4; // seconds; the ends of a part are kept in milliseconds
 export function playsIn(parts, fps) {
   if (!parts) return () => true;
   const frames = parts.map((part) => {
-    const first = Math.floor((part.in + ROUNDED) * fps);
-    return [first, Math.max(first + 1, Math.ceil((part.out - ROUNDED) * fps))];
+    const first = Math.floor((part.in + ON_FRAME) * fps);
+    return [first, Math.max(first + 1, Math.ceil((part.out - ON_FRAME) * fps))];
   });
-  const firstFrom = (t) => Math.ceil(t * fps - HAIR);
+  const firstFrom = (t) => Math.ceil((t - ON_FRAME) * fps);
   return (start, end) =>
     frames.some(([first, next]) => firstFrom(start) < next && firstFrom(end) > first);
 }
