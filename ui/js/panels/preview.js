@@ -3,6 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
 import { createHandles } from '../handles/canvas-handles.js';
+import { createTrial, registerTrial } from '../keyframes/ease-try.js';
 import { createFullView, fullViewButton } from '../preview/fullview.js';
 import { isPreviewMuted, setPreviewMuted } from '../preview/mute.js';
 import { holdNotices } from '../preview/notices.js';
@@ -69,8 +70,7 @@ const SHAPES = {
 
 /**
  * Answers {play, pause, toggle, goPrevCut, goNextCut, peek, fit, view, area, toggleFull, fullView,
- * playing, trial, destroy}; `peek` shows another moment during a drag, `trial` another state of the
- * project.
+ * playing, destroy}; `peek` shows another moment during a drag.
  */
 export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   const editing = variant !== 'simple';
@@ -201,13 +201,6 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     toggleFull: full.toggle,
     fullView: full,
     playing,
-    trial: {
-      ...link.trial,
-      badge(words) {
-        find('badge').hidden = !words;
-        find('badge').textContent = words ? `${words} (preview only)` : '';
-      },
-    },
     destroy() {
       ends.forEach((end) => end());
       full.destroy();
@@ -219,6 +212,22 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       box.remove();
     },
   };
+
+  const trial = createTrial({
+    ...link.trial,
+    badge(words) {
+      find('badge').hidden = !words;
+      find('badge').textContent = words ? `${words} (preview only)` : '';
+      box.classList.toggle('trying', !!words);
+    },
+    now: () => performance.now(),
+    raf: (fn) => requestAnimationFrame(fn),
+    cancelRaf: (frame) => cancelAnimationFrame(frame),
+    listen(type, fn) {
+      window.addEventListener(type, fn, true);
+      return () => window.removeEventListener(type, fn, true);
+    },
+  });
 
   function toggleMute() {
     const muted = !isPreviewMuted();
@@ -264,6 +273,8 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   for (const [id, run] of Object.entries(CLICKS)) find(id)?.addEventListener('click', () => run());
 
   const ends = [
+    registerTrial(S, trial),
+    S.on('change', () => trial.stop()),
     holdNotices(area),
     S.on('time', paintTime),
     S.on('change', () => {

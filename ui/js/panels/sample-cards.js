@@ -3,6 +3,7 @@
 import { presetTransition } from '../../stage/transitions.js';
 import { abs } from '../api.js';
 import { $$, debounce } from '../dom.js';
+import { reducedMotion } from '../keyframes/ease-try.js';
 import { ensureGsap, loadStage } from '../stage-api.js';
 
 export const SAMPLE_IMAGE = 'img/sample-portrait.jpg';
@@ -17,9 +18,6 @@ const WIDTH = 140; // px, of a box that has no size yet
 const SHAPE = 0.6; // height of a picture as a share of its width
 const AHEAD = 24; // px before a card comes into view
 const RESIZED = 6; // px that a box may change before its picture is made again
-
-/** Whether the person asked for a page that does not move by itself. */
-export const lessMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 const MAKE = {
   transition(stage, id, options) {
@@ -49,7 +47,7 @@ export function loopSamples(root, kind, scroller, { calm = false, optionsOf } = 
   let active = null; // the box that plays although its list rests
   let gone = false;
 
-  const rests = () => calm || lessMotion();
+  const rests = () => calm || reducedMotion();
   const boxOf = (target) => target.closest?.('[data-card]')?.querySelector('[data-sample]') ?? null;
 
   function rest(box) {
@@ -124,12 +122,12 @@ export function loopSamples(root, kind, scroller, { calm = false, optionsOf } = 
   for (const box of boxes) watcher.observe(box);
   sizes.observe(scroller ?? root);
 
-  const over = ({ target }) => !lessMotion() && play(boxOf(target));
+  const over = ({ target }) => !reducedMotion() && play(boxOf(target));
   const out = () => active?.closest('[data-card]')?.matches(':hover') || play(null);
   const leave = () => play(null);
   const focus = ({ target }) =>
-    !lessMotion() && target.matches(':focus-visible') && play(boxOf(target));
-  const click = ({ target }) => lessMotion() && play(boxOf(target));
+    !reducedMotion() && target.matches(':focus-visible') && play(boxOf(target));
+  const click = ({ target }) => reducedMotion() && play(boxOf(target));
   const wired = [
     ['pointerover', over],
     ['pointerleave', leave],

@@ -188,7 +188,7 @@ export function linkStage(S, host, on) {
         trying = true;
         stage.load(project);
       },
-      at: (t) => stage?.seek(t),
+      at: (t) => trying && stage?.seek(t),
       restore() {
         if (!trying) return;
         stage?.load(S.project);
