@@ -3,7 +3,7 @@ import { compUrl, fontUrl, mediaUrl, sfxUrl } from '../api.js';
 import { debounce, raf } from '../dom.js';
 import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
 import { isPreviewMuted, setPreviewMuted } from './mute.js';
-import { ensureSound, makeSharp } from './preview-files.js';
+import { ensureBackwards, ensureSound, makeSharp } from './preview-files.js';
 
 const RELOAD = 140; // ms after the last change
 const LIVE = new Set(['picture', 'insp']); // sources of changes that are seen while they are made
@@ -66,6 +66,7 @@ export function linkStage(S, host, on) {
       setPreviewMuted(isPreviewMuted(), made);
       on.ready(made);
       makeSounds();
+      playBackwards();
       if (sharp && again) sharpen();
     } catch (error) {
       console.error(error);
@@ -92,6 +93,10 @@ export function linkStage(S, host, on) {
     if (!stage?.audio || now === sounded) return;
     sounded = now;
     ensureSound(S.id).then(() => stage?.refreshSound());
+  }
+
+  async function playBackwards() {
+    if ((await ensureBackwards(S)) && !destroyed) reload();
   }
 
   async function sharpen() {
@@ -151,7 +156,11 @@ export function linkStage(S, host, on) {
       if (videos && now !== videos) sharpen();
       videos = now;
     }),
-    S.on('save', (state) => state === 'saved' && makeSounds()),
+    S.on('save', (state) => {
+      if (state !== 'saved') return;
+      makeSounds();
+      playBackwards();
+    }),
     S.on('seek', seekStage),
   ];
 
