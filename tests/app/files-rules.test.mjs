@@ -1,6 +1,6 @@
 // What the panels of files and sequences decide, without a page.
 import assert from 'node:assert/strict';
-import { before, test } from 'node:test';
+import { test } from 'node:test';
 import * as oseq from '../../ui/js/sequences/oseq-model.js';
 import { bringIn } from '../../ui/js/sequences/oseq-flow.js';
 import * as pj from '../../ui/js/project-panel/pj-model.js';
@@ -10,10 +10,7 @@ import { copySequence, removeUnused, setFrame, unusedIds } from '../../ui/js/seq
 import { Session } from '../../ui/js/session/session.js';
 import { planInsert, planOnTop } from '../../ui/js/source/source-plan.js';
 import { columns, polygon, stageHeight } from '../../ui/js/source/source-view.js';
-import { loadModel } from '../../ui/js/stage-api.js';
-
-let M;
-before(async () => (M = await loadModel().then(() => import('../../ui/stage/model.js'))));
+import * as M from '../../ui/stage/model.js';
 
 const video = (id, more) => ({
   ...{ id, name: `${id}.mp4`, kind: 'video', path: `/${id}.mp4`, duration: 10 },

@@ -12,12 +12,9 @@ import path from 'node:path';
 import test from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Session } from '../../ui/js/session/session.js';
-import { loadModel } from '../../ui/js/stage-api.js';
 import { isAlive } from '../support/home.mjs';
 import { randomFrom } from '../support/random-edits.mjs';
 import { startApp } from './harness.mjs';
-
-await loadModel();
 
 const CUBE = 'LUT_3D_SIZE 2\n' + '0 0 0\n'.repeat(8);
 const PICTURE = Buffer.from(

@@ -1,6 +1,5 @@
 // What an edit, a step of a drag and an undo cost on a large project, and what the steps hold.
 import { Session } from '../../ui/js/session/session.js';
-import { loadModel } from '../../ui/js/stage-api.js';
 import { largeProject, time } from './large-project.mjs';
 
 /** Prints a ratio beside the most that it may be; the process fails when it is more. */
@@ -11,7 +10,6 @@ function ratio(name, value, most) {
   if (value > most) process.exitCode = 1;
 }
 
-await loadModel();
 const S = new Session(largeProject());
 const size = JSON.stringify(S.root).length;
 const copy = time(() => structuredClone(S.root));

@@ -1,6 +1,5 @@
 // What a pointer move costs while an item is dragged, and what a zoom step of the timeline costs.
 // node tests/bench/timeline.mjs [plan | zoom]; the zoom needs the built program.
-import { loadModel } from '../../ui/js/stage-api.js';
 import { dragSet, places, planMove, previewPlan } from '../../ui/js/tl-plan.js';
 import { largeProject, time } from './large-project.mjs';
 
@@ -12,7 +11,6 @@ const say = (text, ok) => {
 };
 
 async function plans() {
-  await loadModel();
   const P = largeProject(5000);
   P.clips = P.clips.slice(0, 200);
   const links = new Set(P.clips.map((clip) => clip.link));

@@ -2,9 +2,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { copyPayload, pasteItems } from '../../ui/js/items/item-clip.js';
-import { loadModel } from '../../ui/js/stage-api.js';
+import * as M from '../../ui/stage/model.js';
 
-const M = await loadModel();
 const media = [{ id: 'v1', kind: 'video', duration: 20, hasAudio: true }];
 const text = (id, start) => ({ id, text: id, start, duration: 1, track: 'T1', group: 'g1' });
 

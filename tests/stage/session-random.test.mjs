@@ -5,10 +5,8 @@ import assert from 'node:assert/strict';
 import test from 'node:test';
 import { CHANGED_ELSEWHERE } from '../../ui/js/session/saver.js';
 import { Session } from '../../ui/js/session/session.js';
-import { M, loadModel } from '../../ui/js/stage-api.js';
+import * as M from '../../ui/stage/model.js';
 import { EDITS, picker, randomFrom, start } from '../support/random-edits.mjs';
-
-await loadModel();
 
 const copy = (value) => JSON.parse(JSON.stringify(value));
 // What an undo leaves alone, and what the file adds.

@@ -2,9 +2,7 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import { Session } from '../../ui/js/session/session.js';
-import { M, loadModel } from '../../ui/js/stage-api.js';
-
-await loadModel();
+import * as M from '../../ui/stage/model.js';
 
 /** A session whose clock, timers and file are the test's. `file.refuse` fails the next save. */
 function open(project = {}) {

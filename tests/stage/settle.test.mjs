@@ -2,10 +2,8 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import { Session } from '../../ui/js/session/session.js';
-import { M, loadModel } from '../../ui/js/stage-api.js';
+import * as M from '../../ui/stage/model.js';
 import { OPS } from '../../ui/stage/ops/run.js';
-
-await loadModel();
 
 const talk = { id: 'm1', kind: 'video', name: 'v.mp4', duration: 10, hasAudio: true };
 const clip = (id, from, to, more) => ({ id, media: 'm1', in: from, out: to, ...more });

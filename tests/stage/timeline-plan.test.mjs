@@ -1,7 +1,7 @@
 // What a drag on the timeline would do, asked without a page.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { loadModel } from '../../ui/js/stage-api.js';
+import * as M from '../../ui/stage/model.js';
 import {
   applyPlan,
   dragSet,
@@ -13,8 +13,6 @@ import {
   previewPlan,
   timelineRoom,
 } from '../../ui/js/tl-plan.js';
-
-const M = await loadModel();
 
 const video = (id, more) => ({ id, kind: 'video', duration: 10, hasVideo: true, ...more });
 const media = [

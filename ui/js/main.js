@@ -3,7 +3,6 @@ import { $, el } from './dom.js';
 import { inWindow } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
 import { comboOf } from './keys.js';
-import { loadModel } from './stage-api.js';
 import { toast } from './ui.js';
 
 const NO_DROP =
@@ -126,7 +125,7 @@ window.addEventListener('drop', ({ dataTransfer }) => {
 
 async function boot() {
   try {
-    await loadModel();
+    await import('../stage/model.js');
   } catch (error) {
     console.error(error);
     fatal(

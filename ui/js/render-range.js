@@ -25,7 +25,7 @@ export function clean(range) {
 /** The stored part of a sequence `P`; `M` is the project model. */
 export function read(M, P) {
   if (!P) return null;
-  return clean(M?.getRenderRange ? M.getRenderRange(P) : P.renderRange);
+  return clean(M.getRenderRange(P));
 }
 
 /** What of the part lies in a sequence `L` seconds long. */
@@ -37,11 +37,6 @@ export function within(range, L) {
 /** Stores the part (null: none) in the sequence `P`, inside one edit; answers what is stored. */
 export function write(M, P, next, L) {
   const range = clean(next);
-  if (!M?.setRenderRange) {
-    if (range) P.renderRange = range;
-    else delete P.renderRange;
-    return range;
-  }
   M.clearRenderRange(P);
   if (range) {
     // A part that runs to the end still does when the sequence grows.

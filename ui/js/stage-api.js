@@ -1,8 +1,8 @@
-// The scripts that the page shares with the renderer, each loaded once and when it is needed.
+// What the page shares with the renderer: the project model, and scripts that are loaded once and when
+// they are needed.
 import { gsapUrl } from './api.js';
 
-/** The project model (`stage/model.js`), there once `loadModel()` has resolved. */
-export let M = null;
+export * as M from '../stage/model.js';
 
 const loads = new Map();
 
@@ -16,7 +16,6 @@ function once(name, load) {
   return loads.get(name);
 }
 
-export const loadModel = () => once('model', async () => (M = await import('../stage/model.js')));
 export const loadStage = () => once('stage', () => import('../stage/stage.js'));
 export const loadFilters = () => once('filters', () => import('../stage/filters.js'));
 
