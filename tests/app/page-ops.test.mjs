@@ -158,7 +158,9 @@ test('copies get ids of their own, and a link only when both sides were copied',
     ];
     ops.copyItems(S, both, { dt: 10, dropT: 10 });
     ops.copyItems(S, both.slice(0, 1), { dropT: 20 });
-    const { clips, audio } = S.project;
+    ops.copyItems(S, both.slice(0, 1), { dropT: 0 });
+    const clips = S.project.clips.slice(1);
+    const { audio } = S.project;
     return {
       ids: new Set([...clips, ...audio].map(({ id }) => id)).size,
       clips: clips.map(({ link, detached }) => [!!link, !!detached]),
@@ -176,8 +178,34 @@ test('copies get ids of their own, and a link only when both sides were copied',
     ],
     shared: [true, true],
     apart: true,
-    sounds: [0, 10],
+    sounds: [10, 20], // behind the clip that came before them
   });
+});
+
+test('every step of a live trim begins from the state at the press', async () => {
+  const [before, after, label] = await run(async () => {
+    const { liveEdit } = await import('./js/timeline/live.js');
+    const { M } = await import('./js/stage-api.js');
+    const { S, ops } = start();
+    const { id } = S.project.clips[0];
+    ops.copyItems(S, [{ type: 'clip', id }], { dropT: 10 });
+    const last = S.project.clips[1].id;
+    ops.unlinkSound(S, { type: 'clip', id: last });
+    const state = () => JSON.stringify(S.root);
+    const press = state();
+    const live = liveEdit(S, 'Trim');
+    for (const t of [7, 12, 6.5, 4])
+      live.step((project) => {
+        M.trimItem(project, last, { start: t });
+        M.moveClip(project, id, t);
+      });
+    live.step(() => {});
+    const now = state();
+    live.end();
+    return [press, now, S.lastUndoLabel];
+  });
+  assert.equal(after, before);
+  assert.equal(label, 'Unlink sound');
 });
 
 test('a caption is copied to other speech only where nothing is said yet', async () => {

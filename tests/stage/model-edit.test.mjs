@@ -308,20 +308,3 @@ test('a shape without fill stays without', () => {
   const shape = M.setItemFields(project, 's', { fill: null, label: null });
   assert.ok(shape.fill === null && !('label' in shape));
 });
-
-test('every step of a live trim begins from the state at the press', () => {
-  const project = make({
-    clips: [clip('c1', 0, 4), clip('c2', 10, 14, { gap: 2 })],
-    overlays: [{ id: 'o', media: 'v', start: 5, duration: 2, volume: 1 }],
-    audio: [{ id: 'a', media: 'v', start: 8, duration: 2 }],
-  });
-  M.unlinkSound(project, 'c2');
-  const before = JSON.stringify(project);
-  const press = M.mainSnapshot(project);
-  for (const start of [7, 9, 6.5, 4]) {
-    M.trimItem(project, 'c2', { start });
-    M.moveClip(project, 'c1', start);
-    M.restoreMain(project, press);
-  }
-  assert.deepEqual(JSON.parse(JSON.stringify(project)), JSON.parse(before));
-});

@@ -1,5 +1,6 @@
 // The layers of the timeline as the editor asks about them. Their rules are the model's.
 import { byType, listFor } from './adv/items.js';
+import { spotFinder } from '../stage/model/places.js';
 import { M } from './stage-api.js';
 
 const NAMES = [
@@ -70,56 +71,14 @@ export function trackIdOf(project, type, item) {
   return there ? usual : (free?.id ?? usual);
 }
 
-const endOf = (item) => (item.start || 0) + (item.duration || 0);
-
-/** Whether [start, start + duration) of a layer is free of every kind of item. */
-export function spotFreeAll(project, track, start, duration, ignoreId) {
-  const id = typeof track === 'string' ? track : track?.id;
-  if (!M.freeSpot(project, id, start, duration, ignoreId)) return false;
-  return ['shape', 'adjust', 'comp'].every((type) =>
-    listFor(project, type).every(
-      (item) =>
-        item.track !== id ||
-        item.id === ignoreId ||
-        endOf(item) <= start + 1e-6 ||
-        item.start >= start + duration - 1e-6,
-    ),
-  );
-}
-
-/** Puts an item on `wanted` when its spot is free, else on another free layer, else on a new one. */
-export function placeItem(project, type, item, wanted, { keep } = {}) {
-  const kind = trackKindOf(type);
-  const free = (track) =>
-    !track.main &&
-    track.kind === kind &&
-    spotFreeAll(project, track, item.start || 0, item.duration || 0, item.id);
-  const first = (project.tracks ?? []).find((track) => track.id === wanted);
-  let track = first && (keep || free(first)) ? first : null;
-  track ??= (project.tracks ?? []).find((other) => other !== first && !other.locked && free(other));
-  if (!track) {
-    const beside = first?.kind === kind ? first.id : undefined;
-    track = M.addTrack(
-      project,
-      kind,
-      beside ? (kind === 'audio' ? { after: beside } : { before: beside }) : {},
-    );
-  }
-  item.track = track.id;
-  return track;
-}
-
 /** The layer for a new item: the active one, then fitting ones; "" when none has room. */
 export function pickTrack(S, type, start, duration, { id, fx } = {}) {
-  const project = S.project;
   const kind = trackKindOf(type);
-  const open = (project.tracks ?? []).filter((t) => t.kind === kind && !t.main && !t.locked);
-  const order = [
-    ...open.filter((track) => track.id === S.activeTrack),
-    ...(fx ? open.filter((track) => /\beffects\b|sound\s*fx/i.test(track.name ?? '')) : []),
-    ...open,
-  ];
-  return order.find((track) => spotFreeAll(project, track, start, duration, id))?.id ?? '';
+  const forEffects = ({ name }) => fx && /\beffects\b|sound\s*fx/i.test(name ?? '');
+  const fitting = M.tracksOfKind(S.project, kind).filter(forEffects);
+  const prefer = [S.activeTrack, ...fitting.map((track) => track.id)];
+  const ignore = new Set([id]);
+  return spotFinder(S.project).find(kind, start, duration, { prefer, ignore, add: false }) ?? '';
 }
 
 /** Layers whose sound is left out: {count, solo, names}. */

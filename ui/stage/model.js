@@ -70,13 +70,7 @@ export {
   PICK_FIRST,
   ungroupItems,
 } from './model/ties.js';
-export {
-  clipsWithout,
-  mainSnapshot,
-  moveClip,
-  restoreMain,
-  storeClips,
-} from './model/main-clips.js';
+export { clipsWithout, moveClip, storeClips } from './model/main-clips.js';
 export {
   canMoveItems,
   itemStart,

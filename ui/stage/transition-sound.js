@@ -3,6 +3,7 @@
 // changes that item owns it from then on. `M` is always the project model.
 
 import { roundMs } from './model/numbers.js';
+import { spotFinder } from './model/places.js';
 import { SOUND_FACTS } from './sound-facts.js';
 import { soundsOf, transitionSpan } from './transitions.js';
 
@@ -194,9 +195,10 @@ function putDown(M, p, clip, key) {
   if (!soundKnown(key)) return { unknown: true };
   const cut = cutPlace(M, p, clip.id);
   const place = cut && placeSound(key, cut);
-  const track = place && freeTrack(M, p, place);
-  if (!track) return { skipped: true };
+  if (!place) return { skipped: true };
   const { start, in: from, duration, fadeIn, fadeOut } = place;
+  const prefer = soundTracks(p).map((one) => one.id);
+  const track = spotFinder(p).find('audio', start, duration, { prefer });
   const item = {
     ...{ id: M.uid('a'), kind: 'sfx', sfx: key, start, in: from, duration },
     ...{ volume: SOUND_VOLUME, fadeIn, fadeOut, track },
@@ -206,33 +208,16 @@ function putDown(M, p, clip, key) {
   return { item };
 }
 
-/** A layer with room for the sound; a new one when all are full. */
-function freeTrack(M, p, { start, duration }) {
-  const free = (track) => M.freeSpot(p, track.id, start, duration);
-  const track = soundTracks(p).find(free);
-  if (track) return track.id;
-  // A new layer can turn out to carry the sound of a video layer.
-  for (let tries = 0; tries < 3; tries++) {
-    let added;
-    try {
-      added = M.addTrack(p, 'audio');
-    } catch {
-      return null;
-    }
-    if (free(added)) return added.id;
-  }
-  return null;
-}
-
 /** Moves an untouched sound to where the cut is now; without room it stays. */
 function slide(M, p, clip, item) {
   const cut = cutPlace(M, p, clip.id);
   const place = cut && soundKnown(item.sfx) && placeSound(item.sfx, cut);
   const moved = (a, b) => Math.abs(a - b) >= SAME;
   if (place && (moved(place.start, item.start) || moved(place.duration, item.duration))) {
-    const tracks = [item.track, ...soundTracks(p).map((track) => track.id)];
-    const free = (id) => M.freeSpot(p, id, place.start, place.duration, item.id);
-    const track = tracks.find(free);
+    const track = spotFinder(p).find('audio', place.start, place.duration, {
+      ...{ prefer: [item.track, ...soundTracks(p).map(({ id }) => id)], add: false },
+      ignore: new Set([item.id]),
+    });
     if (track) Object.assign(item, place, { track });
   }
   writeNote(M, p, clip, item);

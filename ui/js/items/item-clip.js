@@ -1,6 +1,8 @@
 // Copying items of a timeline and pasting them, also into another sequence. No page is touched here.
+import { copiesOf } from '../../stage/model/copies.js';
 import { ITEM } from '../../stage/model/items.js';
 import { roundMs } from '../../stage/model/numbers.js';
+import { spotFinder } from '../../stage/model/places.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { pageType } from '../adv/items.js';
 import { M } from '../stage-api.js';
@@ -46,47 +48,11 @@ function check(P, payload, projectId) {
   }
 }
 
-/** New ids for a tie that two or more copies share; a lone one is dropped. */
-function retie(copies, tie, prefix) {
-  const members = new Map();
-  for (const { item } of copies)
-    if (item[tie]) members.set(item[tie], [...(members.get(item[tie]) ?? []), item]);
-  for (const items of members.values()) {
-    const id = items.length > 1 && M.uid(prefix);
-    for (const item of items) {
-      if (id) item[tie] = id;
-      else {
-        delete item[tie];
-        if (tie === 'link') delete item.detached;
-      }
-    }
-  }
-}
-
-/** The layer for a copy: its own when it is free there, else another of its kind, else a new one. */
-function layerFor(P, kind, item, notes) {
-  const fits = (track) => M.freeSpot(P, track.id, item.start, item.duration, item.id);
-  const own = M.trackById(P, item.track);
-  const usable = own?.kind === kind && !own.main;
-  if (usable && fits(own)) return own.id;
-  const other = M.tracksOfKind(P, kind).find(fits);
-  if (other) return other.id;
-  notes.add(M.LAYER_ADDED);
-  const beside = usable ? { [kind === 'audio' ? 'after' : 'before']: own.id } : {};
-  return M.addTrack(P, kind, beside).id;
-}
-
 /** Pastes at `at`, inside one edit: {ids: [{type, id}], notes}. */
 export function pasteItems(P, payload, at, { projectId }) {
   check(P, payload, projectId);
   const notes = new Set();
-  const copies = payload.items.map(({ type, item, start }) => ({
-    type,
-    item: { ...structuredClone(item), id: M.uid(ITEM[type].prefix) },
-    start,
-  }));
-  retie(copies, 'group', 'g');
-  retie(copies, 'link', 'l');
+  const copies = copiesOf(payload.items);
 
   const clips = copies.filter(({ type }) => type === 'clip');
   const rest = copies.filter(({ type }) => type !== 'clip');
@@ -113,13 +79,15 @@ export function pasteItems(P, payload, at, { projectId }) {
   }
   const first = clips[0] ?? copies[0];
   const placed = clips.length ? M.itemStart(P, first.item.id) : at;
+  const spots = spotFinder(P);
+  const layers = P.tracks.length;
   for (const { type, item, start } of rest) {
-    const { list, kind } = ITEM[type];
     const linked = type === 'sound' ? starts.get(item.link) : undefined;
     item.start = roundMs(linked ?? Math.max(0, placed + start - first.start));
-    item.track = layerFor(P, kind, item, notes);
-    (P[list] ??= []).push(item);
+    spots.place(type, item);
+    (P[ITEM[type].list] ??= []).push(item);
   }
+  if (P.tracks.length > layers) notes.add(M.LAYER_ADDED);
   return {
     ids: copies.map(({ type, item }) => ({ type: pageType(type), id: item.id })),
     notes: [...notes],

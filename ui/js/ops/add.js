@@ -4,7 +4,7 @@ import { LISTS } from '../adv/items.js';
 import { packSoundItem } from '../sound-packs-model.js';
 import { M } from '../stage-api.js';
 import { usableRange } from '../tl-plan.js';
-import { lockMessage, mainTrackOf, pickTrack, spotFreeAll, trackKindOf } from '../tracks.js';
+import { lockMessage, mainTrackOf, pickTrack, trackKindOf } from '../tracks.js';
 import { toast } from '../ui.js';
 import { hasSound, newClip } from './items.js';
 import { step } from './step.js';
@@ -54,7 +54,7 @@ function addToLayer(S, type, item, label, opts = {}) {
       toast(lockMessage(project, opts.track));
       return null;
     }
-    if (!spotFreeAll(project, track, item.start, item.duration)) {
+    if (!M.freeSpot(project, track.id, item.start, item.duration)) {
       toast('That spot is taken. Drop it where the layer is free.');
       return null;
     }

@@ -1,44 +1,17 @@
 // Copies of the picked items, made by dragging them with Option held.
+import { copiesOf } from '../../stage/model/copies.js';
+import { ITEM } from '../../stage/model/items.js';
 import { clipStarts, followClips } from '../../stage/model/main-clips.js';
 import { roundMs } from '../../stage/model/numbers.js';
+import { spotFinder } from '../../stage/model/places.js';
 import { refuse } from '../../stage/model/refuse.js';
-import { LISTS, byType } from '../adv/items.js';
+import { pageType } from '../adv/items.js';
 import { groupById } from '../captions/caption-edit.js';
 import { M } from '../stage-api.js';
-import { placeItem } from '../tracks.js';
 import { step } from './step.js';
 
-const PREFIX = byType('prefix');
 const NOT_HERE = 'The captions cannot go there. Drop them on the video.';
 const TAKEN = 'The captions cannot go there. Words are already spoken at that spot.';
-
-/** One new id for every old one. */
-function renamer(prefix) {
-  const ids = new Map();
-  return (old) => {
-    if (!ids.has(old)) ids.set(old, M.uid(prefix));
-    return ids.get(old);
-  };
-}
-
-/** Gives the copies groups and links of their own; half a link is no link. */
-function retie(copies) {
-  const group = renamer('g');
-  const link = renamer('l');
-  const sides = new Map();
-  for (const { item } of copies) {
-    if (item.link) sides.set(item.link, (sides.get(item.link) ?? 0) + 1);
-  }
-  for (const { item } of copies) {
-    if (item.group) item.group = group(item.group);
-    if (!item.link) continue;
-    if (sides.get(item.link) > 1) item.link = link(item.link);
-    else {
-      delete item.link;
-      delete item.detached;
-    }
-  }
-}
 
 /** Where main clips can go in: {at, index, before}; `before`: ahead of a clip, at its start. */
 function mainCuts(project) {
@@ -51,16 +24,13 @@ function mainCuts(project) {
   return cuts.length ? cuts : [{ at: 0, index: 0, before: false }];
 }
 
-function insertClips(project, copies, originals, { dt, dropT }) {
+/** Puts copied clips in at the cut nearest to `dropT`; `order` is the place of what each one copies. */
+function insertClips(project, copies, dropT) {
   const before = clipStarts(M.layout(project));
-  // Copies of separated sounds lie where their clips' copies would be without a cut to go to.
-  copies.forEach(({ item }, i) => before.set(item.id, before.get(originals[i]) + dt));
   const distance = (cut) => Math.abs(cut.at - dropT);
   const cut = mainCuts(project).reduce((a, b) => (distance(b) < distance(a) ? b : a));
-  const place = (id) => project.clips.findIndex((clip) => clip.id === id);
-  copies.forEach(({ item }, i) => {
-    const follows = i > 0 && place(originals[i]) === place(originals[i - 1]) + 1;
-    if (!follows) delete item.gap;
+  copies.forEach(({ item, order }, i) => {
+    if (copies[i - 1]?.order !== order - 1) delete item.gap;
   });
   copies[0].item.transition = null;
   const next = project.clips[cut.index];
@@ -70,6 +40,33 @@ function insertClips(project, copies, originals, { dt, dropT }) {
   }
   project.clips.splice(cut.index, 0, ...copies.map(({ item }) => item));
   followClips(project, before, { gentle: true });
+}
+
+/** Copies items {type, item} to `dt` seconds later; answers the copies. */
+function copyAll(project, found, { dt, dropT }) {
+  const laid = M.layout(project).clips;
+  const orders = new Map(laid.map(({ clip, index }) => [clip, index]));
+  const copies = copiesOf(
+    found
+      .map(({ type, item }) => ({ type, item, order: orders.get(item) ?? -1 }))
+      .sort((a, b) => a.order - b.order),
+  );
+  const clips = copies.filter(({ type }) => type === 'clip');
+  const links = new Map(); // how far the copies of linked clips are from what they copy
+  if (clips.length) {
+    insertClips(project, clips, dropT);
+    const now = clipStarts(M.layout(project));
+    for (const { item, order } of clips)
+      if (item.link) links.set(item.link, now.get(item.id) - laid[order].start);
+  }
+  const spots = spotFinder(project);
+  for (const { type, item } of copies) {
+    if (type === 'clip') continue;
+    item.start = roundMs(Math.max(0, item.start + (links.get(item.link) ?? dt)));
+    spots.place(type, item);
+    project[ITEM[type].list].push(item);
+  }
+  return copies;
 }
 
 /** The words of a caption, `dt` seconds later in the sequence. */
@@ -129,28 +126,12 @@ export function copyItems(S, items, { dt = 0, dropT = 0 } = {}) {
   let made = [];
   let words = [];
   const done = step(S, picked.length > 1 ? 'Copy items' : 'Copy', (project) => {
-    const order = new Map(project.clips.map((clip, i) => [clip.id, i]));
-    const originals = picked
+    const found = picked
       .filter(({ type }) => type !== 'caption')
-      .map(({ type, id }) => ({ type, item: M.openItem(project, id).item }))
-      .sort((a, b) => (order.get(a.item.id) ?? 0) - (order.get(b.item.id) ?? 0));
-    made = originals.map(({ type, item }) => ({
-      type,
-      item: { ...structuredClone(item), id: M.uid(PREFIX[type]) },
-    }));
-    retie(made);
+      .map(({ id }) => M.openItem(project, id));
     // All captions are looked at before anything is added, so that copies do not meet each other.
     words = groups.map((group) => copyWords(project, group, dt));
-
-    const clips = made.filter(({ type }) => type === 'clip');
-    const clipIds = originals.filter(({ type }) => type === 'clip').map(({ item }) => item.id);
-    for (const { type, item } of made) {
-      if (type === 'clip') continue;
-      item.start = roundMs(Math.max(0, item.start + dt));
-      placeItem(project, type, item, item.track);
-      project[LISTS[type]].push(item);
-    }
-    if (clips.length) insertClips(project, clips, clipIds, { dt, dropT });
+    made = copyAll(project, found, { dt, dropT });
     for (const copies of words) if (copies.length) addWords(project, copies);
   });
   if (!done) return false;
@@ -158,7 +139,7 @@ export function copyItems(S, items, { dt = 0, dropT = 0 } = {}) {
     .map(([first]) => first && M.captionGroups(S.project).find((g) => g.source.includes(first.id)))
     .filter(Boolean);
   S.selectMany([
-    ...made.map(({ type, item }) => ({ type, id: item.id })),
+    ...made.map(({ type, item }) => ({ type: pageType(type), id: item.id })),
     ...captions.map(({ id }) => ({ type: 'caption', id })),
   ]);
   return true;

@@ -1,7 +1,8 @@
 // Where "Insert" and "Put on top" put the marked part of a file.
 import { roundMs } from '../../stage/model/numbers.js';
+import { M } from '../stage-api.js';
 import { nearestCut, newMediaItem } from '../tl-plan.js';
-import { mainTrackOf, spotFreeAll } from '../tracks.js';
+import { mainTrackOf } from '../tracks.js';
 import { effective, rangeLength } from './media-range.js';
 
 export const WORDS = {
@@ -55,7 +56,7 @@ export function planOnTop(project, media, range, t) {
   const at = roundMs(Math.max(0, t));
   const plan = { ok: true, at, sound, taken: false, ...partOf(media, range) };
   const free = layers.find(
-    (track) => !track.locked && spotFreeAll(project, track, at, plan.length),
+    (track) => !track.locked && M.freeSpot(project, track.id, at, plan.length),
   );
   if (free) return { ...plan, track: free.id };
   const beside = (layers.at(-1) ?? main)?.id;

@@ -4,7 +4,7 @@
 // `taken`: a layer was added because the spot is taken.
 import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
-import { lockMessage, mainLock, spotFreeAll } from '../tracks.js';
+import { lockMessage, mainLock } from '../tracks.js';
 import { insertAtPointer, nearestCut } from './cuts.js';
 import { mediaGhosts, mediaLength, newMediaItem, newSequenceItem, usableRange } from './media.js';
 
@@ -27,7 +27,7 @@ function onLayer(project, row, { t, length, make, item, pps }) {
   if (lock) return no(lock);
   const cut = insertAtPointer(project, row.id, t, { pps });
   if (cut) return { ok: true, make: 'insert', item, track: row.id, at: cut.at, line: true };
-  if (spotFreeAll(project, row, t, length))
+  if (M.freeSpot(project, row.id, t, length))
     return { ok: true, make, at: t, where: { track: row.id } };
   const side = row.kind === 'audio' ? 'after' : 'before';
   return { ok: true, make, at: t, where: { newLayer: { [side]: row.id } }, taken: true };
@@ -56,7 +56,7 @@ const topVideo = (project, make, t) => ({
 function soundElsewhere(project, row, t, length) {
   const make = 'music';
   const audio = layers(project, 'audio').filter((track) => !track.main);
-  const free = audio.find((track) => !track.locked && spotFreeAll(project, track, t, length));
+  const free = audio.find((track) => !track.locked && M.freeSpot(project, track.id, t, length));
   if (free) return { ok: true, make, at: t, where: { track: free.id } };
   const after = row.main && row.kind === 'audio' ? row.id : layers(project, 'audio').at(-1).id;
   return { ok: true, make, at: t, where: { newLayer: { after } }, taken: audio.length > 0 };
@@ -114,7 +114,7 @@ function planComp(project, { comp }, { row, t }) {
   if (row.main) return { ok: true, make: 'comp', at: t, where: {}, length };
   const lock = lockOf(project, row);
   if (lock) return no(lock);
-  if (!spotFreeAll(project, row, t, length)) return no(COMP_TAKEN);
+  if (!M.freeSpot(project, row.id, t, length)) return no(COMP_TAKEN);
   return { ok: true, make: 'comp', at: t, where: { track: row.id }, length };
 }
 

@@ -1,6 +1,7 @@
 // Copying, deleting, keeping stretches and freezing moments.
 import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
+import { copiesOf } from './copies.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, itemIndex, itemsOf } from './items.js';
 import {
@@ -48,23 +49,13 @@ export function copyItems(project, ids, at) {
     .filter(({ type }) => type !== 'clip');
   if (!picked.length) return [];
   const first = Math.min(...picked.map(({ item }) => item.start));
-  const ties = new Map();
-  const copyTie = (old, prefix) => {
-    if (!ties.has(old)) ties.set(old, uid(prefix));
-    return ties.get(old);
-  };
   const spots = spotFinder(project);
-  const made = picked.map(({ type, item }) => {
-    const copy = { ...structuredClone(item), id: pieceId(item) };
-    copy.start = roundMs(Math.max(0, at + item.start - first));
-    if (copy.group) copy.group = copyTie(copy.group, 'g');
-    if (copy.link) copy.link = copyTie(copy.link, 'l');
-    spots.place(type, copy);
-    project[ITEM[type].list].push(copy);
-    return copy.id;
+  return copiesOf(picked).map(({ type, item }) => {
+    item.start = roundMs(Math.max(0, at + item.start - first));
+    spots.place(type, item);
+    project[ITEM[type].list].push(item);
+    return item.id;
   });
-  dropLoneTies(project);
-  return made;
 }
 
 // ------------------------------------------------------------ keeping stretches of a file

@@ -1,6 +1,5 @@
 // The main clips: putting them at a time, taking them away, and what goes with them.
-import { LAYER_TYPES, eachItem, itemIndex, itemsOf } from './items.js';
-import { layersOf } from './layers.js';
+import { LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { checkOpen, itemLockReason, openMain } from './open-item.js';
 import { put } from './clean-items.js';
 import { roundMs } from './numbers.js';
@@ -202,46 +201,4 @@ export function placeMainFree(project, ids, dt) {
     project,
     placed.sort((a, b) => a.start - b.start),
   );
-}
-
-// ------------------------------------------------------------ the steps of a live drag
-
-const PLACED = ['start', 'track', 'in', 'out', 'duration', 'keys', 'reversed'];
-
-/**
- * What the steps of a live drag or trim change, so that each step can begin from the same state: the
- * order and empty time of the main clips, where linked items are, and the ends of all of them.
- */
-export const mainSnapshot = (project) => ({
-  clips: itemsOf(project, 'clip').map((clip) => [clip.id, clip.gap]),
-  linked: [...eachItem(project, ['sound', 'overlay'])]
-    .filter(({ item }) => item.link)
-    .map(({ item }) => [item.id, item.start, item.track]),
-  places: [...eachItem(project, ['clip', 'sound', 'overlay'])].map(({ item }) => [
-    item.id,
-    structuredClone(
-      Object.fromEntries(PLACED.filter((name) => name in item).map((name) => [name, item[name]])),
-    ),
-  ]),
-  layers: layersOf(project).map((track) => track.id),
-});
-
-export function restoreMain(project, snapshot) {
-  const clips = new Map(project.clips.map((clip) => [clip.id, clip]));
-  const known = snapshot.clips.filter(([id]) => clips.has(id));
-  for (const [id, gap] of known) put(clips.get(id), 'gap', gap);
-  const order = new Set(known.map(([id]) => clips.get(id)));
-  project.clips = [...order, ...project.clips.filter((clip) => !order.has(clip))];
-  const index = itemIndex(project);
-  for (const [id, place] of snapshot.places) {
-    const item = index.get(id)?.item;
-    if (!item) continue;
-    for (const name of PLACED)
-      if (name in place) item[name] = structuredClone(place[name]);
-      else delete item[name];
-  }
-  // Layers that a step added go again, unless something new lies on them.
-  const used = new Set([...index.values()].map(({ item }) => item.track));
-  const keep = (track) => snapshot.layers.includes(track.id) || used.has(track.id);
-  if (project.tracks?.some((track) => !keep(track))) project.tracks = project.tracks.filter(keep);
 }

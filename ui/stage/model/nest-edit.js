@@ -1,7 +1,8 @@
 // Putting items into a sequence of their own, and taking one apart again.
 import { cutKeys, shiftKeys } from '../keyframes.js';
+import { renewTies } from './copies.js';
 import { uid } from './ids.js';
-import { ITEM, LAYER_TYPES, dropItems, findItem, findNest, itemIndex, itemsOf } from './items.js';
+import { ITEM, LAYER_TYPES, dropItems, findNest, itemIndex, itemsOf } from './items.js';
 import { trackById } from './layers.js';
 import { NEST_DEPTH_MAX } from './limits.js';
 import { clipStarts, followClips, setGap } from './main-clips.js';
@@ -146,23 +147,9 @@ function takeApart(project, itemId) {
   const made = [];
   const fit = (kind, piece) => {
     if (ITEM[kind].visual && !frame.same) intoFrame(kind, piece, frame, project.canvas);
-    made.push(piece.id);
+    made.push(piece);
     return piece;
   };
-  const ties = new Map();
-  const freshTies = (piece) => {
-    // Two copies of one sequence may be taken apart: their groups and links stay apart.
-    for (const [tie, prefix] of [
-      ['group', 'g'],
-      ['link', 'l'],
-    ])
-      if (piece[tie]) {
-        if (!ties.has(piece[tie])) ties.set(piece[tie], uid(prefix));
-        piece[tie] = ties.get(piece[tie]);
-      }
-    return piece;
-  };
-
   const pieces = mainLayout(sequence)
     .clips.map(({ clip, start }) => cutToWindow(clip, 'clip', start, clipDuration(clip), window))
     .filter(Boolean);
@@ -171,7 +158,7 @@ function takeApart(project, itemId) {
     const clips = pieces.map(({ copy, from, to }, i) => {
       setGap(copy, from - end + (i ? 0 : clipGap(item)));
       end = to;
-      return freshTies(fit('clip', copy));
+      return fit('clip', copy);
     });
     const index = project.clips.indexOf(item);
     const next = project.clips[index + 1];
@@ -183,16 +170,14 @@ function takeApart(project, itemId) {
     project.overlays.splice(project.overlays.indexOf(item), 1);
     for (const { copy, from, to } of pieces) {
       const { out, gap, transition, effect, ...rest } = copy;
-      const overlay = freshTies(
-        fit('overlay', {
-          ...rest,
-          id: uid('o'),
-          mode: 'full',
-          start: roundMs(at + from - window.from),
-          duration: roundMs(to - from),
-          track,
-        }),
-      );
+      const overlay = fit('overlay', {
+        ...rest,
+        id: uid('o'),
+        mode: 'full',
+        start: roundMs(at + from - window.from),
+        duration: roundMs(to - from),
+        track,
+      });
       if (overlay.nest) delete overlay.media;
       project.overlays.push(overlay);
     }
@@ -200,21 +185,23 @@ function takeApart(project, itemId) {
 
   const rest = LAYER_TYPES.filter((kind) => kind !== 'adjust');
   const spots = spotFinder(project);
-  if (!isClip) for (const id of made) spots.place('overlay', findItem(project, id).item);
+  if (!isClip) for (const piece of made) spots.place('overlay', piece);
   for (const kind of rest)
     for (const inner of itemsOf(sequence, kind)) {
       const piece = cutToWindow(inner, kind, inner.start, inner.duration, window);
       if (!piece) continue;
-      const own = freshTies(fit(kind, piece.copy));
+      const own = fit(kind, piece.copy);
       const home = trackById(project, own.track);
       const prefer = home?.kind === ITEM[kind].kind && !home.main ? [home.id] : [];
       own.track = spots.find(ITEM[kind].kind, own.start, own.duration, { prefer });
       spots.put(own, own.track);
       (project[ITEM[kind].list] ??= []).push(own);
     }
+  // Two copies of one sequence may be taken apart: their groups and links stay apart.
+  renewTies(made);
   followClips(project, before);
   dropLoneTies(project);
-  return made;
+  return made.map((piece) => piece.id);
 }
 
 /** Puts the items of a sequence in place of the item that shows it; answers their ids. */

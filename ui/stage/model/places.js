@@ -7,6 +7,8 @@ import { linkedSounds, overlaps } from './sounds.js';
 import { mainLayout } from './time.js';
 import { addTrackTo } from './tracks.js';
 
+const NEW_LAYERS_MAX = 4;
+
 /** What lies on a layer, as `{item, start, end}`; main clips on both main layers. */
 export function spansOn(project, trackId, laid) {
   const track = needTrack(project, trackId);
@@ -63,12 +65,22 @@ export function spotFinder(project) {
     );
   };
 
-  /** A free layer of a kind: one of the preferred, else the first from the top, else a new one. */
-  const find = (kind, start, duration, { prefer = [], ignore } = {}) => {
+  /**
+   * A free layer of a kind: one of the preferred, else the first from the top, else a new one beside
+   * the first preferred one; null instead of that with `add: false`.
+   */
+  const find = (kind, start, duration, { prefer = [], ignore, add = true } = {}) => {
     const ofKind = tracksOfKind(project, kind).map((t) => t.id);
-    const order = [...prefer.filter((id) => ofKind.includes(id)), ...ofKind];
-    const spot = order.find((id) => free(id, start, duration, ignore));
-    return spot ?? addTrackTo(project.tracks, kind).id;
+    const known = prefer.filter((id) => ofKind.includes(id));
+    const spot = [...known, ...ofKind].find((id) => free(id, start, duration, ignore));
+    if (spot || !add) return spot ?? null;
+    const place = known.length ? { [kind === 'audio' ? 'after' : 'before']: known[0] } : {};
+    for (let tries = 1; ; tries++) {
+      const { id } = addTrackTo(project.tracks, kind, place);
+      rooms = null;
+      // A new audio layer can turn out to carry the sound of a video layer.
+      if (tries === NEW_LAYERS_MAX || free(id, start, duration, ignore)) return id;
+    }
   };
 
   const put = (item, track) => {

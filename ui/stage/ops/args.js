@@ -3,6 +3,7 @@ import * as M from '../model.js';
 import { easeProblem, EASINGS, KEY_PROPS } from '../keyframes.js';
 import { isPlain, roundMs } from '../model/numbers.js';
 import { itemLockReason, openMain } from '../model/open-item.js';
+import { spotFinder } from '../model/places.js';
 
 /** A refusal whose message is a finished sentence for the person or the assistant. */
 export class OpError extends Error {
@@ -96,13 +97,7 @@ export function placeOn(project, kind, wanted, start, duration, preferId) {
       );
     return wanted;
   }
-  const free = M.tracksOfKind(project, kind)
-    .filter((track) => !track.main)
-    .sort((a, b) => (b.id === preferId) - (a.id === preferId))
-    .find(({ id }) => M.freeSpot(project, id, start, duration));
-  if (free) return free.id;
-  const beside = M.trackById(project, preferId) ? preferId : undefined;
-  return M.addTrack(project, kind, kind === 'audio' ? { after: beside } : { before: beside }).id;
+  return spotFinder(project).find(kind, start, duration, { prefer: [preferId] });
 }
 
 // ---- keyframes ------------------------------------------------------------------------------
