@@ -38,9 +38,14 @@ const std::string& tool_defs_text() {
   return text;
 }
 
-bool is_tool(std::string_view name) {
-  return std::ranges::any_of(tool_defs(), [&](const Json& tool) { return tool["name"] == name; });
+const Json& tool_def(std::string_view name) {
+  static const Json none;
+  const auto tool =
+      std::ranges::find_if(tool_defs(), [&](const Json& one) { return one["name"] == name; });
+  return tool == tool_defs().end() ? none : *tool;
 }
+
+bool is_tool(std::string_view name) { return !tool_def(name).is_null(); }
 
 std::string_view zarerezav_workflow() {
   return trim({ovr_mcp_zarerezav_begin, ovr_mcp_zarerezav_end});

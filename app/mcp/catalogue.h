@@ -11,6 +11,7 @@ namespace ovr::mcp {
 const Json& tool_defs();              // in catalogue order
 const std::string& tool_defs_text();  // the same as JSON text
 bool is_tool(std::string_view name);
+const Json& tool_def(std::string_view name);  // null for a tool that does not exist
 
 const Json& prompt_defs();
 // {description, messages}, or null for a prompt that does not exist.

@@ -4,6 +4,8 @@
 #include <array>
 
 #include "app/assistants/gate.h"
+#include "app/mcp/arguments.h"
+#include "app/mcp/catalogue.h"
 #include "ovr-core/log.h"
 
 namespace ovr::mcp {
@@ -66,6 +68,7 @@ Result<ToolOut> run_tool(Client& client, std::string_view name, const Json& args
                          const OnProgress& progress, const std::function<bool()>& cancelled) {
   const ToolRow* tool = find_tool(name);
   if (!tool) return fail("Unknown tool: " + std::string(name));
+  if (auto wrong = misuse(tool_def(name), args)) return fail(*wrong);
   try {
     return tool->body(Call{client, tool->name, args, progress, cancelled});
   } catch (const std::exception& error) {

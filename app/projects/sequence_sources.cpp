@@ -104,11 +104,9 @@ Result<Json> sequence_add(App& app, const Json& args) {
   if (!payload || !payload->is_object()) {
     return fail("Give \"payload\": the answer of sequence.import.");
   }
-  constexpr std::string_view kOps[] = {"add-component-defs", "update-component",
-                                       "add-imported-sequence"};
   const Json op = {{"op", "add-imported-sequence"}, {"args", {{"payload", *payload}}}};
   const auto updated = project_update_with(
-      app, {{"projectId", s(args, "projectId")}, {"ops", Json::array({op})}}, kOps);
+      app, {{"projectId", s(args, "projectId")}, {"ops", Json::array({op})}}, By::Program);
   if (!updated) return fail(updated.error());
   const Json& ops = list_in(*updated, "ops");
   const Json& result = ops.empty() ? ops : object_in(ops.front(), "result");

@@ -1,12 +1,7 @@
 #include "app/projects/update.h"
 
-#include <sys/stat.h>
-
-#include <algorithm>
-#include <array>
-#include <cerrno>
-#include <cstring>
-#include <mutex>
+#include <functional>
+#include <optional>
 
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
@@ -24,131 +19,9 @@ constexpr const char* kFailed = "Could not change the project.";
 constexpr const char* kChangedMeanwhile = "changed meanwhile";
 constexpr std::size_t kLongestArgument = 65536;
 
-constexpr std::array<std::string_view, 74> kAllowed = {"set-motion",
-                                                       "replace-media",
-                                                       "replace-item-media",
-                                                       "apply-keep",
-                                                       "set-captions",
-                                                       "set-words",
-                                                       "add-title",
-                                                       "add-text",
-                                                       "add-sound",
-                                                       "set-transition",
-                                                       "set-effect",
-                                                       "split",
-                                                       "remove-clip",
-                                                       "set-caption-groups",
-                                                       "clear-caption-groups",
-                                                       "set-filter",
-                                                       "add-track",
-                                                       "set-track",
-                                                       "remove-track",
-                                                       "move-track",
-                                                       "set-key",
-                                                       "remove-key",
-                                                       "set-ease",
-                                                       "add-shape",
-                                                       "set-item",
-                                                       "group",
-                                                       "ungroup",
-                                                       "unlink",
-                                                       "add-marker",
-                                                       "remove-marker",
-                                                       "nest",
-                                                       "un-nest",
-                                                       "add-sequence",
-                                                       "set-sequence",
-                                                       "remove-sequence",
-                                                       "place-sequence",
-                                                       "set-caption-line",
-                                                       "remove-caption-line",
-                                                       "set-translation",
-                                                       "clear-translation",
-                                                       "set-denoise",
-                                                       "move-captions",
-                                                       "move-clip",
-                                                       "move-item",
-                                                       "move-items",
-                                                       "insert-items",
-                                                       "close-gaps",
-                                                       "set-gap-track",
-                                                       "set-render-range",
-                                                       "add-adjustment",
-                                                       "set-adjustment",
-                                                       "set-grade",
-                                                       "set-lut",
-                                                       "set-text-fx",
-                                                       "set-blend",
-                                                       "set-blur",
-                                                       "set-blur-edge",
-                                                       "set-fit",
-                                                       "set-fx-off",
-                                                       "remove-fx",
-                                                       "set-cutout",
-                                                       "pop-out",
-                                                       "paste-effects",
-                                                       "set-look",
-                                                       "set-overlay",
-                                                       "add-overlay",
-                                                       "add-clip",
-                                                       "remove-item",
-                                                       "put-component",
-                                                       "add-component",
-                                                       "set-component",
-                                                       "remove-component-def",
-                                                       "separate-component",
-                                                       "paste-component-settings"};
-
-// Operations of the program itself, which a caller has to name.
-constexpr std::array<std::string_view, 3> kOwn = {"add-component-defs", "update-component",
-                                                  "add-imported-sequence"};
-
-std::string_view hint_for(std::string_view name) {
-  struct Hint {
-    std::vector<std::string_view> names;
-    std::string_view text;
-  };
-  static const std::vector<Hint> hints = {
-      {{"delete", "remove", "delete-item", "remove-title", "remove-shape", "remove-sound",
-        "remove-overlay", "remove-adjustment"},
-       " Use remove-item {id} (main clips: remove-clip {clip})."},
-      {{"add-broll", "add-video", "add-image", "add-b-roll", "add-picture", "place-media"},
-       " Use add-overlay {media, start, duration?, track?} for a video layer, or add-clip {media} "
-       "for "
-       "the main layer."},
-      {{"move-layer", "reorder-track"}, " Use move-track {id, to | above | below}."}};
-  for (const auto& hint : hints) {
-    if (std::ranges::find(hint.names, name) != hint.names.end()) return hint.text;
-  }
-  return {};
-}
-
-// Refuses what an update may not run, and what needs something that is not there yet.
-Result<void> check_ops(const Json& ops, std::span<const std::string_view> extra) {
-  const auto has = [](const auto& list, std::string_view name) {
-    return std::ranges::find(list, name) != std::end(list);
-  };
-  for (const auto& entry : ops) {
-    const std::string name = s(entry, "op");
-    if (!has(kAllowed, name) && !(has(kOwn, name) && has(extra, name))) {
-      std::string known;
-      for (const auto& allowed : kAllowed)
-        known += (known.empty() ? "" : ", ") + std::string(allowed);
-      return fail("Unknown project operation: " + name + "." + std::string(hint_for(name)) +
-                  " Known: " + known + ".");
-    }
-    const Json* args = member(entry, "args");
-    if (args && !s(*args, "font").empty() &&
-        (name == "add-text" || name == "add-title" || name == "set-item")) {
-      return fail(not_yet("Fonts of this Mac are"));
-    }
-  }
-  return {};
-}
-
-// The new content of the project, and the operations' answers under `ops`.
+// The new content of the project, and what to answer.
 struct Updated {
-  Json project, ops;
+  Json project, ops = Json::array(), summary;
 };
 
 // Files of a folder that is gone soon need no flush to disk.
@@ -156,14 +29,28 @@ bool put(const fs::path& file, std::string_view text) {
   return !replace_file(file, temporary_for(file), text);
 }
 
+// The operations of a request, ready for the model.
+Result<Json> read_ops(const Json& request) {
+  const Json* given = member(request, "ops");
+  if (!given || given->is_null()) return Json::array();
+  if (!given->is_array()) return fail("\"ops\" must be a list: [{op, args: {…}}, …].");
+  Json ops = *given;
+  for (auto& entry : ops) {
+    const Json* args = member(entry, "args");
+    // Nobody lists the fonts of the machine yet; the model then takes the app's own.
+    if (args && !s(*args, "font").empty()) entry["args"]["fontList"] = nullptr;
+  }
+  return ops;
+}
+
 Result<Updated> work_out(const App& app, const Json& request, const std::string& before,
-                         const Json& ops) {
+                         const Json& ops, By by) {
   const Json* patch = member(request, "patch");
   if (patch && !patch->is_null() && !patch->is_object()) {
     return fail("The patch must be an object.");
   }
   if (patch && patch->is_null() && !ops.empty()) patch = nullptr;
-  Updated updated{.ops = Json::array()};
+  Updated updated;
   if (patch || ops.empty()) {
     auto project = parse_json(before);
     if (!project) return fail(kFailed);
@@ -177,7 +64,7 @@ Result<Updated> work_out(const App& app, const Json& request, const std::string&
   const auto dir = WorkDir::make("ops", kFailed);
   if (!dir) return fail(dir.error());
   const fs::path file = dir->path() / "project.json", old = dir->path() / "before.json";
-  Json args = {{"ops", ops}};
+  Json args = {{"ops", ops}, {"own", by == By::Program}};
   if (patch) args["before"] = old.string();
   if (!put(file, patch ? to_text(updated.project) : before) || (patch && !put(old, before))) {
     return fail(kFailed);
@@ -191,12 +78,32 @@ Result<Updated> work_out(const App& app, const Json& request, const std::string&
   }
   updated.project = std::move(*project);
   if (const Json* done = member(*answer, "ops")) updated.ops = *done;
+  updated.summary = s(*answer, "summary");
   return updated;
 }
 
-}  // namespace
+// Saves what `work_out` makes of the project. It takes long, so others may write meanwhile; the
+// last attempt lets nobody in.
+Result<Stamps> save_change(const Store& store, const std::string& id,
+                           const std::function<Result<Json>(const Store::Text&)>& work_out) {
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    const auto before = store.open_text(id);
+    if (!before) return fail(before.error());
+    auto project = work_out(*before);
+    if (!project) return fail(project.error());
+    auto saved = store.write(id, [&](const Result<Store::Text>& now) -> Result<Json> {
+      if (!now) return fail(now.error());
+      if (now->json != before->json && *now->json != *before->json) return fail(kChangedMeanwhile);
+      return std::move(*project);
+    });
+    if (saved || saved.error() != kChangedMeanwhile) return saved;
+  }
+  return store.write(id, [&](const Result<Store::Text>& now) -> Result<Json> {
+    return now ? work_out(*now) : fail(now.error());
+  });
+}
 
-std::span<const std::string_view> allowed_ops() { return kAllowed; }
+}  // namespace
 
 void merge_patch(Json& target, const Json& patch) { target.merge_patch(patch); }
 
@@ -219,46 +126,26 @@ Result<Json> run_op(const App& app, const fs::path& project_file, std::string_vi
   return fail(error.empty() ? kFailed : error);
 }
 
-Result<Json> project_update_with(App& app, const Json& request,
-                                 std::span<const std::string_view> extra) {
+Result<Json> project_update_with(App& app, const Json& request, By by) {
   const std::string id = s(request, "projectId");
   const Store store = store_of(app);
-  const Json* list = member(request, "ops");
-  const Json ops = list && list->is_array() ? *list : Json::array();
   if (const auto dir = store.dir(id); !dir) return fail(dir.error());
-  if (auto good = check_ops(ops, extra); !good) return fail(good.error());
+  const auto ops = read_ops(request);
+  if (!ops) return fail(ops.error());
 
-  // Updates of one project wait for each other, apart from the lock of its file: they take long.
+  // Updates of one project wait for each other, apart from the lock of its file.
   static Turns updates;
   const auto turn = updates.take(id);
-  Json answers;
-  const auto change = [&](const Store::Text& before) -> Result<Json> {
-    auto updated = work_out(app, request, *before.json, ops);
+  Json answer;
+  const auto saved = save_change(store, id, [&](const Store::Text& before) -> Result<Json> {
+    auto updated = work_out(app, request, *before.json, *ops, by);
     if (!updated) return fail(updated.error());
-    answers = std::move(updated->ops);
+    answer = {{"ops", std::move(updated->ops)}, {"summary", std::move(updated->summary)}};
     return std::move(updated->project);
-  };
-  const auto saved = [&]() -> Result<Stamps> {
-    for (int attempt = 0; attempt < 2; ++attempt) {
-      const auto before = store.open_text(id);
-      if (!before) return fail(before.error());
-      auto project = change(*before);
-      if (!project) return fail(project.error());
-      auto written = store.write(id, [&](const Result<Store::Text>& now) -> Result<Json> {
-        if (!now) return fail(now.error());
-        if (now->json != before->json && *now->json != *before->json)
-          return fail(kChangedMeanwhile);
-        return std::move(*project);
-      });
-      if (written || written.error() != kChangedMeanwhile) return written;
-    }
-    // Others were quicker each time: now they wait until this change is made.
-    return store.write(id, [&](const Result<Store::Text>& now) -> Result<Json> {
-      return now ? change(*now) : fail(now.error());
-    });
-  }();
+  });
   if (!saved) return fail(saved.error());
-  return Json{{"modified", saved->modified}, {"ops", answers}};
+  answer["modified"] = saved->modified;
+  return answer;
 }
 
 }  // namespace ovr

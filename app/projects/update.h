@@ -1,7 +1,5 @@
 #pragma once
 #include <filesystem>
-#include <span>
-#include <string>
 #include <string_view>
 
 #include "app/app.h"
@@ -14,15 +12,15 @@ namespace ovr {
 Result<Json> run_op(const App& app, const std::filesystem::path& project_file, std::string_view op,
                     const Json& args = nullptr);
 
-// `request` is {projectId, patch?, ops?}. `extra` names operations that only the program itself may
-// run. Answers {modified, ops}. The file changes only when everything succeeded.
-Result<Json> project_update_with(App& app, const Json& request,
-                                 std::span<const std::string_view> extra = {});
+// Whose operations a request holds. Some are the program's own, for what it has prepared.
+enum class By { Assistant, Program };
+
+// `request` is {projectId, patch?, ops?}. Answers {modified, ops, summary}: what each operation
+// answered, and what the film is like now in a line. The file changes only when everything
+// succeeded.
+Result<Json> project_update_with(App& app, const Json& request, By by = By::Assistant);
 
 // RFC 7386.
 void merge_patch(Json& target, const Json& patch);
-
-// The operations that assistants may run.
-std::span<const std::string_view> allowed_ops();
 
 }  // namespace ovr

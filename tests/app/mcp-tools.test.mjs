@@ -70,7 +70,7 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'only export settings are passed on',
-    ...['project_render', { ...p, wait: 'false', format: 'MP3', fps: null, sequence: 'n-1' }],
+    ...['project_render', { ...p, format: 'MP3', fps: null }],
     job('render.start', { path: '/a.mp3' }),
     [['render.start', { ...p, options: { format: 'MP3' } }]],
     'The sound is ready: /a.mp3',
@@ -104,7 +104,7 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'captions are saved by the work itself',
-    ...['captions_transcribe', { ...p, apply: 'false' }],
+    ...['captions_transcribe', p],
     {
       'project.open': project,
       ...job('captions.transcribe', { words: [{ id: 'x', text: 'new' }], applied: true }),

@@ -52,6 +52,51 @@ test('an assistant without permission reads what to ask for, from every tool', a
   await ai.close();
 });
 
+test('a call that is not understood is refused, and told how to be right', async (t) => {
+  const home = newHome(t);
+  const clips = [{ id: 'c1', media: 'm1', in: 0, out: 4 }];
+  const media = [{ id: 'm1', kind: 'video', name: 'a.mp4', duration: 9 }];
+  const file = plantProject(home, 'p-1', { clips, media });
+  const before = readFileSync(file);
+  const ai = assistant(home);
+  const update = (...ops) => ['project_update', { projectId: 'p-1', ops }];
+  const text = { op: 'add-text', args: { text: 'Hi' } };
+  for (const [tool, args, sentence] of [
+    ['status', { verbose: true }, 'status has no argument "verbose". It takes none.'],
+    [
+      'project_update',
+      { projectId: 'p-1', op: 'split', args: { t: 2 } },
+      /^project_update has no argument "args"\. .* Put it into the entries of "ops"\.$/,
+    ],
+    ['project_update', { projectId: 'p-1', ops: '[]' }, /^"ops" must be a list\./],
+    ['project_snapshot', { projectId: 'p-1', at: 2 }, /^"at" must be a list\. Times in seconds/],
+    ['project_snapshot', { projectId: 'p-1', at: ['2'] }, /^"at", entry 1, must be a number\./],
+    [
+      'autocut',
+      { projectId: 'p-1', options: { pause: 1 } },
+      /^"options" has no argument "pause"\./,
+    ],
+    [
+      ...update({ op: 'add-clip', sequence: 'n1', args: { media: 'm1' } }),
+      '"sequence" stands beside "op". Put the arguments in "args": {op, args: {…}}.',
+    ],
+    [
+      ...update(text, { op: 'add-text', args: { text: 'Hi', position: 'bottom' } }),
+      /^add-text \(2 of 2\): add-text has no argument "position"\. It takes: text, start, .* Nothing was changed\.$/,
+    ],
+    [...update('split'), 'Each operation is {op, args: {…}}.'],
+    [...update({ op: 'split', args: 2 }), '"args" must be an object: {op, args: {…}}.'],
+    [...update({ op: 'delete', args: { id: 'c1' } }), /^Unknown .* Use remove-item/],
+  ]) {
+    const result = await ai.tool(tool, args);
+    assert.ok(result.isError, `${tool} ${JSON.stringify(args)}`);
+    if (typeof sentence === 'string') assert.equal(textOf(result), sentence);
+    else assert.match(textOf(result), sentence);
+  }
+  assert.deepEqual(readFileSync(file), before);
+  assert.equal(await ai.close(), 0);
+});
+
 test('files that are imported at the same moment are all in the project', async (t) => {
   const home = newHome(t);
   const file = plantProject(home, 'p-1');

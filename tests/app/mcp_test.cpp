@@ -1,12 +1,8 @@
 #include <gtest/gtest.h>
 
-#include <set>
-#include <utility>
-
 #include "app/mcp/catalogue.h"
 #include "app/mcp/server.h"
 #include "app/mcp/tools.h"
-#include "app/projects/update.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr::mcp {
@@ -109,27 +105,6 @@ TEST(McpTools, EveryToolOfTheCatalogueHasABodyThatChecksItsTexts) {
     if (s(tool, "name").ends_with("_beats")) expected = "Ovrel stopped answering.";
     EXPECT_EQ(result.error(), expected) << tool["name"];
   }
-}
-
-// The manual of project_update: names stand outside the brackets.
-TEST(McpTools, EveryOperationThatAssistantsMayRunIsDescribed) {
-  std::set<std::string> described;
-  std::string word;
-  int depth = 0;
-  for (const char c : project_operations() + " ") {
-    if (depth == 0 && ((c >= 'a' && c <= 'z') || c == '-')) {
-      word += c;
-      continue;
-    }
-    described.insert(std::exchange(word, ""));
-    depth += (c == '(') - (c == ')');
-  }
-  EXPECT_EQ(depth, 0);
-  for (const auto op : allowed_ops()) {
-    EXPECT_TRUE(described.contains(std::string(op))) << op << " is missing";
-  }
-  const std::string text = tool_defs()[16]["description"];
-  EXPECT_NE(text.find(project_operations()), std::string::npos);
 }
 
 }  // namespace

@@ -77,7 +77,10 @@ test('an update that fails changes nothing, and says why', async () => {
   const text = readFileSync(fileOf(id), 'utf8');
   const good = { op: 'add-marker', args: { time: 1 } };
   for (const [change, sentence] of [
-    [{ ops: [good, { op: 'delete' }] }, /^Unknown project operation: delete\. Use remove-item/],
+    [
+      { ops: [good, { op: 'delete' }] },
+      /^delete \(2 of 2\): Unknown project operation: delete\. Use remove-item .* Nothing was changed\.$/,
+    ],
     [{ ops: [{ op: 'add-imported-sequence' }] }, /^Unknown project operation/],
     [{ ops: [good, { op: 'remove-clip', args: { clip: 'gone' } }] }, /gone/],
     [{ patch: [1] }, /^The patch must be an object\.$/],

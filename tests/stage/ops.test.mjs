@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
+import { OPEN_NAMES } from '../../ui/stage/ops/run.js';
 
 const script = fileURLToPath(new URL('../../ui/stage/ops.mjs', import.meta.url));
 const dir = mkdtempSync(join(tmpdir(), 'ovr-ops-test-'));
@@ -148,7 +149,7 @@ test('a list is saved as a whole, and an old problem never stops it', () => {
   refused(
     'update',
     { ops: [...list.slice(0, 1), { op: 'split', args: { t: 0.01 } }] },
-    'Nothing to split at 0.01 s (too close to a cut or past the end).',
+    'split (2 of 2): Nothing to split at 0.01 s (too close to a cut or past the end). Nothing was changed.',
   );
 });
 
@@ -205,4 +206,19 @@ test('an edit inside a sequence stays there, and the sequence keeps its place an
   );
   // The colour that is drawn is the project's.
   assert.equal(project.look.grade.exposure, 0.2);
+});
+
+test('every operation that an assistant may run stands in its manual', () => {
+  const manual = readFileSync(
+    new URL('../../app/mcp/project_operations.txt', import.meta.url),
+    'utf8',
+  );
+  // Names stand outside the brackets.
+  let text = manual;
+  for (let before; before !== text;) [before, text] = [text, text.replace(/\([^()]*\)/g, ' ')];
+  const described = new Set(text.match(/[a-z-]+/g));
+  assert.deepEqual(
+    OPEN_NAMES.filter((name) => !described.has(name)),
+    [],
+  );
 });

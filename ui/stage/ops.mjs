@@ -15,10 +15,12 @@ import {
   listComponents,
   planImport,
 } from './ops/components.js';
+import { normalizeProject } from './model/clean.js';
 import { describe } from './ops/describe.js';
+import { headline } from './ops/describe-text.js';
 import { renewSequence } from './model/import-sequence.js';
 import { motionPresets } from './ops/keys.js';
-import { change, CHANGE_NAMES, isChange } from './ops/run.js';
+import { change, changeAll, CHANGE_NAMES, isChange } from './ops/run.js';
 import { newProblems, validate } from './ops/validate.js';
 
 export { CROP_HELP, MASK_HELP, OpError } from './ops/args.js';
@@ -95,14 +97,10 @@ const unknownOp = (op) =>
   fail(`Unknown op "${op}". Ops: ${[...Object.keys(READ_OPS), ...CHANGE_NAMES].join(', ')}.`);
 
 /** Runs a list of operations; it is refused when the project has new problems afterwards. */
-function update(file, { ops = [], before }) {
+function update(file, { ops = [], own, before }) {
   if (!Array.isArray(ops)) fail('"ops" must be a list of {op, args}.');
   const project = readProject(file);
-  const done = ops.map(({ op, args } = {}) => {
-    if (!isChange(op)) unknownOp(op);
-    // Later operations go on changing what an answer shows.
-    return { op, result: structuredClone({ ok: true, op, ...change(project, op, args ?? {}) }) };
-  });
+  const done = changeAll(project, ops, own);
   const checked = ops.length > 0 || before !== undefined;
   const { problems } = checked ? validate(project) : { problems: [] };
   if (problems.length) {
@@ -110,7 +108,8 @@ function update(file, { ops = [], before }) {
     if (added.length) fail(`The change was not saved: ${added.slice(0, 5).join(' ')}`);
   }
   saveProject(file, project);
-  return { ok: true, op: 'update', ops: done };
+  const summary = headline(normalizeProject(project));
+  return { ok: true, op: 'update', ops: done, summary };
 }
 
 /** Runs one operation on a project file and answers the line to print. */

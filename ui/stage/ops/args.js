@@ -17,6 +17,13 @@ export function fail(sentence) {
   throw new OpError(sentence);
 }
 
+/** For an operation that knows the names of its arguments by itself. */
+export const ANY = Symbol('any name');
+
+/** An operation with the names of its arguments, parted by spaces; any other name is refused. */
+export const op = (names, run) =>
+  Object.assign(run, { takes: names === ANY ? ANY : names.split(' ').filter(Boolean) });
+
 /** Seconds as JSON shows them, rounded to milliseconds; 0 for what is no number. */
 export const r3 = (v) => (Number.isFinite(Number(v)) ? roundMs(Number(v)) : 0);
 /** Seconds as sentences show them, with two decimals. */
@@ -152,7 +159,13 @@ export function fontArgs({ fontList, bold, ...a }) {
     font = families.find((entry) => folded(entry?.family) === folded(font)) ?? font;
   }
   const clean = M.cleanTitleFont(font);
-  if (!clean.builtin && !clean.faces) fail(fontMissing(clean.family));
+  if (!clean.builtin && !clean.faces) {
+    if (fontList === null)
+      fail(
+        `Fonts of this Mac are not available yet in this version of Ovrel. Use one of the app's own: ${ownFamilies().join(', ')}.`,
+      );
+    fail(fontMissing(clean.family));
+  }
   return { ...a, font: clean };
 }
 

@@ -1,7 +1,7 @@
 // Operations on captions: their look, the words, where they break, and single captions.
 import * as M from '../model.js';
 import { isPlain } from '../model/numbers.js';
-import { captionsOpen, fail, isMissing, num, r3 } from './args.js';
+import { ANY, captionsOpen, fail, isMissing, num, op, r3 } from './args.js';
 import { wordProblems } from './validate-captions.js';
 
 export const CAPTION_KEYS = [
@@ -257,13 +257,13 @@ function setTranslation(project, { lang, show, lines }) {
 }
 
 export const captionOps = {
-  'set-captions': setCaptions,
-  'set-words': setWords,
-  'set-caption-groups': setCaptionGroups,
-  'clear-caption-groups': clearCaptionGroups,
-  'set-caption-line': setCaptionLine,
-  'remove-caption-line': removeCaptionLine,
-  'move-captions': moveCaptions,
-  'set-translation': setTranslation,
-  'clear-translation': (project) => ({ removed: M.clearTranslation(project) }),
+  'set-captions': op(ANY, setCaptions),
+  'set-words': op('edits words media language', setWords),
+  'set-caption-groups': op('groups breakBefore lock', setCaptionGroups),
+  'clear-caption-groups': op('', clearCaptionGroups),
+  'set-caption-line': op(ANY, setCaptionLine),
+  'remove-caption-line': op('word', removeCaptionLine),
+  'move-captions': op('words word track', moveCaptions),
+  'set-translation': op('lang show lines', setTranslation),
+  'clear-translation': op('', (project) => ({ removed: M.clearTranslation(project) })),
 };

@@ -13,6 +13,7 @@ import {
   mediaFor,
   num,
   numOr,
+  op,
   r3,
   timeOf,
 } from './args.js';
@@ -165,11 +166,11 @@ function setFilter(project, a) {
 }
 
 export const clipOps = {
-  'apply-keep': applyKeep,
-  split,
-  'remove-clip': removeClip,
-  'add-clip': addClip,
-  'move-clip': moveClip,
-  'set-effect': setEffect,
-  'set-filter': setFilter,
+  'apply-keep': op('media keep only', applyKeep),
+  split: op('t time', split),
+  'remove-clip': op('clip', removeClip),
+  'add-clip': op('media at index in out', addClip),
+  'move-clip': op('clip id start track', moveClip),
+  'set-effect': op('clip type amount', setEffect),
+  'set-filter': op('clip id strength', setFilter),
 };

@@ -11,7 +11,7 @@ import { fontRef } from '../model/fonts.js';
 import { isPlain } from '../model/numbers.js';
 import { TrackError } from '../model/refuse.js';
 import { sequencesOf } from '../model/usage.js';
-import { fail, fmt, isMissing, itemFor, r3 } from './args.js';
+import { ANY, fail, fmt, isMissing, itemFor, op, r3 } from './args.js';
 import { setItem } from './items.js';
 
 const GIVE_DEF = 'Give "def": {json, html, css, motion} (json and motion as objects or JSON text).';
@@ -66,17 +66,21 @@ function separateComponent(project, { item, id = item }) {
 }
 
 export const componentOps = {
-  'put-component': putComponent,
-  'add-component': addComponent,
-  'set-component': setComponent,
-  'remove-component-def': (project, { key, def = key }) => ({
+  'put-component': op('key def files', putComponent),
+  'add-component': op(
+    'def key start duration track x y scale rotation opacity values timing label',
+    addComponent,
+  ),
+  'set-component': op(ANY, setComponent),
+  'remove-component-def': op('key def', (project, { key, def = key }) => ({
     removed: C.removeCompDef(project, def),
-  }),
-  'add-component-defs': (project, { defs }) => C.addCompDefs(project, defs),
-  'update-component': updateComponent,
-  'paste-component-settings': (project, { from, item = from, to }) =>
+  })),
+  'add-component-defs': op('defs', (project, { defs }) => C.addCompDefs(project, defs)),
+  'update-component': op('key def from fileKey files', updateComponent),
+  'paste-component-settings': op('from item to', (project, { from, item = from, to }) =>
     C.pasteCompSettings(project, item, to),
-  'separate-component': separateComponent,
+  ),
+  'separate-component': op('item id', separateComponent),
 };
 
 // ---- reading only -------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 import { filterLabel } from '../filters.js';
 import { gapTrackOf } from '../model/gaps.js';
 import { audioPartner, mainTrack, trackLabel } from '../model/layers.js';
+import { layout } from '../model/time.js';
 import { transitionCode } from '../transitions.js';
 import { vfxSummary } from '../vfx.js';
 import { fmt } from './args.js';
@@ -14,15 +15,22 @@ const oneLine = (text) => String(text ?? '').replace(/\r?\n/g, ' / ');
 
 // ---- the project ----------------------------------------------------------------------------
 
-function headLines(project, data) {
-  const { name, canvas, duration, mainEnd, clips, renderRange: range, luts } = data;
+/** How long a project is, and what stays black. */
+export function headline(project) {
+  const { clips, duration, mainEnd } = layout(project);
+  const { width, height, fps } = project.canvas;
   const on =
     clips.length && duration - mainEnd > 0.0005
       ? ` (the main video layer ends at ${fmt(mainEnd)} s; other layers go on, the main picture is empty after it)`
       : '';
+  return `Project "${project.name || 'Untitled'}": ${width}x${height}, ${fps} fps, length ${fmt(duration)} s${on}`;
+}
+
+function headLines(project, data) {
+  const { renderRange: range, luts } = data;
   const { shade, filter, grade, lut, fit } = data.look;
   return [
-    `Project "${name}": ${canvas.width}x${canvas.height}, ${canvas.fps} fps, length ${fmt(duration)} s${on}`,
+    headline(project),
     range &&
       `Render range: ${fmt(range.in)}-${fmt(range.out)} s (${fmt(range.out - range.in)} s); the export makes only this part unless asked for the whole video (range "all")`,
     `Look: shade ${shade}; filter ${filterLabel(filter)}; grade ${gradeWords(grade)}; look file ${lutWords(project, lut)}; safe area ${data.safeArea ?? 'none'}; fit ${fit ?? 'fit (not set)'}`,

@@ -1,6 +1,7 @@
 // Operations on text, sounds, video layers, shapes and adjustment layers, and on any item.
 import * as M from '../model.js';
 import {
+  ANY,
   checkCropMask,
   checkLabel,
   fail,
@@ -13,6 +14,7 @@ import {
   mediaFor,
   num,
   numOr,
+  op,
   placeOn,
   r3,
   timeOf,
@@ -265,19 +267,25 @@ function removeMarker(project, { id }) {
 }
 
 export const itemOps = {
-  'add-title': addTitle,
-  'add-sound': addSound,
-  'add-overlay': addOverlay,
-  'add-shape': addShape,
-  'add-adjustment': addAdjustment,
-  'set-adjustment': setAdjustment,
-  'set-item': setItem,
-  'remove-item': removeItem,
-  group,
-  ungroup: (project, { ids }) => ({
+  'add-title': op(
+    `text start duration track style anim animOut animDir animOutDir y size color bold ${M.TITLE_FONT_FIELDS.join(' ')} fontList`,
+    addTitle,
+  ),
+  'add-sound': op('sfx media start duration volume in fadeIn fadeOut track', addSound),
+  'add-overlay': op('media start duration in mode volume track', addOverlay),
+  'add-shape': op(
+    'kind w h start duration track radius fill stroke x y scale rotation opacity',
+    addShape,
+  ),
+  'add-adjustment': op('start duration track strength filter grade', addAdjustment),
+  'set-adjustment': op('id strength filter grade', setAdjustment),
+  'set-item': op(ANY, setItem),
+  'remove-item': op('id item', removeItem),
+  group: op('ids', group),
+  ungroup: op('ids', (project, { ids }) => ({
     changed: M.ungroupItems(project, idList(ids, 'Give "ids": items of the groups to undo.')),
-  }),
-  unlink,
-  'add-marker': addMarker,
-  'remove-marker': removeMarker,
+  })),
+  unlink: op('id', unlink),
+  'add-marker': op('t time name label', addMarker),
+  'remove-marker': op('id', removeMarker),
 };

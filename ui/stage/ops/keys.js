@@ -5,7 +5,7 @@ import { EASES, PRESETS, presetDefaults } from '../motion.js';
 import { ITEM_FIELDS } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
 import { vfxKeyParam, vfxKeyProps } from '../vfx.js';
-import { checkEase, fail, fmt, isMissing, itemFor, keyProp, keyTime, num } from './args.js';
+import { checkEase, fail, fmt, isMissing, itemFor, keyProp, keyTime, num, op } from './args.js';
 
 const BLURRED = ['clip', 'overlay', 'adjust'];
 
@@ -83,10 +83,10 @@ function setMotion(project, a) {
 }
 
 export const keyOps = {
-  'set-key': addKey,
-  'remove-key': dropKey,
-  'set-ease': changeEase,
-  'set-motion': setMotion,
+  'set-key': op('id prop t time v ease', addKey),
+  'remove-key': op('id prop t time', dropKey),
+  'set-ease': op('id prop t time ease', changeEase),
+  'set-motion': op('items id side motion', setMotion),
 };
 
 /** Every Motion preset with its settings, for whoever picks one. */

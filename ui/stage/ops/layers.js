@@ -2,7 +2,7 @@
 import * as M from '../model.js';
 import { mainTrack } from '../model/layers.js';
 import { isPlain } from '../model/numbers.js';
-import { fail, fmt, isMissing, itemFor, num, numOr, r3, timeOf } from './args.js';
+import { ANY, fail, fmt, isMissing, itemFor, num, numOr, op, r3, timeOf } from './args.js';
 
 const needId = (id) => (isMissing(id) ? fail('Say which layer ("id").') : id);
 const needLayer = (project, id) => M.trackById(project, id) ?? fail(`There is no layer "${id}".`);
@@ -140,18 +140,18 @@ function setRenderRange(project, a) {
 }
 
 export const layerOps = {
-  'add-track': addTrack,
-  'set-track': (project, { id, ...changes }) => ({
+  'add-track': op('kind after before name', addTrack),
+  'set-track': op(ANY, (project, { id, ...changes }) => ({
     track: M.setTrack(project, needId(id), changes),
-  }),
-  'remove-track': (project, { id, withItems }) => ({
+  })),
+  'remove-track': op('id withItems', (project, { id, withItems }) => ({
     removed: M.removeTrack(project, needId(id), { withItems: !!withItems }).id,
-  }),
-  'move-track': moveTrack,
-  'move-item': moveItem,
-  'move-items': moveItems,
-  'insert-items': insertItems,
-  'close-gaps': closeGaps,
-  'set-gap-track': setGapTrack,
-  'set-render-range': setRenderRange,
+  })),
+  'move-track': op('id to above below', moveTrack),
+  'move-item': op('item id start track', moveItem),
+  'move-items': op('items ids dt start track layerDelta insertAt', moveItems),
+  'insert-items': op('track at time snap items item gap allLayers', insertItems),
+  'close-gaps': op('track', closeGaps),
+  'set-gap-track': op('track', setGapTrack),
+  'set-render-range': op('in out clear', setRenderRange),
 };

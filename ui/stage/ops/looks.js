@@ -5,7 +5,7 @@ import { nestFit } from '../model/nests.js';
 import { isPlain } from '../model/numbers.js';
 import { changeTransition } from '../transition-sound.js';
 import { LOOKS, OVERLAYS } from '../vfx.js';
-import { fail, idsOf, isMissing, itemFor, num, numOr } from './args.js';
+import { fail, idsOf, isMissing, itemFor, num, numOr, op } from './args.js';
 
 const itemOf = (a) => a.item ?? a.id;
 const isWhole = (target) => isMissing(target) || target === 'project';
@@ -167,21 +167,21 @@ function popOut(project, a) {
 }
 
 export const lookOps = {
-  'set-grade': setGrade,
-  'set-lut': setLut,
-  'set-text-fx': setTextFx,
-  'set-blend': setBlend,
-  'set-look': setVfx('look', LOOKS),
-  'set-overlay': setVfx('overlay', OVERLAYS),
-  'set-blur': setBlur,
-  'set-blur-edge': setBlurEdge,
-  'set-fx-off': setFxOff,
-  'remove-fx': removeFx,
+  'set-grade': op('target grade reset', setGrade),
+  'set-lut': op('target id strength', setLut),
+  'set-text-fx': op('title text id shadow glow outline', setTextFx),
+  'set-blend': op('id mode', setBlend),
+  'set-look': op('item id look', setVfx('look', LOOKS)),
+  'set-overlay': op('item id overlay', setVfx('overlay', OVERLAYS)),
+  'set-blur': op('item id amount', setBlur),
+  'set-blur-edge': op('item id amount dir', setBlurEdge),
+  'set-fx-off': op('item id key off', setFxOff),
+  'remove-fx': op('item id key', removeFx),
 };
 
 export const pictureOps = {
-  'set-fit': setFit,
-  'set-denoise': setDenoise,
-  'set-cutout': setCutout,
-  'pop-out': popOut,
+  'set-fit': op('target item id fit', setFit),
+  'set-denoise': op('item id level', setDenoise),
+  'set-cutout': op('id item on kind edge feather', setCutout),
+  'pop-out': op('id item', popOut),
 };

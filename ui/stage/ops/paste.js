@@ -2,7 +2,7 @@
 import { copyEffects, effectPartsOf, PART_KEYS, pasteEffects } from '../effectset.js';
 import * as M from '../model.js';
 import { isPlain } from '../model/numbers.js';
-import { fail, itemFor } from './args.js';
+import { fail, itemFor, op } from './args.js';
 
 const CAPTIONS = 'captions';
 const NEXT =
@@ -17,7 +17,7 @@ function refOf(project, id) {
 const named = (entries) =>
   entries.map(({ type, id, ...rest }) => ({ id: type === 'caption' ? CAPTIONS : id, ...rest }));
 
-export function pasteOp(project, a) {
+function paste(project, a) {
   const parts = a.parts ?? undefined;
   if (parts && !(Array.isArray(parts) && parts.every((key) => PART_KEYS.includes(key))))
     fail(`"parts" is a list of: ${PART_KEYS.join(', ')}.`);
@@ -47,6 +47,8 @@ export function pasteOp(project, a) {
     ...(done.needsCutout.length && { next: NEXT }),
   };
 }
+
+export const pasteOps = { 'paste-effects': op('from to parts', paste) };
 
 /** What the description of a project does not name among the parts: every item has them. */
 const ALWAYS = ['style', 'motion', 'shape'];

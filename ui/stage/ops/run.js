@@ -2,10 +2,11 @@
 import { noteCaptions } from '../captions-used.js';
 import { withTracks } from '../model/clean.js';
 import { eachItem, findNest } from '../model/items.js';
+import { isPlain } from '../model/numbers.js';
 import { TrackError } from '../model/refuse.js';
 import { openNest, refreshNest } from '../model/sequences.js';
 import { settle } from '../model/settle.js';
-import { fail, isMissing, OpError } from './args.js';
+import { ANY, fail, isMissing, OpError } from './args.js';
 import { captionOps } from './captions.js';
 import { clipOps } from './clips.js';
 import { componentOps } from './components.js';
@@ -13,20 +14,20 @@ import { itemOps } from './items.js';
 import { keyOps } from './keys.js';
 import { layerOps } from './layers.js';
 import { lookOps, pictureOps } from './looks.js';
-import { pasteOp } from './paste.js';
+import { pasteOps } from './paste.js';
 import { fileOps, sequenceOps } from './sequences.js';
-import { setTransition } from './transitions.js';
+import { transitionOps } from './transitions.js';
 
 /** Every operation that changes a project: `(project, args) => answer`, changing it in place. */
 const CHANGES = {
   ...clipOps,
-  'set-transition': setTransition,
+  ...transitionOps,
   ...captionOps,
   ...itemOps,
   ...layerOps,
   ...keyOps,
   ...lookOps,
-  'paste-effects': pasteOp,
+  ...pasteOps,
   ...pictureOps,
   ...sequenceOps,
   ...componentOps,
@@ -43,8 +44,34 @@ const SEQ_SELF = [
   'replace-media',
 ];
 
+/** Operations of the program itself, for what it has prepared. */
+const OWN = ['add-component-defs', 'update-component', 'add-imported-sequence'];
+
+/** What others call an operation, and what to use. */
+const HINTS = Object.entries({
+  'delete remove delete-item remove-title remove-shape remove-sound remove-overlay remove-adjustment':
+    'Use remove-item {id} (main clips: remove-clip {clip}).',
+  'add-broll add-video add-image add-b-roll add-picture place-media':
+    'Use add-overlay {media, start, duration?, track?} for a video layer, or add-clip {media} for the main layer.',
+  'move-layer reorder-track': 'Use move-track {id, to | above | below}.',
+});
+
 export const CHANGE_NAMES = Object.keys(CHANGES).filter((name) => name !== 'add-text');
 export const isChange = (name) => Object.hasOwn(CHANGES, name);
+
+/** The operations that an assistant may run. */
+export const OPEN_NAMES = Object.keys(CHANGES).filter((name) => !OWN.includes(name));
+
+/** Left out silently, what an operation does not know would seem done. */
+function checkNames(name, args, alsoSequence) {
+  const { takes } = CHANGES[name];
+  if (takes === ANY) return;
+  const unknown = Object.keys(args).find((key) => !takes.includes(key));
+  if (unknown === undefined) return;
+  const known = alsoSequence ? [...takes, 'sequence'] : takes;
+  const all = known.filter((key) => key !== 'fontList').join(', ');
+  fail(`${name} has no argument "${unknown}". It takes: ${all}.`);
+}
 
 const needSequence = (project, id) =>
   findNest(project, id) ?? fail(`There is no sequence "${id}".`);
@@ -66,6 +93,7 @@ export function change(project, op, args = {}) {
   const { sequence, ...rest } = args;
   const self = SEQ_SELF.includes(op);
   const inside = !self && !isMissing(sequence) && sequence !== 'main' ? sequence : null;
+  checkNames(op, self ? args : rest, !self);
   if (inside !== null) needSequence(project, inside);
   try {
     const target = inside === null ? project : openNest(project, [inside]);
@@ -79,6 +107,41 @@ export function change(project, op, args = {}) {
     if (error instanceof TrackError) throw new OpError(error.message);
     throw error;
   }
+}
+
+/** One entry of a list of operations, as `[name, args]`. */
+function readEntry(entry, own) {
+  if (!isPlain(entry)) fail('Each operation is {op, args: {…}}.');
+  const { op = '', args, ...beside } = entry;
+  if (!isChange(op) || (OWN.includes(op) && !own)) {
+    const hint = HINTS.find(([names]) => names.split(' ').includes(op));
+    fail(
+      `Unknown project operation: ${op}.${hint ? ` ${hint[1]}` : ''} Known: ${OPEN_NAMES.join(', ')}.`,
+    );
+  }
+  const [stray] = Object.keys(beside);
+  if (stray !== undefined)
+    fail(`"${stray}" stands beside "op". Put the arguments in "args": {op, args: {…}}.`);
+  if (!isMissing(args) && !isPlain(args)) fail('"args" must be an object: {op, args: {…}}.');
+  return [op, args ?? {}];
+}
+
+/**
+ * Runs a list of operations in place and answers what each tells. `own`: those of the program itself
+ * may be among them.
+ */
+export function changeAll(project, ops, own = false) {
+  return ops.map((entry, i) => {
+    try {
+      const [op, args] = readEntry(entry, own);
+      // Later operations go on changing what an answer shows.
+      return { op, result: structuredClone({ ok: true, op, ...change(project, op, args) }) };
+    } catch (error) {
+      if (!(error instanceof OpError) || ops.length < 2) throw error;
+      const which = `${entry?.op ?? 'Operation'} (${i + 1} of ${ops.length})`;
+      throw new OpError(`${which}: ${error.message} Nothing was changed.`);
+    }
+  });
 }
 
 /** The same for other scripts: `(raw, args) => [project, answer]`; `raw` stays as it is. */

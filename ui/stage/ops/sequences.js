@@ -1,7 +1,7 @@
 // Operations on whole sequences, and on the files that they play.
 import * as M from '../model.js';
 import { isPlain } from '../model/numbers.js';
-import { fail, isMissing, itemFor, numOr } from './args.js';
+import { fail, isMissing, itemFor, numOr, op } from './args.js';
 import { addCompDefs } from '../compitems.js';
 
 /** The only origin that an operation may give: a Za-Rerezav result. */
@@ -65,13 +65,13 @@ function addImported(project, { payload }) {
 }
 
 export const sequenceOps = {
-  'add-sequence': addSequence,
-  'set-sequence': setSequence,
-  'remove-sequence': removeSequence,
-  'place-sequence': placeSequence,
-  nest,
-  'un-nest': unNest,
-  'add-imported-sequence': addImported,
+  'add-sequence': op('name width height fps origin', addSequence),
+  'set-sequence': op('id name width height fps', setSequence),
+  'remove-sequence': op('id', removeSequence),
+  'place-sequence': op('id start track', placeSequence),
+  nest: op('ids name width height fps', nest),
+  'un-nest': op('id', unNest),
+  'add-imported-sequence': op('payload', addImported),
 };
 
 // ---- files ----------------------------------------------------------------------------------
@@ -103,6 +103,6 @@ function replaceItemMedia(project, a) {
 }
 
 export const fileOps = {
-  'replace-media': replaceMedia,
-  'replace-item-media': replaceItemMedia,
+  'replace-media': op('old new scope from to', replaceMedia),
+  'replace-item-media': op('items item media in', replaceItemMedia),
 };

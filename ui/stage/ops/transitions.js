@@ -10,7 +10,7 @@ import {
   transitionDef,
   transitionProblem,
 } from '../transitions.js';
-import { clipRef, fail, mainOpen } from './args.js';
+import { ANY, clipRef, fail, mainOpen, op } from './args.js';
 import { present } from '../model/numbers.js';
 
 const NOT_SETTINGS = ['op', 'note', 'sequence', 'clip', 'all', 'type', 'sound'];
@@ -73,7 +73,7 @@ function cutAnswer(project, clip) {
   };
 }
 
-export function setTransition(project, a) {
+function setTransition(project, a) {
   mainOpen(project);
   checkSound(a.sound);
   const type = a.type || 'none';
@@ -124,3 +124,5 @@ export function setTransition(project, a) {
   const sounds = cuts.map((clip) => cutAnswer(project, clip).sound).filter(Boolean);
   return { cuts: cuts.length, transition, ...(sounds.length && { sounds }), ...told };
 }
+
+export const transitionOps = { 'set-transition': op(ANY, setTransition) };
