@@ -14,7 +14,7 @@ export function projectToDraw(stored, sequence) {
   if (!sequence || sequence === 'main') return project;
   const alone = Object.hasOwn(project.nests ?? {}, sequence) && sequenceProject(project, sequence);
   if (!alone) throw new Problem('That sequence is not in the project.');
-  return alone;
+  return normalizeProject(alone);
 }
 
 const LOOK = '(?<look>e-?\\d{1,2}f\\d{1,2})';

@@ -53,8 +53,9 @@ function readFilm(project, parts) {
 export function planProject(projectFile, { sequence, soundOnly, range, shortSide } = {}) {
   const stored = readProject(projectFile);
   const project = projectToDraw(stored, sequence);
+  const shown = drawn(project, { clean: true });
   const parts = partsOf(project, { range });
-  const { uses, silent } = readFilm(project, parts);
+  const { uses, silent } = readFilm(shown, parts);
   const plan = sizeNeeds(
     project,
     uses.filter((use) => use.media),
@@ -67,7 +68,7 @@ export function planProject(projectFile, { sequence, soundOnly, range, shortSide
     ...(files.length ? { files } : {}),
     ...(cutouts.length ? { cutouts } : {}),
     ...(missing ? { missing } : {}),
-    ...(silent && (!parts || readFilm(project).silent) ? { silent } : {}),
+    ...(silent && (!parts || readFilm(shown).silent) ? { silent } : {}),
   };
 }
 
@@ -118,7 +119,7 @@ export function compose(projectFile, out, options) {
   const projectDir = dirname(projectFile);
   const stored = withCutouts(readProject(projectFile), (id) => cutoutNames(projectDir, id));
   const project = projectToDraw(stored, options.sequence);
-  const shown = drawn(project);
+  const shown = drawn(project, { clean: true });
   const { duration } = layout(shown);
   const { width, height, fps } = shown.canvas;
   if (!(duration > 0)) throw new Problem('The video is empty. Add text, a shape or a file first.');
@@ -127,11 +128,11 @@ export function compose(projectFile, out, options) {
 
   const parts = partsOf(project, options);
   const find = fileFinder(project, { projectDir, ...options });
-  const { markup, files, silent } = drawPage(project, find, parts);
+  const { markup, files, silent } = drawPage(shown, find, parts);
   refuseBroken(markup);
   for (const folder of ['', 'lib', 'assets']) makeFolder(join(out, folder));
   for (const [name, { source, as }] of files) PLACE[as](source, join(out, name), dirname(out));
-  const quiet = !!parts && silent && !readFilm(project).silent;
+  const quiet = !!parts && silent && !readFilm(shown).silent;
   if (quiet) writeFile(join(out, SILENCE), silentFile());
   const names = [...files.keys(), ...(quiet ? [SILENCE] : [])];
   keepOnly(join(out, 'assets'), new Set(names.map((name) => name.slice(7))));

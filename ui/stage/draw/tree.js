@@ -45,8 +45,18 @@ function soundTag(ctx, item) {
   return `<audio id="a-${attr(item.id)}" class="clip" src="${attr(url)}" data-start="${num(item.start, 3)}" data-duration="${num(item.duration, 3)}" data-media-start="${num(src.start, 3)}"${soundAttrs(item, loudest(item, 1))}${rate}${fades} data-track-index="${lane}"></audio>`;
 }
 
-/** The project as the stage draws it. */
-export const drawn = (project) => drawnProject(normalizeProject(project));
+const ready = new WeakSet(); // what `drawn` answered
+
+/**
+ * The project as the stage draws it. What it answered is taken as it is, so that one project is
+ * cleaned once for all that is made of it; `clean` says that it was cleaned a moment ago.
+ */
+export function drawn(project, { clean = false } = {}) {
+  if (ready.has(project)) return project;
+  const made = drawnProject(clean ? project : normalizeProject(project));
+  ready.add(made);
+  return made;
+}
 
 /**
  * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
