@@ -44,6 +44,7 @@ const std::vector<Kind>& kinds() {
       {.name = "cut-*.png", .valid = is_cutout, .served = {"cut-*.png"}, .travels = true},
       // For films.
       {.name = "master-*.mp4", .cleared = true},
+      {.name = "master.m4a", .cleared = true},
       {.name = "rev-*.master.mp4"},
       {.name = "rev-*.master.m4a"},
       {.name = "cut-*.master.mov"},

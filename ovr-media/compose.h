@@ -29,8 +29,9 @@ struct ComposeJob {
   std::filesystem::path stage_dir, project_file, out_dir;
   std::string sequence = {};  // empty: the main timeline
   bool sound_only = false, whole_video = false;
-  std::uint32_t short_side = 0;        // of a film that is larger than the project's frame
-  std::vector<std::string> made = {};  // prepared copies that must be found, as "media/tag"
+  std::uint32_t short_side = 0;            // of a film that is larger than the project's frame
+  std::vector<std::string> made = {};      // prepared copies that must be found, as "media/tag"
+  std::vector<std::string> previews = {};  // media that are read from their preview copies
   std::string failed = "Could not prepare the video.";  // what a failure begins with
 };
 Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const Cancel& cancel);

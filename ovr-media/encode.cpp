@@ -25,24 +25,49 @@ std::pair<std::uint32_t, std::uint32_t> copy_size(std::uint32_t width, std::uint
   return {even(width * scale), even(height * scale)};
 }
 
-std::string on_black(const ProbeInfo& info) {
-  return info.alpha ? "format=gbrap,premultiply=inplace=1," : "";
+std::string matrix_of(const ProbeInfo& info) {
+  static const std::vector<std::pair<std::string, std::string>> names = {
+      {"bt709", "bt709"},         {"fcc", "fcc"},
+      {"bt470bg", "bt470bg"},     {"smpte170m", "smpte170m"},
+      {"smpte240m", "smpte240m"}, {"bt2020nc", "bt2020"},
+      {"bt2020c", "bt2020"}};
+  const auto name =
+      std::ranges::find(names, info.space, &std::pair<std::string, std::string>::first);
+  if (name != names.end()) return name->second;
+  if (info.media.kind == "image" || info.space == "gbr") return "auto";
+  const bool small = info.coded_height < 720 || info.codec == "vp9" || info.codec == "av1";
+  return small ? "bt601" : "bt709";
+}
+
+std::string frame_times(const ProbeInfo& info, double seek) {
+  if (!info.fps_told) return "fps=60,";
+  if (info.uneven) return "";
+  const std::string before = number_text(info.lead - seek, 6);
+  return "settb=AVTB,setpts='if(isnan(FR),PTS,(" + before + "+round((PTS*TB-(" + before +
+         "))*FR)/FR)/TB)',";
 }
 
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
                         bool still) {
   const std::string w = std::to_string(width), h = std::to_string(height);
+  const std::string whole = info.interlaced ? "bwdif=mode=send_frame:deint=interlaced," : "";
   const std::string format = still ? "yuvj420p" : "yuv420p";
   if (!info.media.hdr) {
-    return on_black(info) + "scale=" + w + ":" + h + ":flags=bicubic,format=" + format;
+    const std::string in = "in_color_matrix=" + matrix_of(info);
+    const std::string on_black =
+        info.alpha ? "scale=" + in + ",format=gbrap,premultiply=inplace=1," : "";
+    return whole + on_black + "scale=" + w + ":" + h +
+           ":flags=bicubic:" + (info.alpha ? "" : in + ":") +
+           (still ? "out_color_matrix=bt601:out_range=pc" : "out_color_matrix=bt709:out_range=tv") +
+           ",format=" + format;
   }
   // Without its primaries the conversion finds no path from a file that tells only its transfer.
-  return std::string(
-             info.primaries_told ? "" : "setparams=color_primaries=bt2020:colorspace=bt2020nc,") +
+  return whole +
+         (info.primaries_told ? "" : "setparams=color_primaries=bt2020:colorspace=bt2020nc,") +
          "zscale=w=" + w + ":h=" + h +
          ":f=bicubic:t=linear:npl=203,format=gbrpf32le,zscale=p=bt709,tonemap=mobius:desat=0,"
-         "zscale=t=bt709:m=bt709:r=" +
-         (still ? "pc" : "tv") + ",format=" + format;
+         "zscale=t=bt709:" +
+         (still ? "m=470bg:r=pc" : "m=bt709:r=tv") + ",format=" + format;
 }
 
 Args h264_args(const std::string& encoder, const std::string& preset, std::uint32_t crf, double fps,
@@ -50,18 +75,6 @@ Args h264_args(const std::string& encoder, const std::string& preset, std::uint3
   const std::string gop = std::to_string(std::max(1LL, std::llround(fps * keyint)));
   return {"-c:v", encoder,    "-preset", preset, "-crf", std::to_string(crf), "-profile:v",
           "high", "-pix_fmt", "yuv420p", "-g",   gop,    "-keyint_min",       gop};
-}
-
-std::vector<std::pair<std::uint32_t, fs::path>> masters_in(const fs::path& cache_dir) {
-  std::vector<std::pair<std::uint32_t, fs::path>> masters;
-  for (const auto& path : entries(cache_dir)) {
-    const std::string name = path.filename().string();
-    if (!name.starts_with("master-") || !name.ends_with(".mp4") || name.size() < 12) continue;
-    const auto n = read_whole<std::uint32_t>(std::string_view(name).substr(7, name.size() - 11));
-    if (n && exists_nonempty(path)) masters.emplace_back(*n, path);
-  }
-  std::ranges::sort(masters);
-  return masters;
 }
 
 Result<void> make_copy(const Tools& tools, const FfmpegCopy& copy, const Bar& bar,
@@ -92,17 +105,14 @@ std::vector<Args> encode_attempts(const ProbeInfo& info, const VideoCopy& copy,
     const Args decoder = info.alpha ? alpha::decoder(info) : Args();
     Args args = decoder + input(info.media.path) +
                 Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
-                     size_filter(info, width, height)};
+                     frame_times(info) + size_filter(info, width, height)};
     args = args + h264_args(encoder, copy.preset, copy.crf, fps, copy.keyint) +
            Args{"-force_key_frames", "expr:gte(t,n_forced*" + number_text(copy.keyint) + ")"};
-    if (info.media.hdr) {
-      args =
-          args + Args{"-color_primaries", "bt709", "-color_trc", "bt709", "-colorspace", "bt709"};
-    }
-    args = args + (info.media.has_audio
-                       ? Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a",
-                              std::to_string(copy.audio_kbps) + "k", "-af", kStereo, "-ar", "48000"}
-                       : Args{"-an"});
+    args = args + kOwnTimes + kStandardColour +
+           (info.media.has_audio
+                ? Args{"-map", "0:a:0?", "-c:a", "aac", "-b:a",
+                       std::to_string(copy.audio_kbps) + "k", "-af", kStereo, "-ar", "48000"}
+                : Args{"-an"});
     attempts.push_back(args + Args{"-sn", "-dn", "-map_metadata", "-1", "-movflags", "+faststart",
                                    "-f", "mp4", output.string()});
   }
@@ -121,31 +131,6 @@ Result<void> make_video_copy(const Tools& tools, const ProbeInfo& info, const Vi
        .failed = copy.failed,
        .not_saved = copy.not_saved},
       bar, cancel);
-}
-
-bool needs_master(const Media& media) { return media.kind == "video" && media.hdr; }
-
-Result<std::optional<fs::path>> ensure_master(const Tools& tools, const ProbeInfo& info,
-                                              const fs::path& cache_dir, std::uint32_t limit,
-                                              const Bar& bar, const Cancel& cancel) {
-  const Media& media = info.media;
-  if (!needs_master(media)) return std::nullopt;
-  const std::uint32_t n = std::min(limit, std::max(media.width, media.height));
-  if (const auto masters = masters_in(cache_dir); !masters.empty() && masters.back().first >= n) {
-    return masters.back().second;
-  }
-  const fs::path target = cache_dir / ("master-" + std::to_string(n) + ".mp4");
-  const VideoCopy copy{.target = target,
-                       .longest = n,
-                       .preset = "fast",
-                       .keyint = 1,
-                       .crf = 16,
-                       .audio_kbps = 256,
-                       .failed = "Could not get the colours of \"" + media.name + "\" ready.",
-                       .not_saved = "Could not save the colour copy."};
-  const auto made = make_video_copy(tools, info, copy, bar, cancel);
-  if (!made) return fail(made.error());
-  return target;
 }
 
 }  // namespace ovr

@@ -26,14 +26,26 @@ struct VideoCopy {
 std::pair<std::uint32_t, std::uint32_t> copy_size(std::uint32_t width, std::uint32_t height,
                                                   std::uint32_t limit);
 
-// A filter in front of others that lays a see-through picture on black: what its hidden parts hold
-// is nobody's business. Empty for others.
-std::string on_black(const ProbeInfo& info);
+// The matrix between a file's stored colours and red, green and blue, as ffmpeg's scale filter
+// names it. Browsers and the renderer guess alike where a file tells none.
+std::string matrix_of(const ProbeInfo& info);
 
-// The filter that brings a picture to a size, upright and, from HDR, to standard BT.709 colour.
-// `still` asks for the full range of a JPEG.
+// The filter that brings a picture to a size, upright, whole and in standard BT.709 colour; `still`
+// asks for those of a JPEG instead. Two fields taken at two moments become one picture, and what is
+// see-through lies on black: what its hidden parts hold is nobody's business.
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
                         bool still = false);
+
+// A filter that gives every frame the time at which the renderer shows it, to stand before others:
+// at one rate without the errors of rounding, or as it was taken. `seek` is where reading began.
+std::string frame_times(const ProbeInfo& info, double seek = 0);
+
+// What a copy of pictures in standard colour says of them.
+inline const Args kStandardColour = {"-color_primaries", "bt709", "-color_trc",   "bt709",
+                                     "-colorspace",      "bt709", "-color_range", "tv"};
+
+// Each frame keeps that time in the copy.
+inline const Args kOwnTimes = {"-fps_mode", "vfr", "-enc_time_base", "1:90000"};
 
 // H.264 that every player reads, with a keyframe at least every `keyint` seconds.
 Args h264_args(const std::string& encoder, const std::string& preset, std::uint32_t crf, double fps,
@@ -41,22 +53,6 @@ Args h264_args(const std::string& encoder, const std::string& preset, std::uint3
 
 Result<void> make_video_copy(const Tools& tools, const ProbeInfo& info, const VideoCopy& copy,
                              const Bar& bar, const Cancel& cancel);
-
-// Colour masters: standard-colour copies of an HDR video, master-<n>.mp4 with at most n pixels on
-// the longest side. The usable one is the largest that is not empty, for the program and the
-// film's page alike.
-std::vector<std::pair<std::uint32_t, std::filesystem::path>> masters_in(
-    const std::filesystem::path& cache_dir);  // smallest first
-
-// Whether a film shows such a copy instead of the file.
-bool needs_master(const Media& media);
-
-// A master that suffices for `limit`, made when it has to be; none when the source needs none.
-Result<std::optional<std::filesystem::path>> ensure_master(const Tools& tools,
-                                                           const ProbeInfo& info,
-                                                           const std::filesystem::path& cache_dir,
-                                                           std::uint32_t limit, const Bar& bar,
-                                                           const Cancel& cancel);
 
 // Runs the attempts of one ffmpeg copy through `make_file`.
 struct FfmpegCopy {

@@ -4,7 +4,8 @@
 #include <optional>
 
 #include "ovr-core/files.h"
-#include "ovr-media/encode.h"
+#include "ovr-core/parallel.h"
+#include "ovr-media/master.h"
 #include "ovr-media/prepared.h"
 #include "ovr-media/preview.h"
 #include "ovr-media/reverse.h"
@@ -49,8 +50,7 @@ class Maker {
 
   static const char* words(const Task& task) {
     if (task.copy.kind == "reversed") return "Playing parts backwards…";
-    if (task.media.kind == "image" && !task.tag) return "Preparing the video…";
-    if (!task.tag) return "Getting the colours ready…";
+    if (!task.tag) return task.media.hdr ? "Getting the colours ready…" : "Preparing the video…";
     return task.tag->look ? "Applying the look…" : "Cleaning sound…";
   }
 
@@ -59,6 +59,7 @@ class Maker {
     bar.at(0);
     if (task.copy.kind == "reversed") return reversed(task, bar);
     if (task.tag) return prepared(task, bar);
+    if (is_heard(task)) return ensure_sound_master(tools_, task.media, task.cache, bar, cancel_);
     if (task.media.kind != "image") return nothing(master(task, bar));
     return nothing(ensure_upright(tools_, task.media.path, task.cache, cancel_));
   }
@@ -70,17 +71,20 @@ class Maker {
     return {};
   }
 
-  static bool needs_copy(const Task& task) {
+  static bool is_heard(const Task& task) {
+    return task.media.kind == "audio" || (task.media.kind == "video" && task.copy.side == 0);
+  }
+
+  bool needs_copy(const Task& task) const {
     if (task.media.kind == "image") {
       return needs_upright(task.media.path) && !upright_in(task.cache);
     }
-    return task.copy.side > 0 && needs_master(task.media);
+    return is_heard(task) ? needs_sound_master(tools_, task.media)
+                          : needs_master(tools_, task.media);
   }
 
   Result<std::optional<fs::path>> master(const Task& task, const Bar& bar) const {
-    const auto info = probe_info(tools_, task.media.path);
-    if (!info) return fail(info.error());
-    return ensure_master(tools_, *info, task.cache, task.copy.side, bar, cancel_);
+    return ensure_master(tools_, task.media, task.cache, task.copy.side, bar, cancel_);
   }
 
   Result<void> reversed(const Task& task, const Bar& bar) const {
@@ -97,7 +101,7 @@ class Maker {
         tools_, dir_, task.media, *task.tag,
         [&](double fraction, std::string_view) { bar.at(fraction * 0.9); }, cancel_);
     if (!made) return fail(made.error());
-    if (task.copy.side == 0 || !needs_master(task.media)) return {};
+    if (is_heard(task) || !needs_master(tools_, task.media)) return {};
     const auto source = master(task, {});
     if (!source) return fail(source.error());
     if (!*source) return {};
@@ -133,10 +137,12 @@ Result<std::vector<std::string>> make_copies(const Tools& tools, const ProjectDi
   }
   const Maker maker(tools, dir, project, cancel);
   std::vector<std::vector<Task>> kinds(3);
-  for (const auto& copy : copies) {
-    auto task = maker.task(copy);
+  std::vector<std::optional<Task>> tasks(copies.size());
+  in_parallel(copies.size(), [&](std::size_t i) { tasks[i] = maker.task(copies[i]); });
+  for (auto& task : tasks) {
     if (!task) continue;
-    kinds[copy.kind == "file" ? 0 : copy.kind == "reversed" ? 1 : 2].push_back(std::move(*task));
+    const std::string& kind = task->copy.kind;
+    kinds[kind == "file" ? 0 : kind == "reversed" ? 1 : 2].push_back(std::move(*task));
   }
 
   // Files and reversed parts share the bar up to here, the prepared copies take the rest.

@@ -7,6 +7,7 @@
 #include "ovr-core/helpers.h"
 #include "ovr-media/alpha.h"
 #include "ovr-media/encode.h"
+#include "ovr-media/master.h"
 
 namespace ovr::freeze {
 namespace fs = std::filesystem;
@@ -30,26 +31,31 @@ std::string label(double at) {
   return text;
 }
 
-Result<void> make(const Tools& tools, const fs::path& media, const fs::path& output, double at,
+Result<void> make(const Tools& tools, const Media& media, const fs::path& output, double at,
                   const Cancel& cancel) {
   if (exists_nonempty(output)) return {};
-  const auto info = probe_info(tools, media);
+  if (media.kind != "video") return fail("A freeze frame can only be made from a video.");
+  const auto info = probe_info(tools, media.path);
   if (!info) return fail(info.error());
-  if (info->media.kind != "video") return fail("A freeze frame can only be made from a video.");
-  const double length = info->media.duration;
+  const double length = media.duration;
   if (!std::isfinite(at) || at < 0 || at > length + 0.05) {
     return fail("This moment is outside the video.");
   }
-  // Half a frame early, and never later than two frames before the end.
-  const double fps = info->media.fps > 0 ? info->media.fps : 30;
-  const double seek = std::max(std::min(at, std::max(length - 2 / fps, 0.0)) - 0.5 / fps, 0.0);
+  // The picture that stands at that moment, as the player and the film hold it, and never one of
+  // the last two. Where frames are not found by their times, reading begins well before.
+  const double fps = media.fps > 0 ? media.fps : 30;
+  const double stands = std::min(at, std::max(length - 2 / fps, 0.0));
+  const double lead = finds_frames(*info) ? 0 : std::min(stands, 10.0);
+  const std::string moment = frame_times(*info, stands - lead) +
+                             "tpad=stop=-1:stop_mode=clone,fps=" + number_text(fps, 3) +
+                             ":round=up:start_time=" + number_text(lead + 0.0006, 4) + ",";
   const auto args = [&](const fs::path& out) {
     return std::vector<Args>{
-        (info->alpha ? alpha::decoder(*info) : Args()) + Args{"-ss", number_text(seek, 3)} +
-        input(media) +
+        (info->alpha ? alpha::decoder(*info) : Args()) +
+        Args{"-noaccurate_seek", "-ss", number_text(stands - lead, 3)} + input(media.path) +
         Args{"-map", "0:" + std::to_string(info->video_stream), "-an", "-sn", "-dn", "-frames:v",
-             "1", "-vf", size_filter(*info, info->media.width, info->media.height, true), "-q:v",
-             "2", "-map_metadata", "-1", "-update", "1", "-f", "image2", out.string()}};
+             "1", "-vf", moment + size_filter(*info, info->media.width, info->media.height, true),
+             "-q:v", "2", "-map_metadata", "-1", "-update", "1", "-f", "image2", out.string()}};
   };
   return make_copy(tools,
                    {.target = output,

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "ovr-media/ffmpeg.h"
+#include "ovr-media/probe.h"
 
 // Still pictures of one moment of a video.
 namespace ovr::freeze {
@@ -11,7 +12,7 @@ namespace ovr::freeze {
 std::string file_name(std::string_view media_id, double at);
 std::string label(double at);  // "Freeze 01:05.5"
 
-Result<void> make(const Tools& tools, const std::filesystem::path& media,
-                  const std::filesystem::path& output, double at, const Cancel& cancel);
+Result<void> make(const Tools& tools, const Media& media, const std::filesystem::path& output,
+                  double at, const Cancel& cancel);
 
 }  // namespace ovr::freeze

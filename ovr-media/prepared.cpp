@@ -10,6 +10,7 @@
 #include "ovr-media/denoise.h"
 #include "ovr-media/encode.h"
 #include "ovr-media/lut.h"
+#include "ovr-media/master.h"
 #include "ovr-media/preview.h"
 #include "ovr-media/sound.h"
 
@@ -58,24 +59,14 @@ class Look {
   // With the colours of what it is applied to; pictures keep their see-through parts.
   std::string filter(const ProbeInfo& info) const {
     const bool picture = info.media.kind == "image";
-    static const std::vector<std::pair<std::string, std::string>> names = {
-        {"bt709", "bt709"},         {"fcc", "fcc"},
-        {"bt470bg", "bt470bg"},     {"smpte170m", "smpte170m"},
-        {"smpte240m", "smpte240m"}, {"bt2020nc", "bt2020"},
-        {"bt2020c", "bt2020"}};
-    const auto name =
-        std::ranges::find(names, info.space, &std::pair<std::string, std::string>::first);
-    const bool known = name != names.end();
-    std::string range = info.range == "pc" ? "pc" : "tv";
-    if (picture && !known) range = "auto";
-    const std::string in = "scale=in_color_matrix=" +
-                           (known     ? name->second
-                            : picture ? "auto"
-                                      : "bt709") +
-                           ":in_range=" + range;
-    return in + (picture ? ",format=gbrap," + graph_ + ",format=rgba"
-                         : ",format=gbrp," + graph_ +
-                               ",scale=out_color_matrix=bt709:out_range=tv,format=yuv420p");
+    const std::string matrix = matrix_of(info);
+    const std::string range = info.range == "pc"            ? "pc"
+                              : picture && matrix == "auto" ? "auto"
+                                                            : "tv";
+    return "scale=in_color_matrix=" + matrix + ":in_range=" + range +
+           (picture ? ",format=gbrap," + graph_ + ",format=rgba"
+                    : ",format=gbrp," + graph_ +
+                          ",scale=out_color_matrix=bt709:out_range=tv,format=yuv420p");
   }
 
  private:
@@ -106,10 +97,9 @@ Result<void> copy_video_with_look(const Tools& tools, const Media& media, const 
     Args list = input(copy.source);
     if (!copy.sound.empty()) list = list + input(copy.sound);
     list = list +
-           Args{"-map", "0:" + std::to_string(info->video_stream), "-vf", look.filter(*info)} +
-           h264_args("libx264", "fast", copy.crf, fps, copy.keyint) +
-           Args{"-colorspace", "bt709", "-color_primaries", "bt709",
-                "-color_trc",  "bt709", "-color_range",     "tv"};
+           Args{"-map", "0:" + std::to_string(info->video_stream), "-vf",
+                frame_times(*info) + look.filter(*info)} +
+           h264_args("libx264", "fast", copy.crf, fps, copy.keyint) + kOwnTimes + kStandardColour;
     if (!copy.sound.empty()) {
       list = list + Args{"-map", "1:a:0?", "-c:a", "copy"};
     } else if (copy.has_sound) {
@@ -276,11 +266,9 @@ Result<fs::path> ensure_prepared(const Tools& tools, const ProjectDir& project, 
   }
   copy.source = media.path;
   const fs::path cache = project.in_cache(media.id);
-  if (media.hdr) {
-    const auto info = probe_info(tools, media.path);
-    if (!info) return fail(info.error());
+  if (needs_master(tools, media)) {
     if (auto made = project.make(cache); !made) return fail(made.error());
-    const auto master = ensure_master(tools, *info, cache, 1920, {}, cancel);
+    const auto master = ensure_master(tools, media, cache, 1920, {}, cancel);
     if (!master) return fail(master.error());
     if (*master) copy.source = **master;
     copy.made_from.push_back(copy.source);

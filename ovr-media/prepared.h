@@ -45,7 +45,7 @@ Result<std::filesystem::path> ensure_prepared(const Tools& tools, const ProjectD
                                               const Media& media, const Tag& tag,
                                               const Report& report, const Cancel& cancel);
 
-// The same beside the colour master that an export of an HDR video reads.
+// The same beside the master that a film reads in place of the file.
 Result<std::filesystem::path> ensure_master_prepared(const Tools& tools, const ProjectDir& project,
                                                      const Media& media, const Tag& tag,
                                                      const std::filesystem::path& master,

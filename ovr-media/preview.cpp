@@ -86,12 +86,9 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
     const fs::path proxy = work.in("proxy.mp4");
     Args args;
     if (picture) {
-      args =
-          input(work.source()) +
-          Args{
-              "-frames:v", "1",
-              "-vf",       on_black(work.info) + "scale=" + size + ":flags=bicubic,format=yuvj420p",
-              "-q:v",      "4"};
+      args = input(work.source()) +
+             Args{"-frames:v", "1", "-vf", size_filter(work.info, strip.width, kTileHeight, true),
+                  "-q:v",      "4"};
     } else {
       // The preview copy has a keyframe each half second, so only those need decoding. A tile shows
       // the picture that stands at its time, also where a recording has no frames for a while; a
@@ -105,7 +102,8 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
                                 ":round=up:start_time=0,";
       const std::string filter =
           (strip.count > 1 ? clock : "") + "scale=" + size +
-          ":flags=bicubic,format=yuvj420p,tpad=stop=-1:stop_mode=clone,tile=" +
+          ":flags=bicubic:out_color_matrix=bt601:out_range=pc,format=yuvj420p,"
+          "tpad=stop=-1:stop_mode=clone,tile=" +
           std::to_string(strip.count) + "x1";
       args = args + (copy ? Args{"-i", proxy.string()} : input(media.path)) +
              Args{"-an", "-frames:v", "1", "-vf", filter, "-fps_mode", "passthrough", "-q:v", "5"};
@@ -199,6 +197,16 @@ Result<void> make_sound(const Work& work, const Bar& bar) {
   return {};
 }
 
+// Recordings of browsers tell no length, sounds without a header a wrong one.
+void learn_from_copy(const Work& work, ProbeInfo& info) {
+  if (info.media.kind == "image") return;
+  const auto copy =
+      probe(work.tools, work.in(info.media.kind == "video" ? "proxy.mp4" : "audio.m4a"));
+  if (!copy) return;
+  if (std::abs(copy->duration - info.media.duration) > 0.1) info.media.duration = copy->duration;
+  if (!info.fps_told) info.media.fps = std::min(60.0, copy->fps);
+}
+
 }  // namespace
 
 Strip strip_of(const Media& media) {
@@ -215,13 +223,9 @@ Strip strip_of(const Media& media) {
   return strip;
 }
 
-Result<void> prepare(const Tools& tools, const ProbeInfo& info, const fs::path& cache_dir,
+Result<void> prepare(const Tools& tools, ProbeInfo& info, const fs::path& cache_dir,
                      const Report& report, const Cancel& cancel) {
   const Work work{tools, info, cache_dir, cancel};
-  const std::string text = to_text(record(info.media), 2);
-  if (read_file(work.in("meta.json")).text != text) {
-    if (auto saved = write_atomic(work.in("meta.json"), text, kNotSaved); !saved) return saved;
-  }
   using Step = Result<void> (*)(const Work&, const Bar&);
   struct Stage {
     Step make;
@@ -245,7 +249,17 @@ Result<void> prepare(const Tools& tools, const ProbeInfo& info, const fs::path& 
   const auto make = [&](const Stage& stage) {
     return stage.make(work, {forward, stage.from, stage.to, stage.sentence});
   };
-  if (auto made = make(stages.front()); !made) return made;
+  const bool length_told = kind == "image" || info.media.duration > 0;
+  if (auto made = make(stages.front()); !made) {
+    if (length_told || made.error() == kCancelled) return made;
+    return fail(unreadable(info.media.path));
+  }
+  learn_from_copy(work, info);
+  if (kind != "image" && info.media.duration <= 0) return fail(unreadable(info.media.path));
+  const std::string text = to_text(record(info.media), 2);
+  if (read_file(work.in("meta.json")).text != text) {
+    if (auto saved = write_atomic(work.in("meta.json"), text, kNotSaved); !saved) return saved;
+  }
   // All else is made from that copy, side by side; the bar tells the one that is furthest.
   stages.erase(stages.begin());
   std::vector<Result<void>> made(stages.size());

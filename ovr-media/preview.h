@@ -9,10 +9,10 @@ namespace ovr {
 
 // Makes everything that the editor needs to show and play a file, in its cache folder, which must
 // exist: meta.json, preview copy, film strip, sound wave, preview sound and fingerprint. What is
-// there already is not made again. `info` is the probed file, with the id and name of its record.
-Result<void> prepare(const Tools& tools, const ProbeInfo& info,
-                     const std::filesystem::path& cache_dir, const Report& report,
-                     const Cancel& cancel);
+// there already is not made again. `info` is the probed file, with the id and name of its record;
+// its length and frame rate are set right where the file told them wrongly, or not at all.
+Result<void> prepare(const Tools& tools, ProbeInfo& info, const std::filesystem::path& cache_dir,
+                     const Report& report, const Cancel& cancel);
 
 // How a film strip is divided: one row of pictures, `step` seconds apart.
 struct Strip {

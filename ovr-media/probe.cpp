@@ -68,16 +68,23 @@ bool is_picture(const std::string& format, const std::string& codec, bool has_au
          format != "gif";
 }
 
-double frames_per_second(const Json& stream) {
-  const auto r = rate(member(stream, "r_frame_rate")), a = rate(member(stream, "avg_frame_rate"));
-  double fps = 30;
-  if (r && a) {
-    fps = *a <= 240 && std::abs(*a - *r) >= 0.1 ? *a : *r;
-  } else if (a || r) {
-    const double only = a ? *a : *r;
-    if (only <= 240) fps = only;
-  }
-  return std::round(fps * 1000) / 1000;
+// Nothing when no rate is told that can be true: recordings of browsers count milliseconds.
+std::optional<double> frames_per_second(const Json& stream) {
+  const auto believed = [&](const char* key) {
+    const auto told = rate(member(stream, key));
+    return told && *told <= 240 ? told : std::nullopt;
+  };
+  const auto r = believed("r_frame_rate"), a = believed("avg_frame_rate");
+  const auto fps = !r || (a && std::abs(*a - *r) >= 0.1) ? a : r;
+  if (!fps) return std::nullopt;
+  return std::round(*fps * 1000) / 1000;
+}
+
+bool has_two_fields(const Json& holder) {
+  const std::string order = s(holder, "field_order");
+  const Json* flag = member(holder, "interlaced_frame");
+  return order == "tt" || order == "bb" || order == "tb" || order == "bt" ||
+         (flag && flag->is_number_integer() && flag->get<int>() == 1);
 }
 
 // Text: it names other files or addresses, which ffmpeg would open, or is drawn as a terminal.
@@ -117,6 +124,7 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   if (is_text(format_name)) return fail(unreadable(path));
 
   ProbeInfo info;
+  info.format = format_name;
   Media& media = info.media;
   media.name = file_name(path);
   media.path = to_utf8(path.string());
@@ -124,7 +132,10 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   const Json* video = nullptr;
   for (const auto& stream : *streams) {
     const std::string type = s(stream, "codec_type");
-    media.has_audio |= type == "audio";
+    if (type == "audio" && !media.has_audio) {
+      media.has_audio = true;
+      info.channels = static_cast<int>(number(member(stream, "channels")).value_or(0));
+    }
     if (type == "video" && !video && !is_cover(stream)) video = &stream;
   }
   if (!video) {
@@ -162,9 +173,8 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   info.alpha = has_alpha(*video);
   // The turn of a photo stands in the data of its first frame, not of its stream.
   const Json* frames = member(*json, "frames");
-  const auto frame_turn = frames && frames->is_array() && !frames->empty()
-                              ? side_rotation(frames->front())
-                              : std::nullopt;
+  const Json* frame = frames && frames->is_array() && !frames->empty() ? &frames->front() : nullptr;
+  const auto frame_turn = frame ? side_rotation(*frame) : std::nullopt;
   const double stream_turn = stream_rotation(*video);
   info.rotation = quarter(stream_turn != 0 ? stream_turn : frame_turn.value_or(0));
   const double aspect = rate(member(*video, "sample_aspect_ratio")).value_or(1);
@@ -182,9 +192,17 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
     return info;
   }
   media.kind = "video";
-  media.fps = frames_per_second(*video);
-  const double all = rate(member(*video, "r_frame_rate")).value_or(0);
-  if (all <= 240 && all - media.fps >= 0.1) info.steady_fps = all;
+  const auto fps = frames_per_second(*video);
+  media.fps = fps.value_or(30);
+  info.fps_told = fps.has_value();
+  const double r = rate(member(*video, "r_frame_rate")).value_or(0),
+               a = rate(member(*video, "avg_frame_rate")).value_or(0);
+  info.uneven = r > 0 && a > 0 && std::abs(r - a) > 0.1 * std::max(r, a);
+  const auto starts = number(member(*video, "start_time"));
+  const auto begin = format ? number(member(*format, "start_time")) : std::nullopt;
+  if (starts && begin) info.lead = std::max(0.0, *starts - *begin);
+  info.interlaced = has_two_fields(*video) || (frame && has_two_fields(*frame));
+  if (r <= 240 && r - media.fps >= 0.1) info.steady_fps = r;
   if (media.duration <= 0) media.duration = number(member(*video, "duration")).value_or(0);
   return info;
 }
@@ -197,7 +215,7 @@ Result<ProbeInfo> probe_info(const Tools& tools, const fs::path& path) {
   const auto size = fs::file_size(path, error);
   const auto json = ffprobe(tools, path,
                             {"-show_format", "-show_streams", "-read_intervals", "%+#1",
-                             "-show_entries", "frame_side_data=rotation"});
+                             "-show_entries", "frame=interlaced_frame:frame_side_data=rotation"});
   if (!json) return fail(json.error());
   auto info = parse_probe(to_text(*json), path);
   if (!info) return info;
@@ -205,7 +223,6 @@ Result<ProbeInfo> probe_info(const Tools& tools, const fs::path& path) {
   if (!id) return fail(id.error());
   info->media.id = std::move(*id);
   info->media.size = size;
-  if (info->media.kind != "image" && info->media.duration <= 0) return fail(unreadable(path));
   return info;
 }
 

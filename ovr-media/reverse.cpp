@@ -7,6 +7,7 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/encode.h"
+#include "ovr-media/master.h"
 
 namespace ovr::reverse {
 namespace fs = std::filesystem;
@@ -234,7 +235,8 @@ Result<Reversed> ensure_preview(const Tools& tools, const Media& media, const fs
                 .picture = picture,
                 .sound = info->media.has_audio,
                 .video_stream = info->video_stream,
-                .fps = info->media.fps,
+                .fps = info->steady_fps > 0 ? info->steady_fps : info->media.fps,
+                .steady = info->steady_fps == 0,
                 .width = width,
                 .height = height};
   if (report) report(0, kWorking);
@@ -275,16 +277,22 @@ Result<fs::path> ensure_master(const Tools& tools, const Media& media, const fs:
   };
   if (exists_nonempty(recipe.target) && large_enough(recipe.target)) return recipe.target;
   double from = 0;
-  if (info->media.hdr) {
-    const auto master = ovr::ensure_master(tools, *info, cache_dir, long_side,
-                                           {report, 0, 0.5, "Getting the colours ready…"}, cancel);
+  const Bar first{report, 0, 0.5,
+                  media.hdr ? "Getting the colours ready…" : "Preparing the video…"};
+  if (needs_master(tools, media)) {
+    const auto master = ovr::ensure_master(tools, media, cache_dir, long_side, first, cancel);
     if (!master) return fail(master.error());
     if (*master) {
       recipe.source = **master;
       recipe.video_stream = 0;
-      recipe.steady = true;
       from = 0.5;
     }
+  } else if (!picture && needs_sound_master(tools, media)) {
+    if (auto made = ensure_sound_master(tools, media, cache_dir, first, cancel); !made) {
+      return fail(made.error());
+    }
+    recipe.source = cache_dir / "master.m4a";
+    from = 0.5;
   }
   const auto made = make(
       tools, recipe,

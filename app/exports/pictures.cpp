@@ -7,9 +7,11 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/parallel.h"
 #include "ovr-core/turns.h"
 #include "ovr-media/compose.h"
 #include "ovr-media/engine.h"
+#include "ovr-media/master.h"
 #include "ovr-media/renderer.h"
 
 namespace ovr {
@@ -77,6 +79,24 @@ void drop_old_folders(const fs::path& pictures) {
     fs::remove_all(folders[i].second, ignored);
 }
 
+// Videos that the renderer does not read exactly. Pictures are wanted at once, so the preview copy
+// stands for such a file until a film has made its master.
+std::vector<std::string> read_from_previews(const Tools& tools, const ProjectDir& project) {
+  const auto text = read_file(project.project_file()).text;
+  const Json list = list_in(text ? parse_json(*text).value_or(Json()) : Json(), "media");
+  std::vector<std::uint8_t> wanted(list.size());  // one byte each, written side by side
+  in_parallel(list.size(), [&](std::size_t i) {
+    const auto media = read_media(list[i]);
+    const auto cache = project.cache_dir(s(list[i], "id"));
+    wanted[i] = media && cache && masters_in(*cache).empty() && needs_master(tools, *media) ? 1 : 0;
+  });
+  std::vector<std::string> ids;
+  for (std::size_t i = 0; i < wanted.size(); ++i) {
+    if (wanted[i]) ids.push_back(s(list[i], "id"));
+  }
+  return ids;
+}
+
 double tenth(double seconds) { return std::round(seconds * 10) / 10; }
 
 Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path& stage_dir,
@@ -99,6 +119,7 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
                                           .out_dir = build.path,
                                           .sequence = wish.sequence,
                                           .whole_video = true,
+                                          .previews = read_from_previews(tools, project),
                                           .failed = "Could not prepare the pictures."},
                                          job.cancel);
   if (!page) return fail(page.error());

@@ -216,7 +216,7 @@ Result<Json> media_freeze_frame(App& app, const Json& args) {
   if (auto made = project->make(project->stills_dir()); !made) return fail(made.error());
   const Tools tools = app.tools();
   const fs::path still = project->stills_dir() / freeze::file_name(media->id, *at);
-  if (auto made = freeze::make(tools, media->path, still, *at, Cancel()); !made) {
+  if (auto made = freeze::make(tools, *media, still, *at, Cancel()); !made) {
     return fail(made.error());
   }
   const auto record = import_one(tools, *project, still, freeze::label(*at), {}, Cancel());

@@ -149,7 +149,7 @@ Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project, const f
   return info;
 }
 
-Result<void> make_previews(const Tools& tools, const ProbeInfo& info, const fs::path& cache,
+Result<void> make_previews(const Tools& tools, ProbeInfo& info, const fs::path& cache,
                            const Report& report, const Cancel& cancel) {
   if (info.media.kind != "video" || !info.alpha) {
     return prepare(tools, info, cache, report, cancel);

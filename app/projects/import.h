@@ -18,9 +18,8 @@ Result<Media> import_one(const Tools& tools, const ProjectDir& project,
                          const Report& report, const Cancel& cancel);
 
 // Makes all that the editor shows and plays of a probed file, see-through copy included.
-Result<void> make_previews(const Tools& tools, const ProbeInfo& info,
-                           const std::filesystem::path& cache, const Report& report,
-                           const Cancel& cancel);
+Result<void> make_previews(const Tools& tools, ProbeInfo& info, const std::filesystem::path& cache,
+                           const Report& report, const Cancel& cancel);
 
 // A probed file as the project sees it, under the id of its cache folder: what no browser draws is
 // looked at through its upright copy, while path, name and size stay those of the original.

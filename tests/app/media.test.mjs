@@ -18,7 +18,16 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before, describe } from 'node:test';
-import { colourAt, ffmpeg, greys, isColour, loudness, probe } from '../support/footage.mjs';
+import {
+  colourAt,
+  ffmpeg,
+  greys,
+  isColour,
+  loudness,
+  numbered,
+  numbersIn,
+  probe,
+} from '../support/footage.mjs';
 import { startApp } from './harness.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-media-'));
@@ -35,7 +44,8 @@ before(async () => {
   // Two seconds of red and two of blue, with a tone.
   const file = source('a.mp4');
   const half = (colour) => ['-f', 'lavfi', '-i', `color=${colour}:s=1920x1080:r=10:d=2`];
-  const sound = ['-f', 'lavfi', '-i', 'sine=d=4', '-filter_complex', '[0][1]concat=n=2[v]'];
+  const picture = '[0][1]concat=n=2,scale=out_color_matrix=bt709[v]';
+  const sound = ['-f', 'lavfi', '-i', 'sine=d=4', '-filter_complex', picture];
   const out = ['-map', '[v]', '-map', '2', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', file];
   ffmpeg(...half('red'), ...half('blue'), ...sound, ...out);
   app = await startApp({ env: { OVR_TOOLS_DIR: source('tools') } });
@@ -183,6 +193,51 @@ describe('footage', { concurrency: 4 }, () => {
         const [grey] = colourAt(cache('proxy.mp4'));
         assert.ok(grey >= 200 && grey <= 235, `reference white is ${grey}`);
       },
+    },
+    {
+      why: 'an HD video that tells no colours is shown in those of HD',
+      name: 'untold.mp4',
+      make: (file) =>
+        ffmpeg(
+          ...['-f', 'lavfi', '-i', 'color=0xc06030:s=1280x720:r=5:d=1'],
+          ...['-vf', 'scale=out_color_matrix=bt709,format=yuv420p', file],
+        ),
+      check: (media, cache) => {
+        const told = probe(cache('proxy.mp4'), 'stream=color_space');
+        assert.equal(told.color_space, 'bt709', 'browsers read a small copy as SD');
+        for (const copy of ['proxy.mp4', 'thumbs.jpg'])
+          assert.ok(isColour(colourAt(cache(copy)), [0xc0, 0x60, 0x30], 6), copy);
+      },
+    },
+    {
+      why: 'a recording of a browser has the length and the frames that its copy has',
+      name: 'recorded.webm',
+      make: (file) => {
+        const live = ['-enc_time_base', '1:1000', '-f', 'webm', 'pipe:1'];
+        writeFileSync(
+          file,
+          ffmpeg('-f', 'lavfi', '-i', numbered(2, 30), '-c:v', 'libvpx', ...live),
+        );
+      },
+      check: (media, cache) => {
+        assert.ok(Math.abs(media.duration - 2) < 0.05, `${media.duration} s`);
+        assert.ok(media.fps <= 60 && numbersIn(cache('proxy.mp4')).length <= 121);
+      },
+    },
+    {
+      why: 'a sound without a header is as long as it plays',
+      name: 'bare.mp3',
+      make: (file) => {
+        const parts = ['sine=d=20', 'anoisesrc=a=0.3:d=20'].flatMap((one) => [
+          '-f',
+          'lavfi',
+          '-i',
+          one,
+        ]);
+        const join = ['-filter_complex', 'concat=n=2:v=0:a=1', '-q:a', '4', '-write_xing', '0'];
+        ffmpeg(...parts, ...join, file);
+      },
+      check: (media) => assert.ok(Math.abs(media.duration - 40) < 0.1, `${media.duration} s`),
     },
     {
       why: 'a phone photo taken upright stands upright',

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "ovr-core/files.h"
-#include "ovr-media/encode.h"
+#include "ovr-media/master.h"
 #include "ovr-media/prepared.h"
 #include "tests/support/temp_dir.h"
 
@@ -45,14 +45,14 @@ TEST(HdrLook, IsBesideTheMasterThatAFilmReads) {
   EXPECT_NEAR(grey_of(tools, *copy), 40, 8);  // of the 215 that reference white has
 
   // A larger film needs a larger master; the smaller one serves no more.
-  const auto master = ensure_master(tools, *info, cache, 3840, {}, Cancel());
+  const auto master = ensure_master(tools, media, cache, 3840, {}, Cancel());
   ASSERT_TRUE(master && *master);
   EXPECT_EQ((*master)->filename(), "master-2000.mp4");
   const auto looked = ensure_master_prepared(tools, project, media, tag, **master, Cancel());
   ASSERT_TRUE(looked) << looked.error();
   EXPECT_EQ(looked->filename(), "master-2000.lut-neg-100.mp4");
   EXPECT_NEAR(grey_of(tools, *looked), 40, 8);
-  EXPECT_EQ(**ensure_master(tools, *info, cache, 1280, {}, Cancel()), **master);
+  EXPECT_EQ(**ensure_master(tools, media, cache, 1280, {}, Cancel()), **master);
 }
 
 TEST(Look, AtHalfStrengthLiesBetweenBothPictures) {

@@ -48,3 +48,38 @@ export function loudness(file) {
   }
   return tenths;
 }
+
+/** An ffmpeg source of grey pictures that carry their number, up to 255, in eight stripes. */
+export const numbered = (seconds, fps = 25) =>
+  `color=gray:s=320x180:r=${fps}:d=${seconds},format=yuv420p,` +
+  "geq=lum='if(mod(floor(N/pow(2,floor(X/40))),2),220,30)':cb=128:cr=128";
+
+/** The numbers that the frames of a video carry, in their order. */
+export function numbersIn(file, how = []) {
+  const out = ['-map', '0:v:0', '-f', 'rawvideo', '-pix_fmt', 'gray', '-fps_mode', 'passthrough'];
+  const filter = ['-vf', 'scale=8:1:flags=area,settb=1/1000000,setpts=N'];
+  const stripes = ffmpeg(...how, '-i', file, ...filter, ...out, '-');
+  return Array.from({ length: stripes.length / 8 }, (_, frame) =>
+    stripes.subarray(8 * frame, 8 * frame + 8).reduce((n, v, i) => n + (v > 125 ? 1 << i : 0), 0),
+  );
+}
+
+/** The number that a player shows at each of `times`. */
+export function numbersShown(file, times) {
+  const show = ['-show_entries', 'frame=pts_time', '-of', 'csv=p=0', file];
+  const args = ['-v', 'error', '-select_streams', 'v:0', ...show];
+  const starts = execFileSync('ffprobe', args, { encoding: 'utf8' })
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => Number.parseFloat(line));
+  const numbers = numbersIn(file);
+  return times.map(
+    (time) =>
+      numbers[
+        Math.max(
+          0,
+          starts.findLastIndex((t) => t < time + 6e-4),
+        )
+      ],
+  );
+}

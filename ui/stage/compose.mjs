@@ -22,12 +22,13 @@ const USAGE =
 const VALUES = ['--engine', '--ffmpeg', '--library', '--sequence', '--range'];
 
 function readArgs(args) {
-  const options = { paths: [], made: [] };
+  const options = { paths: [], made: [], previews: [] };
   for (let i = 0; i < args.length; i += 1) {
     const arg = args[i];
     if (arg === '--plan') options.plan = true;
     else if (arg === '--sound-only') options.soundOnly = true;
     else if (arg === '--made') options.made.push(args[++i] ?? '');
+    else if (arg === '--preview') options.previews.push(args[++i] ?? '');
     else if (arg === '--short-side') options.shortSide = Number(args[++i]) || 0;
     else if (VALUES.includes(arg)) options[arg.slice(2)] = args[++i] ?? '';
     else if (arg.startsWith('--engine=')) options.engine = arg.slice('--engine='.length);

@@ -33,13 +33,21 @@ export function cutoutNames(projectDir, id) {
   return namesIn(cache).filter((name) => name.startsWith('cut-') && hasContent(join(cache, name)));
 }
 
-/** The largest colour master in a media's cache folder, or null. */
+/** The largest master of a video in its cache folder, or null. */
 export function largestMaster(cache) {
   const masters = namesIn(cache ?? '')
     .map((name) => ({ name, size: Number(/^master-(\d{1,9})\.mp4$/.exec(name)?.[1] ?? -1) }))
     .filter(({ name, size }) => size >= 0 && hasContent(join(cache, name)))
     .sort((a, b) => b.size - a.size);
   return masters.length ? join(cache, masters[0].name) : null;
+}
+
+const PREVIEWS = ['proxy-alpha.webm', 'proxy-1920.mp4', 'proxy.mp4'];
+const firstIn = (cache, names) => names.map((name) => join(cache, name)).find(hasContent);
+
+function soundMaster(cache) {
+  const master = join(cache ?? '', 'master.m4a');
+  return cache && hasContent(master) ? master : null;
 }
 
 export const missingFile = (media) =>
@@ -72,9 +80,12 @@ function librarySound(library, name) {
 /**
  * Finds files for a project: `find(type, id)` answers {name, source, as}, where `as` is how the page
  * gets the file: 'link', 'hard' or 'copy'. `made` lists the prepared copies that must be there, as
- * "media/tag".
+ * "media/tag", and `previews` the videos that are read from their preview copies.
  */
-export function fileFinder(project, { projectDir, engine, library, soundOnly, made = [] }) {
+export function fileFinder(
+  project,
+  { projectDir, engine, library, soundOnly, made = [], previews = [] },
+) {
   const mediaOf = (id) => project.media.find((one) => one.id === id);
 
   function media(id) {
@@ -82,12 +93,13 @@ export function fileFinder(project, { projectDir, engine, library, soundOnly, ma
     if (!found) throw new Problem('A clip uses a media file that is not in the project.');
     if (!isFile(found.path || '')) throw new Problem(missingFile(found));
     const cache = cacheOf(projectDir, id);
-    const master = soundOnly ? null : largestMaster(cache);
-    if (master) return { name: `${safeName(id)}.mp4`, source: master, as: 'link' };
+    const heard = soundOnly || found.kind === 'audio';
+    const master = heard ? soundMaster(cache) : largestMaster(cache);
+    if (master) return { name: safeName(id) + extname(master), source: master, as: 'link' };
     let source = found.path;
     if (found.kind === 'image' && cache)
-      source =
-        ['upright.png', 'upright.jpg'].map((name) => join(cache, name)).find(hasContent) ?? source;
+      source = firstIn(cache, ['upright.png', 'upright.jpg']) ?? source;
+    else if (previews.includes(id) && cache) source = firstIn(cache, PREVIEWS) ?? source;
     const ext = extname(source)
       .toLowerCase()
       .replace(/[^.a-z0-9]/g, '');
@@ -98,6 +110,7 @@ export function fileFinder(project, { projectDir, engine, library, soundOnly, ma
     const cache = cacheOf(projectDir, id);
     const master = soundOnly || mediaOf(id).kind === 'image' ? null : largestMaster(cache);
     if (master) return [master.replace(/\.mp4$/, `.${tag}.mp4`)].find(hasContent);
+    if (previews.includes(id)) return firstIn(cache, [`clean-${tag}.mp4`]);
     const ends = mediaOf(id).kind === 'image' ? ['png'] : ['mp4', 'm4v', 'mov', 'mkv', 'm4a'];
     return ends
       .map((end) => join(projectDir, 'media/.clean', `${safeName(id)}.${tag}.${end}`))
@@ -122,7 +135,7 @@ export function fileFinder(project, { projectDir, engine, library, soundOnly, ma
     const cache = cacheOf(projectDir, id);
     if (!/^[A-Za-z0-9._-]+$/.test(file) || file.startsWith('.') || !cache)
       throw new Problem('A reversed clip has a bad file name.');
-    const source = [masterOf(file), file].map((name) => join(cache, name)).find(hasContent);
+    const source = firstIn(cache, [masterOf(file), file]);
     if (!source)
       throw new Problem(
         'The reversed copy of a clip is missing. Turn Reverse off and on again to make it.',
