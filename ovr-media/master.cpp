@@ -1,7 +1,6 @@
 #include "ovr-media/master.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <mutex>
 
@@ -14,15 +13,15 @@ namespace ovr {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr double kUnheard = 0.1;  // seconds that a file may be longer or shorter than it tells
-
 bool is_one_of(std::string_view name, std::initializer_list<std::string_view> names) {
   return std::ranges::find(names, name) != names.end();
 }
 
-// The renderer goes by the length that a file tells, and mixes more than two channels far quieter.
+// The renderer goes by the length that a file tells, misses places in a sound that tells a wrong
+// one, and mixes more than two channels far quieter.
 bool sound_is_exact(const ProbeInfo& info, const Media& media) {
-  return info.channels <= 2 && std::abs(info.media.duration - media.duration) <= kUnheard;
+  const double longer = media.duration - info.media.duration;
+  return info.channels <= 2 && longer <= 0.1 && (finds_frames(info) || longer >= -0.1);
 }
 
 bool picture_is_exact(const ProbeInfo& info) {
