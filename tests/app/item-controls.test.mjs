@@ -109,9 +109,11 @@ test('a clip gets a transition and another volume, and one undo takes each back'
   await page.keyboard.press('s');
   const [first, second] = (await stored()).clips;
   await pick('clip', first.id);
-  assert.equal(await page.getByRole('combobox', { name: 'Transition' }).count(), 0);
+  const choose = page.getByRole('button', { name: 'Choose a transition' });
+  assert.equal(await choose.count(), 0);
   await pick('clip', second.id);
-  await page.getByRole('combobox', { name: 'Transition' }).selectOption({ label: 'Push' });
+  await choose.click();
+  await page.getByRole('button', { name: 'Push', exact: true }).locator('b').click();
   await page.getByRole('textbox', { name: 'Volume' }).fill('50');
   await page.keyboard.press('Enter');
   const changed = (await stored()).clips[1];

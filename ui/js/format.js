@@ -31,6 +31,12 @@ export const secs = (t, d = 1) =>
     .toFixed(d)
     .replace(/\.0+$/, '')} s`;
 
+/** "0.60 s · 18 frames" */
+export function durText(t, fps = 30) {
+  const frames = Math.max(1, Math.round(t * (fps || 30)));
+  return `${t.toFixed(2)} s · ${frames} ${frames === 1 ? 'frame' : 'frames'}`;
+}
+
 const MB = 1024 * 1024;
 
 export function bytes(n) {

@@ -10,6 +10,7 @@ import { projectPanel } from '../panels/project.js';
 import { sourcePanel } from '../panels/source.js';
 import { textPanel } from '../panels/text.js';
 import { createTimeline } from '../panels/timeline.js';
+import { transitionsPanel } from '../panels/transitions.js';
 
 /** For panels that answer their element. */
 const hosted = (make) => (S, host, ctx) => {
@@ -51,12 +52,7 @@ const PANELS = [
   },
   { id: 'components', label: 'Components', icon: 'boxes', make: pending('Components are') },
   { id: 'captions', label: 'Captions', icon: 'captions', make: hosted(captionsPanel) },
-  {
-    id: 'transitions',
-    label: 'Transitions',
-    icon: 'blend',
-    make: pending('The gallery of transitions is', 'Pick a clip: Controls has its transition.'),
-  },
+  { id: 'transitions', label: 'Transitions', icon: 'blend', make: hosted(transitionsPanel) },
   {
     id: 'effects',
     label: 'Effects',

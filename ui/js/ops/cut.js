@@ -5,7 +5,7 @@ import { TYPE_LIST, listFor, lookup } from '../adv/items.js';
 import { lockedText, groupById, turnOff } from '../captions/caption-edit.js';
 import { isPopCopy, popSourceOf, removePopOut } from '../cutout-model.js';
 import { M } from '../stage-api.js';
-import { removeCut } from '../transition-ops.js';
+import { removeCut } from '../transitions/transition-ops.js';
 import { toast } from '../ui.js';
 import { step } from './step.js';
 

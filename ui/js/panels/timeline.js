@@ -21,7 +21,7 @@ import { newLayerAt, rowHeight, rowsHeight, timelineRows } from '../timeline/row
 import { createRuler } from '../timeline/ruler.js';
 import { createCorner, createToolbar, createTools } from '../timeline/toolbar.js';
 import { createView } from '../timescale/view.js';
-import { removeCut } from '../transition-ops.js';
+import { transitionKey } from '../transitions/transition-ops.js';
 import { toast } from '../ui.js';
 
 const COMPACT = 860; // px of the window's height
@@ -152,11 +152,6 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
         kbd: keysText('delete'),
         run: () => removeMarkerById(S, id),
       },
-    ],
-    cutRows: (id) => [
-      { label: 'Settings', icon: 'sliders-horizontal', run: () => ctx.showPanel?.('controls') },
-      { sep: true },
-      { label: 'Remove', icon: 'trash', kbd: keysText('delete'), run: () => removeCut(S, id) },
     ],
     deleteMarked() {
       const { marker, key } = tl.picked;
@@ -321,6 +316,8 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   tl.scroller.addEventListener('wheel', wheel, { passive: false });
   ctx.itemRect = (type, id) => tl.lanes.elementOf(type, id)?.getBoundingClientRect() ?? null;
   ctx.openNest = (id) => S.openNest(id);
+  const cutKey = (event) => transitionKey(S, ctx, event);
+  ctx.keyHooks.add(cutKey);
   tl.setTool(tl.tool);
   resize();
   tl.draw();
@@ -378,6 +375,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     },
     destroy() {
       for (const stop of stops) stop();
+      ctx.keyHooks.delete(cutKey);
       endStrip?.();
       endCards();
       presses.destroy();

@@ -1,13 +1,13 @@
 // What is drawn on every row: plain records, made once per change of the project. No page needed.
 import { motionOf } from '../../stage/motion.js';
-import { transitionSpan, transitionSummary } from '../../stage/transitions.js';
 import { KF, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups } from '../captions/caption-edit.js';
 import { secs } from '../format.js';
 import { sizeText } from '../sequences.js';
 import { M } from '../stage-api.js';
 import { soundsByTrack } from '../tl-plan.js';
-import { MOTION_TYPES } from './motion-ui-model.js';
+import { cutIds, cutOf } from '../transitions/transition-model.js';
+import { MOTION_TYPES } from '../../stage/model/catalog.js';
 
 const SHAPES = new Map([
   ['rect', 'Rectangle'],
@@ -132,22 +132,12 @@ function mainBoxes(S) {
         ];
     boxes.push(boxOf(S, 'clip', clip, start, end, { labels }));
   });
-  clips.forEach(({ clip, start }, i) => {
-    const transition = M.clipTransition(S.project, i);
-    if (!transition) return;
-    const before = clips[i - 1];
-    const lengths = [before, clips[i]].map((c) => c.end - c.start);
-    const { pre, post } = transitionSpan(transition, ...lengths);
-    boxes.push({
-      key: `cut ${clip.id}`,
-      what: 'cut',
-      type: 'transition',
-      id: clip.id,
-      start: start - pre,
-      end: start + post,
-      title: `Transition: ${transitionSummary(transition)}.`,
-    });
-  });
+  for (const id of cutIds(clips)) {
+    const cut = cutOf(clips, id);
+    const { pre, post } = cut.span;
+    const mark = { ...{ id, what: 'cut', type: 'transition', key: `cut ${id}` }, cut };
+    boxes.push({ ...mark, start: cut.at - pre, end: cut.at + post });
+  }
   return boxes;
 }
 

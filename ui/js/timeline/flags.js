@@ -3,7 +3,7 @@ import { motionOf } from '../../stage/motion.js';
 import { KF } from '../adv.js';
 import { M } from '../stage-api.js';
 import { dragEdit } from './live.js';
-import { flagDrag } from './motion-ui-model.js';
+import { flagDrag } from '../motion/motion-ui-model.js';
 
 export function dragFlag(tl, press, { type, id }, side) {
   const { S, view } = tl;

@@ -4,8 +4,10 @@ import { ic } from '../../icons/icons.js';
 import { KEY_NAMES, keyProps } from '../adv.js';
 import { el } from '../dom.js';
 import { boxesByTrack } from './boxes.js';
-import { flagWidths } from './motion-ui-model.js';
+import { flagWidths } from '../motion/motion-ui-model.js';
 import { KROW, rowsHeight } from './rows.js';
+import { hasRoom } from '../transitions/transition-model.js';
+import { paintMark } from '../transitions/transition-timeline.js';
 import { createFootage, drawStrip } from './strips.js';
 import { putAt } from '../timescale/view.js';
 
@@ -100,6 +102,10 @@ export function createLanes(tl) {
     for (const data of list) {
       if (data.end < range.from) continue;
       if (data.start > range.to) break;
+      if (data.what === 'cut') {
+        if (hasRoom(data.cut, pps) || selected(data)) out.push(data);
+        continue;
+      }
       const x = data.start * pps;
       // Items narrower than a few pixels that stand on one another show nothing more.
       if ((data.end - data.start) * pps < 3 && x < last + CROWD && !selected(data)) continue;
@@ -107,6 +113,14 @@ export function createLanes(tl) {
       out.push(data);
     }
     return out;
+  }
+
+  /** The mark of a cut places itself. */
+  function fillCut(entry, { cut }) {
+    const sig = JSON.stringify([cut.at, cut.span, cut.lenA, cut.lenB, cut.tr]);
+    if (entry.sig === sig) return;
+    entry.sig = sig;
+    paintMark(entry.el, cut);
   }
 
   function fill(entry, data, width) {
@@ -233,11 +247,11 @@ export function createLanes(tl) {
         let entry = drawn.get(data.key);
         if (!entry) {
           const node = el('<div></div>');
-          if (data.what === 'item') {
-            node.className = `ti is-${data.type}`;
+          node.className = data.what === 'item' ? `ti is-${data.type}` : `tl-${data.what}`;
+          if (data.what !== 'gap') {
             node.tabIndex = 0;
             node.setAttribute('role', 'button');
-          } else node.className = `tl-${data.what}`;
+          }
           entry = { el: node, sig: '', strip: '' };
           drawn.set(data.key, entry);
           if (data.type !== 'lsound') rects.set(`${data.type} ${data.id}`, node);
@@ -247,7 +261,7 @@ export function createLanes(tl) {
           entry.data = data;
           things.set(node, data);
         }
-        if (entry.start !== data.start || entry.end !== data.end) {
+        if (data.what !== 'cut' && (entry.start !== data.start || entry.end !== data.end)) {
           putAt(node, data.start, data.end - data.start);
           entry.start = data.start;
           entry.end = data.end;
@@ -258,7 +272,8 @@ export function createLanes(tl) {
         before = node;
         const width = (data.end - data.start) * pps;
         node.classList.toggle('on', selected(data));
-        fill(entry, data, width);
+        if (data.what === 'cut') fillCut(entry, data);
+        else fill(entry, data, width);
         if (data.what === 'item') paintStrip(entry, data, row);
       }
     }

@@ -6,6 +6,8 @@ import { startDrag } from '../drag.js';
 import { splitAtPlayhead } from '../ops.js';
 import { step } from '../ops/step.js';
 import { lockMessage, mainLock } from '../tracks.js';
+import { menuItems, selectCut } from '../transitions/transition-ops.js';
+import { pressMark } from '../transitions/transition-timeline.js';
 import { toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
 import { captionMenu, dragCaptionEnd, dragCaptions, openText, showCaption } from './captions.js';
@@ -101,11 +103,7 @@ export function routePresses(tl) {
       if (splitAtPlayhead(S, { t, target: item })) S.seek(t);
       return;
     }
-    if (thing.what === 'cut') {
-      S.select('transition', thing.id);
-      if (again(thing)) ctx.showPanel?.('controls');
-      return;
-    }
+    if (thing.what === 'cut') return pressMark(tl, event, thing.id, again(thing));
     if (thing.what === 'ruler') return scrub(event);
     if (thing.what === 'keyline') return S.selectWithGroup(thing.type, thing.id);
     if (!item) {
@@ -192,8 +190,9 @@ export function routePresses(tl) {
       return tl.menu.openKey(x, y, thing.type, thing.id, thing.t);
     }
     if (thing.what === 'cut') {
-      S.select('transition', thing.id);
-      return showMenu(x, y, tl.cutRows(thing.id));
+      selectCut(S, ctx, thing.id, { seek: false });
+      if (!S.isSelected('transition', thing.id)) return;
+      return showMenu(x, y, menuItems(S, ctx, thing.id));
     }
     const item = itemOf(thing);
     const lock = lockOf(item);
@@ -217,6 +216,7 @@ export function routePresses(tl) {
 
   function key(event) {
     const thing = things.get(event.target);
+    if (thing?.what === 'cut' && event.key === 'Enter') selectCut(S, ctx, thing.id);
     if (thing?.what !== 'item') return;
     const item = itemOf(thing);
     const caption = item.type === 'caption';

@@ -42,6 +42,7 @@ export function createView(host, source, { moved, settled }) {
   let size = { w: 0, h: 0 };
   let left = 0; // px scrolled; reading it from the element would lay the page out at every step
   let frame = 0;
+  let goal = 0; // the scale that a short movement leads to
   let timer = 0;
 
   const layers = new Set();
@@ -169,16 +170,18 @@ export function createView(host, source, { moved, settled }) {
         settled();
       }, SETTLE);
     },
-    /** Zooms by a factor in a short movement. */
+    /** Zooms by a factor in a short movement; a press in the middle of one adds to it. */
     zoomBy(factor) {
       cancelAnimationFrame(frame);
       const from = pps;
-      const to = clamp(pps * factor, MIN_PPS, MAX_PPS);
+      const to = clamp((goal || pps) * factor, MIN_PPS, MAX_PPS);
       const began = performance.now();
+      goal = to;
       const step = (now) => {
         const f = clamp((now - began) / ZOOM_TIME, 0, 1);
         view.setPps(from * (to / from) ** (1 - (1 - f) ** 3));
         if (f < 1) frame = requestAnimationFrame(step);
+        else goal = 0;
       };
       step(began + 16);
     },
@@ -189,6 +192,7 @@ export function createView(host, source, { moved, settled }) {
     },
     fit() {
       cancelAnimationFrame(frame);
+      goal = 0;
       view.measure();
       keep = 0;
       view.setPps(whole(), 0);
@@ -199,6 +203,7 @@ export function createView(host, source, { moved, settled }) {
       if (event.ctrlKey || event.metaKey) {
         event.preventDefault();
         cancelAnimationFrame(frame);
+        goal = 0;
         const lines = event.deltaMode === 1 ? 16 : 1;
         const factor = clamp(Math.exp(-event.deltaY * lines * 0.006), 0.8, 1.25);
         const x = event.clientX - scroller.getBoundingClientRect().left - headWidth;

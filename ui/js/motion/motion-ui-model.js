@@ -1,9 +1,6 @@
 // How Motion shows on the timeline: a flag at each end of an item, as long as it comes in or goes out.
 import { DUR_MAX, DUR_MIN } from '../../stage/motion.js';
 
-/** Item kinds that can have Motion. */
-export const MOTION_TYPES = ['title', 'shape', 'overlay', 'comp'];
-
 const LEAST = 6; // px
 const MOST = 0.9; // of the item, both flags together
 

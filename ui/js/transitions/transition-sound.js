@@ -1,15 +1,15 @@
 // The sound of a transition in the editor: whether transitions bring one, and the Sound row.
-import { ic } from '../icons/icons.js';
-import { refuse } from '../stage/model/refuse.js';
-import { changeTransition, soundKnown, soundOf } from '../stage/transition-sound.js';
-import { soundsOf } from '../stage/transitions.js';
-import { sfxUrl } from './api.js';
-import { el } from './dom.js';
-import { step } from './ops/step.js';
-import { getSetting, setSetting } from './settings.js';
-import { M } from './stage-api.js';
-import { mainLock } from './tracks.js';
-import { openMenu, toast } from './ui.js';
+import { ic } from '../../icons/icons.js';
+import { refuse } from '../../stage/model/refuse.js';
+import { changeTransition, soundKnown, soundOf } from '../../stage/transition-sound.js';
+import { soundsOf } from '../../stage/transitions.js';
+import { sfxUrl } from '../api.js';
+import { el } from '../dom.js';
+import { step } from '../ops/step.js';
+import { getSetting, setSetting } from '../settings.js';
+import { M } from '../stage-api.js';
+import { mainLock } from '../tracks.js';
+import { openMenu, toast } from '../ui.js';
 
 /** The words of a transition's sound. */
 export const SW = {
