@@ -4,8 +4,10 @@
 #include <unordered_map>
 
 #include "app/analysis/speech.h"
+#include "app/assistants/connect.h"
 #include "app/assistants/guide.h"
 #include "app/assistants/project_requests.h"
+#include "app/assistants/providers.h"
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
 #include "app/exports/requests.h"
@@ -26,7 +28,6 @@ namespace {
 constexpr std::string_view kCatalogue = "The catalogue for assistants is";
 constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
-constexpr std::string_view kConnections = "Connecting assistants is";
 constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kDownloads = "Downloads of missing tools are";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
@@ -132,8 +133,8 @@ constexpr RouteRow kRoutes[] = {
     {"agent.show", agent_show, Access::Read},
     {"agent.projectGet", agent_project_get, Access::Read},
     {"agent.projectUpdate", agent_project_update, Access::Edit},
-    {"agent.status", kConnections},
-    {"agent.connect", kConnections},
+    {"agent.status", assistants::agent_status},
+    {"agent.connect", assistants::agent_connect},
 
     {"storage.list", storage_list},
     {"storage.clear", storage_clear},

@@ -21,19 +21,11 @@ bool is_program(const fs::path& path) {
 }
 
 std::optional<fs::path> find_node(const std::vector<fs::path>& folders) {
-  for (const auto& folder : folders) {
-    const auto node = folder / "node";
-    if (is_program(node) && node_ok(node)) return node;
-  }
-  std::vector<std::pair<Version, fs::path>> installed;
-  for (const auto& entry : entries(home() / ".nvm/versions/node")) {
-    const auto version = parse_version(entry.filename().string());
-    const auto node = entry / "bin/node";
-    if (version && is_program(node)) installed.emplace_back(*version, node);
-  }
-  std::ranges::sort(installed, std::greater{});
-  for (const auto& [version, node] : installed) {
-    if (node_ok(node)) return node;
+  for (const auto& places : {folders, nvm_folders()}) {
+    for (const auto& folder : places) {
+      const auto node = folder / "node";
+      if (is_program(node) && node_ok(node)) return node;
+    }
   }
   return std::nullopt;
 }
@@ -86,6 +78,17 @@ std::vector<fs::path> tool_folders(const fs::path& data_dir) {
   folders.push_back("/usr/local/bin");
   folders.push_back(home() / ".local/bin");
   folders.push_back("/usr/bin");
+  return folders;
+}
+
+std::vector<fs::path> nvm_folders() {
+  std::vector<std::pair<std::optional<Version>, fs::path>> found;
+  for (const auto& folder : entries(home() / ".nvm/versions/node")) {
+    found.emplace_back(parse_version(folder.filename().string()), folder / "bin");
+  }
+  std::ranges::stable_sort(found, std::greater{}, [](const auto& one) { return one.first; });
+  std::vector<fs::path> folders;
+  for (auto& one : found) folders.push_back(std::move(one.second));
   return folders;
 }
 

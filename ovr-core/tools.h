@@ -35,6 +35,8 @@ std::optional<std::filesystem::path> find(const std::vector<std::string>& names,
                                           const std::vector<std::filesystem::path>& folders);
 // The folders that are searched for tools, in order.
 std::vector<std::filesystem::path> tool_folders(const std::filesystem::path& data_dir);
+// The program folders of every Node.js that nvm installed, newest first.
+std::vector<std::filesystem::path> nvm_folders();
 std::optional<Version> parse_version(std::string_view text);
 bool node_ok(const std::filesystem::path& node);  // 22.19 or newer
 

@@ -1,0 +1,145 @@
+#include "app/assistants/providers.h"
+
+#include <algorithm>
+
+#define TOML_EXCEPTIONS 0
+#include <toml++/toml.h>
+
+#include "app/settings/settings.h"
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "platform/process.h"
+
+namespace fs = std::filesystem;
+
+namespace ovr::assistants {
+namespace {
+
+void add_json_entry(std::vector<Entry>& found, const Json& settings, bool everywhere) {
+  const Json* entry = member(object_in(settings, "mcpServers"), kServer);
+  if (entry) found.push_back({s(*entry, "command"), everywhere});
+}
+
+std::vector<Entry> json_entries(const fs::path& file) {
+  std::vector<Entry> found;
+  if (const auto settings = read_json(file)) add_json_entry(found, *settings, true);
+  return found;
+}
+
+// Claude Code also keeps servers for single folders.
+std::vector<Entry> claude_code_entries(const fs::path& file) {
+  std::vector<Entry> found;
+  const auto settings = read_json(file);
+  if (!settings) return found;
+  add_json_entry(found, *settings, true);
+  for (const auto& project : object_in(*settings, "projects")) {
+    add_json_entry(found, project, false);
+  }
+  return found;
+}
+
+std::vector<Entry> toml_entries(const fs::path& file) {
+  const auto text = read_file(file).text;
+  if (!text) return {};
+  const toml::parse_result settings = toml::parse(*text);
+  if (!settings) return {};
+  const auto entry = settings["mcp_servers"][kServer];
+  if (!entry) return {};
+  return {{entry["command"].value_or(std::string()), true}};
+}
+
+fs::path config_home(const fs::path& home) {
+  const auto named = env_set("XDG_CONFIG_HOME");
+  return named && fs::path(*named).is_absolute() ? fs::path(*named) : home / ".config";
+}
+
+bool is_folder(const fs::path& path) {
+  std::error_code ignored;
+  return fs::is_directory(path, ignored);
+}
+
+bool installed(const Provider& provider) {
+  return (!provider.command.empty() && find_cmd(provider.command)) ||
+         (!provider.folder.empty() && is_folder(provider.folder));
+}
+
+}  // namespace
+
+std::vector<Provider> providers() {
+  const fs::path home = ovr::home();
+  const fs::path desktop = config_home(home) / "Claude";
+  return {
+      {"claude-code",
+       "claude",
+       "Claude Code",
+       "claude",
+       {},
+       home / ".claude.json",
+       claude_code_entries},
+      {"claude-desktop", "claude", "Claude Desktop", "", desktop,
+       desktop / "claude_desktop_config.json", json_entries},
+      {"codex", "codex", "Codex", "codex", home / ".codex", home / ".codex/config.toml",
+       toml_entries},
+      {"antigravity", "antigravity", "Antigravity", "antigravity", home / ".gemini/antigravity",
+       home / ".gemini/config/mcp_config.json", json_entries},
+  };
+}
+
+std::optional<fs::path> find_cmd(std::string_view name) {
+  const fs::path home = ovr::home();
+  std::vector<fs::path> folders = {
+      home / ".local/bin",
+      home / ("." + std::string(name)) / "local",
+      "/home/linuxbrew/.linuxbrew/bin",
+      "/usr/local/bin",
+      "/usr/bin",
+      home / ".npm-global/bin",
+      home / ".bun/bin",
+      home / ".volta/bin",
+  };
+  std::ranges::copy(nvm_folders(), std::back_inserter(folders));
+  for (const auto& folder : folders) {
+    if (is_file(folder / name)) return folder / name;
+  }
+  return std::nullopt;
+}
+
+bool lists_us(const Provider& provider) {
+  return std::ranges::any_of(provider.entries(provider.file), [](const Entry& entry) {
+    return !entry.command.starts_with('/') || is_file(entry.command);
+  });
+}
+
+bool starts(const Provider& provider, const fs::path& exe) {
+  return std::ranges::any_of(provider.entries(provider.file), [&](const Entry& entry) {
+    return entry.everywhere && fs::path(entry.command) == exe;
+  });
+}
+
+fs::path cli_link() { return home() / ".local/bin" / kServer; }
+
+bool cli_installed() {
+  std::error_code error;
+  return fs::read_symlink(cli_link(), error) == platform::own_path() && !error;
+}
+
+Result<Json> agent_status(App& app, const Json&) {
+  const Json group = settings::get_key(app.settings_file(), "agent");
+  Json families = Json::object();
+  Json answer = {{"enabled", flag(group, "enabled")}, {"cliInstalled", cli_installed()}};
+  for (const auto& provider : providers()) {
+    const bool found = installed(provider), connected = lists_us(provider);
+    Json& family = families[std::string(provider.family)];
+    family["found"] = flag(family, "found") || found;
+    family["connected"] = flag(family, "connected") || connected;
+    if (provider.target == "claude-code") answer["claudeCodeFound"] = found;
+    if (provider.target == "claude-code") answer["claudeCodeConnected"] = connected;
+    if (provider.target == "claude-desktop") answer["claudeDesktopConnected"] = connected;
+  }
+  const std::string chosen = s(group, "provider");
+  answer["provider"] = families.contains(chosen) ? chosen : "claude";
+  answer["providers"] = std::move(families);
+  return answer;
+}
+
+}  // namespace ovr::assistants
