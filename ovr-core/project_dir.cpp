@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstring>
 
+#include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 
@@ -31,6 +32,27 @@ fs::path ProjectDir::in_cache(std::string_view media_id, std::string_view file) 
 Result<fs::path> ProjectDir::lut_path(std::string_view look_id) const {
   if (!look_id_ok(look_id)) return fail("This look file id is not valid.");
   return luts_dir() / (std::string(look_id) + ".cube");
+}
+
+fs::path ProjectDir::own(const fs::path& file) const {
+  const fs::path inside = file.lexically_normal().lexically_relative(folder_.parent_path());
+  if (inside.empty() || *inside.begin() == ".." || *inside.begin() == folder_.filename()) {
+    return file;
+  }
+  fs::path here = folder_;
+  for (auto part = std::next(inside.begin()); part != inside.end(); ++part) here /= *part;
+  return here != folder_ && is_file(here) ? here : file;
+}
+
+void ProjectDir::take_over(Json& project) const {
+  if (!project.is_object() || s(project, "id") == id()) return;
+  project["id"] = id();
+  if (list_in(project, "media").empty()) return;
+  for (Json& media : project["media"]) {
+    if (const std::string path = s(media, "path"); !path.empty()) {
+      media["path"] = to_utf8(own(path).string());
+    }
+  }
 }
 
 Result<void> ProjectDir::make(const fs::path& below) const {

@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "ovr-core/json.h"
 #include "ovr-core/result.h"
 
 namespace ovr {
@@ -30,6 +31,12 @@ class ProjectDir {
   std::filesystem::path stills_dir() const { return folder_ / "stills"; }  // frozen moments
   std::filesystem::path downloads_dir() const { return folder_ / "downloads"; }
   std::filesystem::path library_dir() const { return folder_ / "library"; }  // built-in backgrounds
+
+  // A folder that was copied still names the original and files in there, which may be gone: the
+  // same places in this one, where it has such a file itself, and a project that speaks of this
+  // one.
+  std::filesystem::path own(const std::filesystem::path& file) const;
+  void take_over(Json& project) const;
 
   // Makes a folder below the project with all folders between, but never the project's own: a
   // deleted project must not come back as an empty shell. Refuses paths that lead outside.

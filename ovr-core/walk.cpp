@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr {
@@ -11,10 +12,6 @@ namespace {
 
 constexpr std::size_t kMostFiles = 2000;
 constexpr int kDeepest = 8;
-
-constexpr std::array<std::string_view, 20> kMedia = {
-    "mp4", "mov", "m4v", "mkv", "avi",  "mp3",  "wav",  "m4a",  "aac",  "ogg",
-    "aif", "jpg", "png", "gif", "webm", "flac", "aiff", "jpeg", "webp", "heic"};
 
 // Folders that stand for one document or program.
 constexpr std::array<std::string_view, 21> kPackages = {
@@ -77,10 +74,6 @@ bool visit(const fs::path& folder, const std::vector<std::string>& folders, int 
 }
 
 }  // namespace
-
-bool is_media_extension(std::string_view lower_case) {
-  return std::ranges::find(kMedia, lower_case) != kMedia.end();
-}
 
 Walk walk(const std::vector<fs::path>& roots) {
   Walk walk;

@@ -2,7 +2,6 @@
 #include <cstddef>
 #include <filesystem>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace ovr {
@@ -20,7 +19,5 @@ struct Walk {
 };
 
 Walk walk(const std::vector<std::filesystem::path>& roots);
-
-bool is_media_extension(std::string_view lower_case);
 
 }  // namespace ovr

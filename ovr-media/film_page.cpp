@@ -13,8 +13,9 @@ Result<Snapshot> Snapshot::take(const ProjectDir& dir) {
   const auto text = read_file(dir.project_file()).text;
   auto project = text ? parse_json(*text) : std::nullopt;
   if (!project) return fail("The project file could not be read.");
+  dir.take_over(*project);
   const fs::path file = temporary_for(dir.project_file());
-  if (const auto error = replace_file(file, temporary_for(file), *text)) {
+  if (const auto error = replace_file(file, temporary_for(file), to_text(*project))) {
     return fail(plain("Could not prepare the video. Please try again.", error));
   }
   return Snapshot(file, std::move(*project));

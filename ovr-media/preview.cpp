@@ -7,6 +7,7 @@
 #include <fstream>
 #include <vector>
 
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -303,8 +304,8 @@ Result<std::optional<fs::path>> ensure_sharp_proxy(const Tools& tools, const Med
 }
 
 bool needs_upright(const fs::path& picture) {
-  static constexpr std::array<std::string_view, 4> kinds = {"heic", "heif", "tif", "tiff"};
-  return std::ranges::find(kinds, extension_of(picture)) != kinds.end();
+  const FileKind* kind = file_kind(extension_of(picture));
+  return kind && !kind->drawn_by_browsers;
 }
 
 std::optional<fs::path> upright_in(const fs::path& cache_dir) {

@@ -11,6 +11,7 @@
 #include "ovr-core/turns.h"
 #include "ovr-media/compose.h"
 #include "ovr-media/engine.h"
+#include "ovr-media/film_page.h"
 #include "ovr-media/master.h"
 #include "ovr-media/renderer.h"
 
@@ -81,9 +82,8 @@ void drop_old_folders(const fs::path& pictures) {
 
 // Videos that the renderer does not read exactly. Pictures are wanted at once, so the preview copy
 // stands for such a file until a film has made its master.
-std::vector<std::string> read_from_previews(const Tools& tools, const ProjectDir& project) {
-  const auto text = read_file(project.project_file()).text;
-  const Json list = list_in(text ? parse_json(*text).value_or(Json()) : Json(), "media");
+std::vector<std::string> read_from_previews(const Tools& tools, const ProjectDir& project,
+                                            const Json& list) {
   std::vector<std::uint8_t> wanted(list.size());  // one byte each, written side by side
   in_parallel(list.size(), [&](std::size_t i) {
     const auto media = read_media(list[i]);
@@ -113,15 +113,18 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
 
   job.progress(0.05, "Preparing the pictures…");
   const Unfinished build{project.cache_root() / ".snapshot-build"};
-  const auto page = render::compose_page(tools,
-                                         {.stage_dir = stage_dir,
-                                          .project_file = project.project_file(),
-                                          .out_dir = build.path,
-                                          .sequence = wish.sequence,
-                                          .whole_video = true,
-                                          .previews = read_from_previews(tools, project),
-                                          .failed = "Could not prepare the pictures."},
-                                         job.cancel);
+  const auto now = render::Snapshot::take(project);
+  if (!now) return fail(now.error());
+  const auto page = render::compose_page(
+      tools,
+      {.stage_dir = stage_dir,
+       .project_file = now->file(),
+       .out_dir = build.path,
+       .sequence = wish.sequence,
+       .whole_video = true,
+       .previews = read_from_previews(tools, project, list_in(now->project(), "media")),
+       .failed = "Could not prepare the pictures."},
+      job.cancel);
   if (!page) return fail(page.error());
   for (const double moment : wish.moments) {
     if (page->duration <= 0 || moment <= page->duration) continue;

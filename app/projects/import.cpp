@@ -1,12 +1,12 @@
 #include "app/projects/import.h"
 
 #include <algorithm>
-#include <array>
 #include <atomic>
 #include <mutex>
 #include <vector>
 
 #include "app/projects/requests.h"
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/parallel.h"
@@ -22,9 +22,8 @@ bool is_utf8(const std::string& text) { return to_utf8(text) == text; }
 
 // Making the preview copy of a video keeps every processor busy by itself.
 bool is_video_name(const fs::path& file) {
-  static constexpr std::array<std::string_view, 6> names = {"mp4", "mov", "m4v",
-                                                            "mkv", "avi", "webm"};
-  return std::ranges::find(names, extension_of(file)) != names.end();
+  const FileKind* kind = file_kind(extension_of(file));
+  return kind && kind->kind == "video";
 }
 
 // Pictures and sounds are read side by side, videos one after another. With `strict`, no file is

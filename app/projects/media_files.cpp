@@ -7,7 +7,7 @@
 
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
-#include "ovr-core/walk.h"
+#include "ovr-core/file_kinds.h"
 #include "ovr-media/cache_files.h"
 #include "ovr-media/prepared.h"
 #include "ovr-media/probe.h"
@@ -85,9 +85,11 @@ std::optional<fs::path> clean_file(const Tools& tools, std::string_view project,
 std::optional<Media> read_meta(const fs::path& folder) {
   const auto text = read_file(folder / "meta.json").text;
   if (!text) return std::nullopt;
-  const auto media = read_media(std::string_view(*text));
+  auto media = read_media(std::string_view(*text));
   if (!media) return std::nullopt;
-  return *media;
+  const ProjectDir project(folder.parent_path().parent_path());
+  media->path = to_utf8(project.own(media->path).string());
+  return std::move(*media);
 }
 
 Result<Media> meta_of(const ProjectDir& project, std::string_view media) {

@@ -15,7 +15,7 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
-#include "ovr-core/walk.h"
+#include "ovr-core/file_kinds.h"
 #include "ovr-media/cache_files.h"
 #include "ovr-media/compose.h"
 #include "ovr-media/lut.h"

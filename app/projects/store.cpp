@@ -166,11 +166,10 @@ Result<Store::Text> read_project(const ProjectDir& dir) {
   if (!read.text) return fail(plain("Could not read the project.", read.error));
   Outline outline;
   if (!read_json_parts(*read.text, outline) || !outline.is_object) return fail(kDamaged);
-  // A folder that was copied as a backup still names the original inside.
   if (outline.id != dir.id()) {
     auto project = parse_json(*read.text);
     if (!project) return fail(kDamaged);
-    (*project)["id"] = dir.id();
+    dir.take_over(*project);
     read.text = to_text(*project);
   }
   Store::Text text{std::make_shared<const std::string>(std::move(*read.text)), outline.modified};

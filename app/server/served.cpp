@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr {
@@ -16,12 +17,6 @@ std::string_view content_type(std::string_view name) {
       {"json", "application/json; charset=utf-8"},
       {"txt", "text/plain; charset=utf-8"},
       {"svg", "image/svg+xml"},
-      {"png", "image/png"},
-      {"jpg", "image/jpeg"},
-      {"jpeg", "image/jpeg"},
-      {"gif", "image/gif"},
-      {"webp", "image/webp"},
-      {"heic", "image/heic"},
       {"ico", "image/x-icon"},
       {"woff2", "font/woff2"},
       {"woff", "font/woff"},
@@ -29,22 +24,12 @@ std::string_view content_type(std::string_view name) {
       {"otf", "font/otf"},
       {"ttc", "font/collection"},
       {"otc", "font/collection"},
-      {"mp4", "video/mp4"},
-      {"m4v", "video/mp4"},
-      {"mov", "video/quicktime"},
-      {"mkv", "video/x-matroska"},
-      {"webm", "video/webm"},
-      {"mp3", "audio/mpeg"},
-      {"m4a", "audio/mp4"},
-      {"aac", "audio/mp4"},
-      {"wav", "audio/wav"},
-      {"ogg", "audio/ogg"},
-      {"flac", "audio/flac"},
   });
   const std::string extension = lower_ascii(name.substr(name.rfind('.') + 1));
   for (const auto& [known, type] : types) {
     if (known == extension) return type;
   }
+  if (const FileKind* kind = file_kind(extension)) return kind->type;
   return "application/octet-stream";
 }
 

@@ -40,7 +40,7 @@ const FILES = [
 
 describe('one film of all kinds of footage', () => {
   const shown = {}; // name -> the numbers that the player shows
-  let film, project, media;
+  let film, project, media, pictures;
 
   before(async () => {
     for (const [, name, args] of FILES) {
@@ -64,6 +64,11 @@ describe('one film of all kinds of footage', () => {
       const times = Array.from({ length: 10 }, (_, i) => 3.2 + i / 25);
       shown[one.name] = { copy, numbers: numbersShown(copy, times) };
     }
+    // Pictures for assistants come at once, whatever a film would have to make first.
+    const at = media.map((_, i) => (i * 10 + 5) / 25);
+    const drawn = await app.job(await app.api('project.snapshot', { projectId: id, at }));
+    assert.equal(drawn.state, 'done', drawn.error);
+    pictures = drawn.result.frames.map(({ path: file }) => numbersIn(file)[0]);
     film = path.join(folder, 'film.mp4');
     const options = { outPath: film, quality: 'draft' };
     const saved = await app.job(await app.api('render.start', { projectId: id, options }));
@@ -83,6 +88,12 @@ describe('one film of all kinds of footage', () => {
     const [heard, preview] = [loudness(film)[at + 2], loudness(shown['six.mp4'].copy)[34]];
     assert.ok(Math.abs(20 * Math.log10(heard / preview)) < 0.5, `${heard} for ${preview}`);
   });
+
+  test('pictures for assistants show what the player shows', () =>
+    assert.deepEqual(
+      pictures,
+      media.map(({ name }) => shown[name].numbers[5]),
+    ));
 
   test('a freeze frame shows what the player shows', async () => {
     for (const { id: mediaId, name } of media) {

@@ -88,10 +88,28 @@ TEST(Store, ACopiedFolderIsAProjectOfItsOwn) {
   const TempDir dir;
   const Store store(dir.path);
   const std::string id = s(*store.create("Film"), "id");
-  std::filesystem::copy(dir.path / id, dir.path / "backup");
+  const auto still = dir.write(id + "/stills/freeze.jpg", "a moment"), other = dir.path / "a.mp4";
+  ASSERT_TRUE(store.update(id, [&](Json& project) -> Result<void> {
+    project["media"] = {{{"id", "m1"}, {"path", still.string()}},
+                        {{"id", "m2"}, {"path", other.string()}}};
+    return {};
+  }));
+  std::filesystem::copy(dir.path / id, dir.path / "backup",
+                        std::filesystem::copy_options::recursive);
+  const auto paths = [&](const std::string& project) {
+    std::vector<std::string> list;
+    const Json opened = *store.open(project);
+    for (const auto& media : opened["media"]) list.push_back(s(media, "path"));
+    return list;
+  };
+  const std::vector<std::string> own = {(dir.path / "backup/stills/freeze.jpg").string(),
+                                        other.string()};
+  EXPECT_EQ(paths("backup"), own) << "before anybody changed it";
   ASSERT_TRUE(store.rename("backup", "Backup"));
+  EXPECT_EQ(paths("backup"), own);
   EXPECT_EQ(store.open(id)->at("name"), "Film");
   EXPECT_EQ(store.open("backup")->at("id"), "backup");
+  EXPECT_EQ(paths(id)[0], still.string());
 }
 
 TEST(Store, RefusesWhatIsNoProject) {

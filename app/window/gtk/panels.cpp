@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr::window {
@@ -12,18 +13,17 @@ struct Kind {
   const char* name;
   std::vector<std::string> extensions;
 };
-const Kind& kind_of(const std::string& kind) {
-  static const std::vector<std::string> sounds = {"mp3",  "wav", "m4a", "aac",
-                                                  "flac", "ogg", "aif", "aiff"};
-  static const std::vector<std::string> pictures = {"jpg", "jpeg", "png", "webp", "gif", "heic"};
-  static const Kind cube{"Look file", {"cube"}}, audio{"Sound", sounds}, image{"Picture", pictures};
-  static const Kind media = [] {
-    Kind all{"Video, sound or picture", {"mp4", "mov", "m4v", "webm", "mkv", "avi"}};
-    all.extensions.insert(all.extensions.end(), sounds.begin(), sounds.end());
-    all.extensions.insert(all.extensions.end(), pictures.begin(), pictures.end());
-    return all;
-  }();
-  return kind == "cube" ? cube : kind == "audio" ? audio : kind == "image" ? image : media;
+Kind kind_of(const std::string& asked) {
+  if (asked == "cube") return {"Look file", {"cube"}};
+  const bool one = asked == "audio" || asked == "image";
+  Kind kind{asked == "audio"   ? "Sound"
+            : asked == "image" ? "Picture"
+                               : "Video, sound or picture",
+            {}};
+  for (const FileKind& file : file_kinds()) {
+    if (!one || file.kind == asked) kind.extensions.emplace_back(file.extension);
+  }
+  return kind;
 }
 
 // By a function, because patterns would hide IMG_1.MOV.
