@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "app/analysis/speech.h"
+#include "app/assistants/catalogue.h"
 #include "app/assistants/connect.h"
 #include "app/assistants/guide.h"
 #include "app/assistants/project_requests.h"
@@ -25,7 +26,6 @@
 namespace ovr {
 namespace {
 
-constexpr std::string_view kCatalogue = "The catalogue for assistants is";
 constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
 constexpr std::string_view kCutouts = "Background removal is";
@@ -129,7 +129,7 @@ constexpr RouteRow kRoutes[] = {
     {"agent.log", agent_log},
     {"agent.activity", agent_activity},
     {"agent.guide", agent_guide, Access::Read},
-    {"agent.catalog", kCatalogue, Access::Read},
+    {"agent.catalog", agent_catalog, Access::Read},
     {"agent.show", agent_show, Access::Read},
     {"agent.projectGet", agent_project_get, Access::Read},
     {"agent.projectUpdate", agent_project_update, Access::Edit},

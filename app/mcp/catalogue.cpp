@@ -2,18 +2,22 @@
 
 #include <algorithm>
 
+#include "app/assistants/guide.h"
 #include "ovr-core/embed.h"
 #include "ovr-core/helpers.h"
 
 OVR_EMBED(ovr_mcp_tools, OVR_MCP_DIR "/tools.json");
 OVR_EMBED(ovr_mcp_operations, OVR_MCP_DIR "/project_operations.txt");
-OVR_EMBED(ovr_mcp_zarerezav, OVR_MCP_DIR "/zarerezav.txt");
 
 namespace ovr::mcp {
 
+std::string_view operation_lines() {
+  return trim({ovr_mcp_operations_begin, ovr_mcp_operations_end});
+}
+
 std::string project_operations() {
   std::string text;
-  for (const auto line : split(trim({ovr_mcp_operations_begin, ovr_mcp_operations_end}), '\n')) {
+  for (const auto line : split(operation_lines(), '\n')) {
     text += (text.empty() ? "" : ", ") + std::string(line);
   }
   return text;
@@ -47,10 +51,6 @@ const Json& tool_def(std::string_view name) {
 
 bool is_tool(std::string_view name) { return !tool_def(name).is_null(); }
 
-std::string_view zarerezav_workflow() {
-  return trim({ovr_mcp_zarerezav_begin, ovr_mcp_zarerezav_end});
-}
-
 const Json& prompt_defs() {
   static const Json prompts = {
       {{"name", "zarerezav"},
@@ -69,7 +69,7 @@ const Json& prompt_defs() {
 Json prompt_get(std::string_view name) {
   if (name != "zarerezav") return nullptr;
   const std::string text =
-      std::string(zarerezav_workflow()) + "\nStart by calling zarerezav_brief.";
+      std::string(guide_text("zarerezav")) + "\nStart by calling zarerezav_brief.";
   return {{"description", "Za-Rerezav: edit like the reference videos."},
           {"messages", {{{"role", "user"}, {"content", {{"type", "text"}, {"text", text}}}}}}};
 }

@@ -4,8 +4,8 @@
 
 #include "ovr-core/json.h"
 
-// What the server offers to assistants. The texts stand in this folder's data files: tools.json,
-// project_operations.txt (an operation of project_update a line) and zarerezav.txt.
+// What the server offers to assistants. The texts stand in this folder's data files: tools.json
+// and project_operations.txt.
 namespace ovr::mcp {
 
 const Json& tool_defs();              // in catalogue order
@@ -17,10 +17,9 @@ const Json& prompt_defs();
 // {description, messages}, or null for a prompt that does not exist.
 Json prompt_get(std::string_view name);
 
-// How to edit in the style of reference videos: for the prompt and for the brief.
-std::string_view zarerezav_workflow();
-
-// The operations as the description of project_update tells them, one after the other.
+// The operations of project_update with their arguments, one a line, and as its description tells
+// them, one after the other.
+std::string_view operation_lines();
 std::string project_operations();
 
 }  // namespace ovr::mcp

@@ -38,15 +38,55 @@ Result<ToolOut> show_in_app(const Call& call) {
   });
 }
 
+// What tells an entry of the catalogue from others: the rest is for who asks for its list.
+Json short_entry(const Json& entry) {
+  if (!entry.is_object()) return entry;
+  Json made = Json::object();
+  for (const char* key : {"id", "name", "label", "family", "group", "category", "color"}) {
+    if (const Json* value = member(entry, key)) made[key] = *value;
+  }
+  return made;
+}
+
+Json short_catalog(const Json& all) {
+  constexpr std::size_t fonts = 200;
+  Json made = Json::object();
+  for (const auto& [name, list] : all.items()) {
+    if (name == "itemFields") continue;  // guide topic "fields"
+    made[name] = list;
+    if (!list.is_array()) continue;
+    made[name] = Json::array();
+    for (const auto& entry : list) made[name].push_back(short_entry(entry));
+  }
+  made["soundEffects"] = Json::object();  // names by category
+  for (const auto& sound : list_in(all, "soundEffects")) {
+    made["soundEffects"][s(sound, "category")].push_back(s(sound, "name"));
+  }
+  if (Json& families = made["fonts"]; families.is_array() && families.size() > fonts) {
+    made["fontCount"] = families.size();
+    families.erase(families.begin() + fonts, families.end());
+  }
+  return made;
+}
+
 Result<ToolOut> catalog(const Call& call) {
-  return call.ask("agent.catalog", Json::object(), [](const Json& answer) {
-    return fill_in(
-        "{} caption style(s), {} transition(s), {} effect(s), {} sound effect(s), {} font "
-        "families.",
-        list(answer, "captionStyles").size(), list(answer, "transitions").size(),
-        list(answer, "effects").size(), list(answer, "soundEffects").size(),
-        list(answer, "fonts").size());
-  });
+  const auto answer = call.ask("agent.catalog", Json::object());
+  if (!answer) return fail(answer.error());
+  if (const std::string name = s(call.args, "list"); !name.empty()) {
+    if (const Json* whole = member(*answer, name)) {
+      return ToolOut{fill_in("{}: {} entries.", name, whole->size()), {{name, *whole}}};
+    }
+    std::vector<std::string> names;
+    for (const auto& [known, unused] : answer->items()) names.push_back(known);
+    return fail(fill_in("There is no list \"{}\". Lists: {}.", name, joined(names, ", ")));
+  }
+  return ToolOut{
+      fill_in("{} caption style(s), {} transition(s), {} effect(s), {} sound effect(s), {} font "
+              "families.",
+              list(*answer, "captionStyles").size(), list(*answer, "transitions").size(),
+              list(*answer, "effects").size(), list(*answer, "soundEffects").size(),
+              list(*answer, "fonts").size()),
+      short_catalog(*answer)};
 }
 
 Result<ToolOut> job_wait(const Call& call) {

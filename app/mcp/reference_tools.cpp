@@ -1,5 +1,5 @@
 // Reference videos, whose style a project may take over.
-#include "app/mcp/catalogue.h"
+#include "app/assistants/guide.h"
 #include "app/mcp/tools.h"
 #include "ovr-core/helpers.h"
 
@@ -71,7 +71,7 @@ Result<ToolOut> zarerezav_brief(const Call& call) {
   }
   const auto references = references_of(call, project);
   if (!references) return fail(references.error());
-  std::string text = fill_in("{}\nProject: {}{}\n", zarerezav_workflow(), project,
+  std::string text = fill_in("{}\nProject: {}{}\n", guide_text("zarerezav"), project,
                              picked ? " (the most recently changed project with Za-Rerezav videos; "
                                       "pass projectId if the person means another one)"
                                     : "");

@@ -327,6 +327,10 @@ A transition is cut short when a clip is short: it never takes more than half of
 "both pictures" kinds show the two clips at the same time. They use the frames before and after the cut in the source files, and hold a still frame when there are none.
 Sound: a cut you set stays silent unless you ask. sound: true adds the sound that suits it (the first name after "Sounds"), sound: "<name>" adds that built-in sound effect, sound: false takes away the one that came with it. It is an ordinary sound item on a free audio layer, with its loudest moment on the cut and not tied to it: describe shows its id, and set-item, move-item and remove-item work on it as on any other sound. A sound somebody changed by hand is never replaced or removed by a new transition. Add sounds when the person asks for them or wants a lively edit; not on every cut of a calm or spoken video.`;
 
+const CROSSFADE =
+  'A crossfade is no transition. For a cut at t let the next clip begin 1 s into its file, then add-overlay ' +
+  '{media: <next>, start: t - 1, duration: 1, in: 0, mode: "full"} with set-key for opacity: 0 at 0 s and 1 at 1 s.';
+
 /** The plain-text guide of the assistants' topic "transitions". */
 export function transitionGuide() {
   const aliases = [...ALIASES].map(([id, { type, dir }]) => `${id} = ${type} ${dir}`);
@@ -349,6 +353,7 @@ export function transitionGuide() {
     for (const def of TRANSITION_LIST.filter((one) => one.group === group))
       lines.push(kindLine(def), ...def.params.map(settingLine));
   }
+  lines.push('', CROSSFADE);
   return lines.join('\n');
 }
 
