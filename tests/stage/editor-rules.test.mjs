@@ -151,8 +151,8 @@ test('layout: panels follow the window and the shape of the film', () => {
     [sizes(1000, 600), sizes(2000, 1200), sizes(2000, 1200, true), sizes(1100, 700, true)],
     [
       [280, 240, 400],
-      [340, 306, 520],
-      [340, 306, 960],
+      [340, 326, 520],
+      [340, 326, 960],
       [280, 259, 520],
     ],
   );

@@ -4,6 +4,8 @@ import { clipCss, maskCss } from '../../ui/stage/draw/transition-css.js';
 import { frameAt, frameAtTime } from '../../ui/stage/draw/transition-frames.js';
 import { lightState } from '../../ui/stage/draw/transition-light.js';
 import { camTaps } from '../../ui/stage/draw/transition-pass.js';
+import { transitionPieces } from '../../ui/stage/draw/transition.js';
+import * as M from '../../ui/stage/model.js';
 import {
   cleanTransition,
   cleanTrParam,
@@ -233,4 +235,25 @@ test('a few transitions are silent by themselves, all others bring a sound', () 
   assert.deepEqual(silent, ['none', 'dip-black', 'dip-white', 'blur']);
   const zoom = (dir) => soundsOf({ type: 'zoom', dir })[0];
   assert.notEqual(zoom('in'), zoom('out'));
+});
+
+test('at a cut through one recording each clip holds its own frame, elsewhere the footage goes on', () => {
+  const clip = (id, from, to, more) => ({ id, media: 'v', in: from, out: to, ...more });
+  const push = { transition: { type: 'push', duration: 0.6 } };
+  const film = (from) => {
+    const media = [{ id: 'v', kind: 'video', duration: 12, fps: 30, width: 640, height: 360 }];
+    const clips = [clip('a', 0, 4), clip('b', from, from + 4, push)];
+    const P = M.normalizeProject({ media, clips });
+    return transitionPieces(P, M.layout(P));
+  };
+  const frames = (pieces, side) =>
+    pieces
+      .filter((piece) => piece.side === side)
+      .flatMap(({ at, rate, duration }) => [at, at + rate * duration - 1e-3])
+      .map((t) => Math.floor(t * 30 + 1e-6));
+  const same = film(4);
+  assert.deepEqual([...new Set(frames(same, 'tail'))], [119], 'the last frame of the first clip');
+  assert.deepEqual([...new Set(frames(same, 'head'))], [120], 'the first frame of the second');
+  const other = film(6);
+  assert.deepEqual([frames(other, 'tail'), frames(other, 'head')], [[120, 128], [171, 179]]); // prettier-ignore
 });

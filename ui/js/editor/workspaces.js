@@ -55,7 +55,7 @@ const editing = ({ width: vw, height, wide }) => ({
           {
             panel: 'timeline',
             save: 'tl',
-            size: Math.round(clamp(height * 0.37, 240, 306)),
+            size: Math.round(clamp(height * 0.37, 240, 326)), // all usual layers
             min: 220,
             opts: { variant: 'editing' },
           },

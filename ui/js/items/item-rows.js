@@ -6,7 +6,6 @@ import { colorField } from '../fields.js';
 import { txSlider } from '../panel-kit.js';
 
 const SHORT = 3; // letters of a unit that the box has room for
-const LONG = 18; // letters of a label that leave the choice less room
 const MIXED = '+mixed';
 const SAME = 1e-6;
 
@@ -63,7 +62,6 @@ export function itemRows(S, { resets = false } = {}) {
       const { label, title = '', options, current, write, mixed: different = '–' } = o;
       const row = frame(host, o);
       row.body.innerHTML = `<label class="row-select" title="${esc(title)}"><span>${esc(label)}</span><select class="select"></select></label>`;
-      row.body.firstElementChild.classList.toggle('long', label.length > LONG);
       const select = row.body.querySelector('select');
       select.append(...options.map(([value, text]) => new Option(text, value)));
       const mixed = new Option(different, MIXED);

@@ -4,6 +4,7 @@ import { cutoutCopy } from '../model/cutout.js';
 import { onFrame } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
 import { reversedPart } from '../model/reversed.js';
+import { speedOf } from '../model/time.js';
 import { hasPass, isStyledBurn, transitionDef, transitionSpan, zoomPeak } from '../transitions.js';
 import { clockOf, putStyle } from './clock.js';
 import { mediaHost } from './colour.js';
@@ -30,24 +31,35 @@ const cuts = (P, L) => L.clips.map((_, i) => cutInto(P, L, i));
 /** The film burn with painted streaks has a canvas of its own. */
 const isPaintedBurn = ({ def, tr }) => !!def.burn && !isStyledBurn(tr);
 
+/** Pieces that stand still: each is so short that it stays on the source frame at `at`. */
+function heldPieces(start, length, at, fps) {
+  const n = length > 0 ? Math.max(1, Math.ceil(length / (0.9 / fps / SLOWEST))) : 0;
+  const duration = length / n;
+  return Array.from({ length: n }, (_, k) => ({
+    start: start + k * duration,
+    duration,
+    at,
+    rate: SLOWEST,
+    still: true,
+  }));
+}
+
+/**
+ * Whether clip `b` goes on in the file where `a` stops. What lies beyond such a cut is the other clip's
+ * picture: both clips then hold their frame at the cut, or nobody would see the transition.
+ */
+function goesOn({ clip: a, start, end }, { clip: b }, fps) {
+  const speed = speedOf(a);
+  if (a.media !== b.media || speed !== speedOf(b) || a.reversed || b.reversed) return false;
+  return Math.abs((a.in || 0) + (end - start) * speed - (b.in || 0)) < 0.5 / fps;
+}
+
 function headPieces(P, seg, length, fps) {
   const { clip, start } = seg;
   const { start: from, speed } = itemSource(clip, P);
   const have = Math.min(length, from / speed);
   const rest = have >= length - 1.5 / fps ? 0 : length - have;
-  const pieces = [];
-  // Before the file's first frame, short pieces stand still: each stays on one source frame.
-  const n = rest > 0 ? Math.max(1, Math.ceil(rest / (0.9 / fps / SLOWEST))) : 0;
-  for (let k = 0; k < n; k += 1) {
-    const duration = rest / n;
-    pieces.push({
-      start: start - length + k * duration,
-      duration,
-      at: 0,
-      rate: SLOWEST,
-      still: true,
-    });
-  }
+  const pieces = heldPieces(start - length, rest, 0, fps); // before the file's first frame
   if (length - rest > 0.001) {
     const at = Math.max(0, from - (length - rest) * speed);
     pieces.push({ start: start - length + rest, duration: length - rest, at, rate: speed });
@@ -59,20 +71,31 @@ function tailPiece(P, seg, length, fps) {
   const { clip, end } = seg;
   const { start: from, speed, rev, cut } = itemSource(clip, P);
   const to = from + (end - seg.start) * speed;
-  let fileEnd = findMedia(P, clip.media)?.duration || to;
+  let last = findMedia(P, clip.media)?.duration || to;
   if (rev) {
     const copy = reversedPart(clip);
-    fileEnd = copy.to - copy.from;
+    last = copy.to - copy.from;
   } else if (cut) {
     const copy = cutoutCopy(P, clip);
-    fileEnd = copy.to - copy.from;
+    last = copy.to - copy.from;
   }
   return {
     start: end,
     duration: length,
-    at: Math.max(0, Math.min(to, fileEnd - 1.5 / fps)),
+    at: Math.max(0, Math.min(to, last - 1.5 / fps)),
     rate: speed,
   };
+}
+
+/** What a clip shows before ("head") or after its own time; `other` is the clip on that side. */
+function ownPieces(P, seg, other, side, length, fps) {
+  const head = side === 'head';
+  if (head ? !goesOn(other, seg, fps) : !goesOn(seg, other, fps))
+    return head ? headPieces(P, seg, length, fps) : [tailPiece(P, seg, length, fps)];
+  const { start, speed } = itemSource(seg.clip, P);
+  if (head) return heldPieces(seg.start - length, length, start, fps);
+  const last = start + (seg.end - seg.start) * speed - 0.95 / fps;
+  return heldPieces(seg.end, length, last, fps);
 }
 
 /**
@@ -81,7 +104,7 @@ function tailPiece(P, seg, length, fps) {
  */
 export function transitionPieces(P, L) {
   const pieces = [];
-  const add = (i, side, length) => {
+  const add = (i, side, length, other) => {
     const seg = L.clips[i];
     const media = findMedia(P, seg.clip.media);
     if (length <= 0.001 || seg.clip.disabled || seg.clip.nest || !media || media.kind === 'audio')
@@ -92,16 +115,16 @@ export function transitionPieces(P, L) {
       const start = side === 'head' ? seg.start - length : seg.end;
       pieces.push({ ...base, start, duration: length, at: 0, rate: 1 });
     } else {
-      const own =
-        side === 'head' ? headPieces(P, seg, length, fps) : [tailPiece(P, seg, length, fps)];
+      const own = ownPieces(P, seg, other, side, length, fps);
       const start = (piece) => onFrame(piece.start, P.canvas.fps);
       pieces.push(...own.map((piece) => ({ ...base, ...piece, start: start(piece) })));
     }
   };
   cuts(P, L).forEach((cut, i) => {
     if (!cut?.def.overlap) return;
-    add(i, 'head', cut.span.pre);
-    add(i - 1, 'tail', cut.span.post);
+    const [a, b] = [L.clips[i - 1], L.clips[i]];
+    add(i, 'head', cut.span.pre, a);
+    add(i - 1, 'tail', cut.span.post, b);
   });
   return pieces;
 }
