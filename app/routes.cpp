@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "app/analysis/beats.h"
+#include "app/analysis/reviews.h"
 #include "app/analysis/speech.h"
 #include "app/assistants/catalogue.h"
 #include "app/assistants/connect.h"
@@ -31,9 +33,7 @@ constexpr std::string_view kCompositions = "HTML compositions are";
 constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kDownloads = "Downloads of missing tools are";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
-constexpr std::string_view kMusic = "Beat finding is";
 constexpr std::string_view kReferences = "Reference videos are";
-constexpr std::string_view kReviews = "Review checks are";
 constexpr std::string_view kSounds = "Sound packs are";
 constexpr std::string_view kUpdates = "Updates are";
 
@@ -94,10 +94,10 @@ constexpr RouteRow kRoutes[] = {
     {"render.start", render_start, Access::Render},
     {"captions.transcribe", captions_transcribe, Access::Read},
     {"autocut.run", autocut_run, Access::Read},
-    {"music.beats", kMusic, Access::Read},
-    {"music.snap", kMusic, Access::Read},
-    {"review.pace", kReviews, Access::Read},
-    {"review.delivery", kReviews, Access::Read},
+    {"music.beats", music_beats, Access::Read},
+    {"music.snap", music_snap, Access::Read},
+    {"review.pace", review_pace, Access::Read},
+    {"review.delivery", review_delivery, Access::Read},
 
     {"update.status", kUpdates},
     {"update.check", kUpdates},

@@ -40,6 +40,9 @@ Result<void> samples(const Tools& tools, const std::filesystem::path& file, cons
       run_stream(tools, args, kAtOnce * sizeof(float), cancel, [&](std::string_view bytes) {
         const std::size_t count = bytes.size() / sizeof(float);
         std::memcpy(numbers.data(), bytes.data(), count * sizeof(float));
+        // Some files hold numbers that are none, or far beyond what can be played.
+        for (float& number : numbers)
+          number = std::isfinite(number) ? std::clamp(number, -1.f, 1.f) : 0;
         on_samples(std::span(numbers).first(count));
       });
   if (!streamed) return fail(streamed.error());

@@ -11,6 +11,7 @@
 
 #include "ovr-core/fd.h"
 #include "ovr-core/files.h"
+#include "ovr-core/hash.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-media/ffprobe.h"
@@ -21,18 +22,6 @@ namespace fs = std::filesystem;
 namespace {
 
 using namespace probed;
-
-class Fnv1a {
- public:
-  void feed(const void* data, std::size_t size) {
-    const auto* bytes = static_cast<const unsigned char*>(data);
-    for (std::size_t i = 0; i < size; ++i) hash_ = (hash_ ^ bytes[i]) * 0x100000001b3ull;
-  }
-  std::uint64_t value() const { return hash_; }
-
- private:
-  std::uint64_t hash_ = 0xcbf29ce484222325ull;
-};
 
 std::string not_found(const fs::path& path) {
   return "The file \"" + file_name(path) + "\" could not be found.";

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/projects/requests.h"
+#include "ovr-auto/link.h"
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -115,12 +116,6 @@ Result<Json> with_added(const App& app, const std::string& project, bool add, Js
   for (const auto& one : result["media"]) media.push_back(*read_media(one));
   if (auto added = add_to_project(app, project, media); !added) return fail(added.error());
   return result;
-}
-
-// Fetches what a web link shows into a folder; answers the file. Nobody does yet.
-Result<fs::path> download(const Tools&, const std::string& /*url*/, const fs::path& /*folder*/,
-                          const Bar&, const Cancel&) {
-  return fail(not_yet("Downloads from links are"));
 }
 
 }  // namespace
@@ -260,21 +255,24 @@ Result<Json> media_import_url(App& app, const Json& args) {
   if (!url.starts_with("https://") && !url.starts_with("http://")) {
     return fail("Please paste a web link that starts with https://");
   }
-  return app.jobs.start("download", project->id(),
-                        [&app, url = std::string(url), add = flag(args, "add"), tools = app.tools(),
-                         project = *project](const Ctx& ctx) -> Result<Json> {
-                          if (!project.make(project.downloads_dir()))
-                            return fail("Could not make the downloads folder.");
-                          const Bar bar{ctx.report(), 0, 0.6, "Downloading..."};
-                          bar.at(0);
-                          const auto file =
-                              download(tools, url, project.downloads_dir(), bar, ctx.cancel);
-                          if (!file) return fail(file.error());
-                          const auto media = import_files(tools, project, {*file},
-                                                          {ctx.report(), 0.6, 1}, ctx.cancel);
-                          if (!media) return fail(media.error());
-                          return with_added(app, project.id(), add, {{"media", *media}});
-                        });
+  return app.jobs.start(
+      "download", project->id(),
+      [&app, url = std::string(url), add = flag(args, "add"), tools = app.tools(),
+       project = *project](const Ctx& ctx) -> Result<Json> {
+        // One folder a link: videos of other pages may have the same name.
+        const auto folder = project.downloads_dir() / link::folder_name(url);
+        if (!project.make(folder)) return fail("Could not make the downloads folder.");
+        const Report report = ctx.report();
+        report(0, "Downloading...");
+        const auto file = link::download(
+            tools, url, folder,
+            [&](double part, std::string_view text) { report(0.6 * part, text); }, ctx.cancel);
+        if (!file) return fail(file.error());
+        const auto media =
+            import_files(tools, project, {*file}, {ctx.report(), 0.6, 1}, ctx.cancel);
+        if (!media) return fail(media.error());
+        return with_added(app, project.id(), add, {{"media", *media}});
+      });
 }
 
 }  // namespace ovr
