@@ -154,7 +154,7 @@ std::string explain_error(std::string_view error) {
   };
   if (has({"private video", "this video is private"}))
     return "This video is private, so it cannot be downloaded.";
-  if (has({"sign in", "login", "log in", "members-only"}))
+  if (has({"sign in", "login", "log in", "members-only", "registered users"}))
     return "This video needs a sign-in to watch, so it cannot be downloaded.";
   if (has({"unsupported url", "no suitable extractor"}))
     return "This website is not supported. Try a link to a single video page.";
@@ -163,7 +163,7 @@ std::string explain_error(std::string_view error) {
   if (has({"getaddrinfo", "nodename nor servname", "network is unreachable", "timed out",
            "connection refused", "failed to resolve", "unable to download webpage"}))
     return "Could not reach the website. Check your internet connection and try again.";
-  if (has({"not available in your country"}) || (has({"geo"}) && has({"restrict"})))
+  if (has({"available in your country"}) || (has({"geo"}) && has({"restrict"})))
     return "This video is not available in your country.";
   if (has({"requested format is not available"}))
     return "No downloadable video was found at this link.";
