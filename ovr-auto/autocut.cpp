@@ -47,11 +47,9 @@ std::vector<bool> spoken(std::span<const Word> words, std::size_t count) {
 std::vector<Span> quiet_by_sound(std::span<const float> levels, std::span<const Word> words,
                                  double sensitivity, double duration) {
   const std::vector<float> even = smooth(levels, 14);
-  std::vector<float> sorted = even;
-  std::ranges::sort(sorted);
+  std::vector<float> unsorted = even;
   const auto at = [&](double share) {
-    const std::size_t last = sorted.size() - 1;
-    return sorted[std::min(static_cast<std::size_t>(std::llround(share * last)), last)];
+    return ranked(unsorted, static_cast<std::size_t>(std::llround(share * (even.size() - 1))));
   };
   const float floor = at(0.2), range = at(0.9) - floor;
   const float full = floor + range * static_cast<float>(std::clamp(sensitivity, 0.0, 1.0));

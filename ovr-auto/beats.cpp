@@ -282,32 +282,58 @@ struct Listener::State {
   std::array<float, kFrame> window;
   std::vector<float> pending = std::vector<float>(kBefore);  // from the next frame's start on
   std::size_t samples = 0;
-  std::array<float, kFrame / 2> magnitudes{}, levels{};  // of the frame before
+  std::array<float, kFrame / 2> magnitudes{}, before;  // of the last frame; as `loud` below
+  double loud_before = 0;
   Curve flux, loudness, bass;
 
   State() {
     for (int i = 0; i < kFrame; ++i)
       window[i] = static_cast<float>(0.5 - 0.5 * std::cos(2 * std::numbers::pi * i / kFrame));
+    before.fill(1);
   }
   State(const State&) = delete;
   ~State() { kiss_fftr_free(transform); }
+
+  // How much the logarithms of all tones that grow louder grow. They are those of two products,
+  // since taking one for each tone would cost more than all else; no product of 64 factors is too
+  // large for a number.
+  double growth(const std::array<float, kFrame / 2>& now) {
+    constexpr std::size_t lanes = 8;
+    std::array<double, lanes> own, larger;
+    own.fill(1);
+    larger.fill(1);
+    for (std::size_t k = 0; k < now.size(); k += lanes) {
+      for (std::size_t i = 0; i < lanes; ++i) {
+        const float loud = 1 + 100 * now[k + i], last = before[k + i];
+        own[i] *= loud;
+        larger[i] *= loud > last ? loud : last;
+        before[k + i] = loud;
+      }
+    }
+    double loud_now = 0, grown = -loud_before;
+    for (std::size_t i = 0; i < lanes; ++i) {
+      loud_now += std::log(own[i]);
+      grown += std::log(larger[i]);
+    }
+    loud_before = loud_now;
+    return std::max(0.0, grown);
+  }
 
   void look_at(const float* frame) {
     std::array<float, kFrame> shaped;
     for (int i = 0; i < kFrame; ++i) shaped[i] = frame[i] * window[i];
     std::array<kiss_fft_cpx, kFrame / 2 + 1> bins;
     kiss_fftr(transform, shaped.data(), bins.data());
-    double more = 0, deep = 0;
-    for (std::size_t k = 1; k < magnitudes.size(); ++k) {
-      const float magnitude = std::sqrt(bins[k].r * bins[k].r + bins[k].i * bins[k].i);
-      const float level = std::log(1 + 100 * magnitude);
-      more += std::max(0.0f, level - levels[k]);
-      if (k <= kBassBins) deep += std::max(0.0f, magnitude - magnitudes[k]);
-      magnitudes[k] = magnitude;
-      levels[k] = level;
-    }
-    flux.push_back(more);
+    std::array<float, kFrame / 2> now;
+    for (std::size_t k = 0; k < now.size(); ++k)
+      now[k] = std::sqrt(bins[k].r * bins[k].r + bins[k].i * bins[k].i);
+    now[0] = 0;  // says nothing about tones
+    double deep = 0;
+    for (std::size_t k = 1; k <= kBassBins; ++k) deep += std::max(0.0f, now[k] - magnitudes[k]);
     bass.push_back(deep);
+    magnitudes = now;
+
+    flux.push_back(growth(now));
 
     const std::size_t first = (flux.size() - 1) * kHop;
     const std::size_t own = std::min<std::size_t>(kHop, samples > first ? samples - first : 0);

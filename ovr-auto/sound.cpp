@@ -31,10 +31,21 @@ Result<void> samples(const Tools& tools, const std::filesystem::path& file, cons
   if (part.from > 0) args = args + Args{"-ss", number_text(part.from)};
   args = args + input(file);
   if (part.length) args = args + Args{"-t", number_text(*part.length)};
-  // Raw samples carry no times: silence has to stand for sound that begins late.
-  args = args + Args{"-map", "0:a:0", "-af",   "aresample=async=1:first_pts=0",
-                     "-ac",  "1",     "-ar",   std::to_string(part.rate),
-                     "-f",   "f32le", "pipe:1"};
+  // Raw samples carry no times: silence has to stand for sound that begins late. Without the last
+  // option ffmpeg writes a few hundred bytes at a time.
+  args = args + Args{"-map",
+                     "0:a:0",
+                     "-af",
+                     "aresample=async=1:first_pts=0",
+                     "-ac",
+                     "1",
+                     "-ar",
+                     std::to_string(part.rate),
+                     "-flush_packets",
+                     "0",
+                     "-f",
+                     "f32le",
+                     "pipe:1"};
   std::vector<float> numbers(kAtOnce);
   const auto streamed =
       run_stream(tools, args, kAtOnce * sizeof(float), cancel, [&](std::string_view bytes) {
@@ -68,6 +79,12 @@ std::vector<float> Levels::all() const {
   std::vector<float> levels = levels_;
   if (filled_ > 0) levels.push_back(std::min(level_, 1.0f));
   return levels;
+}
+
+float ranked(std::vector<float>& values, std::size_t place) {
+  const auto at = values.begin() + static_cast<std::ptrdiff_t>(place);
+  std::ranges::nth_element(values, at);
+  return *at;
 }
 
 std::vector<float> smooth(std::span<const float> values, std::size_t width) {

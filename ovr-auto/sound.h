@@ -46,4 +46,7 @@ class Levels {
 // Each value becomes the mean of those around it, `width` / 2 on each side.
 std::vector<float> smooth(std::span<const float> values, std::size_t width);
 
+// The value that has so many of the others below it. Changes the order of the values.
+float ranked(std::vector<float>& values, std::size_t place);
+
 }  // namespace ovr

@@ -177,10 +177,9 @@ std::vector<Word> drop_silent(std::vector<Word> words, std::span<const float> le
   constexpr float least = 0.002f;
   if (!levels.empty() && std::ranges::max(levels) < least) return {};
   if (levels.size() < Levels::kRate) return words;
-  const std::vector<float> even = smooth(levels, 10);
-  std::vector<float> sorted = even;
-  std::ranges::sort(sorted);
-  const float floor = sorted[sorted.size() / 10], ceiling = sorted[sorted.size() * 95 / 100];
+  std::vector<float> even = smooth(levels, 10);
+  const float floor = ranked(even, even.size() / 10),
+              ceiling = ranked(even, even.size() * 95 / 100);
   if (ceiling - floor < 0.003f) return words;
   const float threshold = std::max(floor + 0.015f * (ceiling - floor), least);
 

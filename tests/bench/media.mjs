@@ -1,6 +1,4 @@
 // What footage, projects and looks cost: node tests/bench/media.mjs [part of a name]
-//
-// Speeds are told as ratios within this run, so that they mean the same on every machine.
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { rmSync, writeFileSync } from 'node:fs';
@@ -8,32 +6,11 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { startApp } from '../app/harness.mjs';
 import { ffmpeg } from '../support/footage.mjs';
+import { inTurns, seconds, tell } from '../support/measure.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-media-'));
 const at = (name) => path.join(folder, name);
 const app = await startApp();
-const median = (values) => values.toSorted((a, b) => a - b)[values.length >> 1];
-
-async function seconds(work) {
-  const start = performance.now();
-  await work();
-  return (performance.now() - start) / 1000;
-}
-
-/** The median times of several works, done in turns, so that a busy moment slows them all. */
-async function inTurns(times, ...works) {
-  const all = works.map(() => []);
-  for (let i = 0; i < times; i++) {
-    for (const [k, work] of works.entries()) all[k].push(await seconds(() => work(i)));
-  }
-  return all.map(median);
-}
-
-function tell(what, value, most, unit = 'times') {
-  const good = value <= most;
-  if (!good) process.exitCode = 1;
-  console.log(`${good ? 'ok  ' : 'SLOW'} ${what}: ${value.toFixed(2)} ${unit} (at most ${most})`);
-}
 
 async function run(method, args) {
   const answer = await app.api(method, args);
