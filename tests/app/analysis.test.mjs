@@ -197,6 +197,9 @@ test('two links give two videos; a stopped download goes on where it was', async
       url: `http://localhost:${server.address().port}/${name}`,
     });
 
+  await assert.rejects(app.api('media.importUrl', { projectId, url: 'HTTPS://a.b' }), {
+    message: 'Please paste a web link that starts with https://',
+  });
   for (const name of ['a/video.mp4', 'b/video.mp4']) {
     const { state, error } = await app.job(await fetched(name));
     assert.equal(state, 'done', error);

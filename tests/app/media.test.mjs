@@ -334,17 +334,6 @@ describe('footage', { concurrency: 4 }, () => {
     assert.equal(await shown(), 404);
   });
 
-  test('links are checked at once; their download says that it is not there yet', async () => {
-    const { id: projectId } = await newProject();
-    const fetchFrom = (url) => run('media.importUrl', { projectId, url });
-    await assert.rejects(fetchFrom('HTTPS://a.b'), {
-      message: 'Please paste a web link that starts with https://',
-    });
-    await assert.rejects(fetchFrom(' https://a.b '), {
-      message: 'Downloads from links are not available yet in this version of Ovrel.',
-    });
-  });
-
   test('the same file added five times at once is whole, and in the project once', async () => {
     const file = source('many.mp4');
     ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=4', '-pix_fmt', 'yuv420p', file);
