@@ -1,5 +1,6 @@
 #include "app/assistants/show.h"
 
+#include "app/client/client.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -49,6 +50,11 @@ Result<Json> agent_show(App& app, const Json& args) {
     return Json{{"shown", true}};
   }
   if (!app.in_process) return fail("The app window is not open.");
+  // It may have been started after this process.
+  if (const auto running = running_app(app.tools())) {
+    const auto shown = running->post("agent.show", args, 10);
+    if (shown && flag(*shown, "ok")) return object_in(*shown, "data");
+  }
   return start_app(app, kind, id);
 }
 

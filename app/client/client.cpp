@@ -18,7 +18,20 @@ std::atomic<bool> INTERRUPTED = false;
 
 namespace {
 
-// The running app that run.json names, if it is alive and answers.
+// The answer's value, or the sentence of its failure.
+Result<Json> unwrap(const Json& envelope) {
+  if (flag(envelope, "ok")) {
+    const Json* data = member(envelope, "data");
+    return data ? *data : Json();
+  }
+  const Json* error = member(envelope, "error");
+  return fail(error && error->is_string() ? error->get<std::string>() : "Something went wrong.");
+}
+
+Json name_or_null(const std::optional<std::string>& name) { return name ? Json(*name) : Json(); }
+
+}  // namespace
+
 std::optional<Http> running_app(const Tools& tools) {
   if (env("OVR_NO_REMOTE") == "1") return std::nullopt;
   const auto record = read_run(tools.data_dir / "run.json");
@@ -33,20 +46,6 @@ std::optional<Http> running_app(const Tools& tools) {
       std::to_string(record->port) + ")");
   return http;
 }
-
-// The answer's value, or the sentence of its failure.
-Result<Json> unwrap(const Json& envelope) {
-  if (flag(envelope, "ok")) {
-    const Json* data = member(envelope, "data");
-    return data ? *data : Json();
-  }
-  const Json* error = member(envelope, "error");
-  return fail(error && error->is_string() ? error->get<std::string>() : "Something went wrong.");
-}
-
-Json name_or_null(const std::optional<std::string>& name) { return name ? Json(*name) : Json(); }
-
-}  // namespace
 
 std::shared_ptr<Client> Client::connect(bool agent) {
   const Tools tools = discover();
@@ -80,10 +79,13 @@ Result<Json> Client::call(std::string_view tool, std::string_view method, const 
                               {"client", name_or_null(client_name())}});
 }
 
-Result<Json> Client::run_job(std::string_view tool, std::string_view method, const Json& args,
-                             const OnProgress& progress, const std::function<bool()>& cancelled) {
+Result<Client::Ended> Client::run_job(std::string_view tool, std::string_view method,
+                                      const Json& args, const OnProgress& progress,
+                                      const std::function<bool()>& cancelled) {
+  using Clock = std::chrono::steady_clock;
+  const auto begun = Clock::now();
   const auto started = call(tool, method, args);
-  if (!started) return started;
+  if (!started) return fail(started.error());
   const Json* id = member(*started, "job");
   if (!id || !id->is_string()) return fail("The task did not start.");
   const Json which = {{"id", *id}};
@@ -96,11 +98,11 @@ Result<Json> Client::run_job(std::string_view tool, std::string_view method, con
       call(tool, "jobs.cancel", which);
     }
     const auto job = call(tool, "jobs.get", which);
-    if (!job) return job;
+    if (!job) return fail(job.error());
     const std::string state = s(*job, "state");
     if (state == "done") {
       const Json* result = member(*job, "result");
-      return result ? *result : Json();
+      return Ended{result ? *result : Json()};
     }
     if (state == "cancelled") return fail(kCancelled);
     if (state != "running") {
@@ -116,6 +118,7 @@ Result<Json> Client::run_job(std::string_view tool, std::string_view method, con
       last_fraction = fraction;
       last_message = message;
     }
+    if (!stop_sent && Clock::now() - begun >= patience) return Ended{*job, true};
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
   }
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
@@ -36,6 +37,9 @@ struct Http {
 
 using OnProgress = std::function<void(float fraction, const std::string& message)>;
 
+// The running app that run.json names, if it is alive and answers.
+std::optional<Http> running_app(const Tools& tools);
+
 // Reaches the running app over HTTP, or an application state inside this process.
 class Client {
  public:
@@ -45,12 +49,21 @@ class Client {
   Result<Json> raw(std::string_view method, const Json& args);
   // As an assistant, through the gate; otherwise the same as `raw`.
   Result<Json> call(std::string_view tool, std::string_view method, const Json& args);
-  Result<Json> run_job(std::string_view tool, std::string_view method, const Json& args,
-                       const OnProgress& progress, const std::function<bool()>& cancelled);
+  // Starts a job and waits for its end: its result, or its failure. When `patience` is over, the
+  // work goes on without the caller: the answer is then the job's record, with the state "running".
+  struct Ended {
+    Json value;
+    bool runs = false;
+  };
+  Result<Ended> run_job(std::string_view tool, std::string_view method, const Json& args,
+                        const OnProgress& progress, const std::function<bool()>& cancelled);
   void log_activity(std::string_view tool, std::string_view summary, bool ok);
 
   std::optional<std::string> client_name() const;
   void set_client_name(std::optional<std::string> name);
+
+  // How long a caller is kept waiting.
+  std::chrono::duration<double> patience = std::chrono::hours(10000);
 
   const bool agent;
   const std::shared_ptr<App> app;  // in-process only

@@ -49,6 +49,7 @@ Result<ToolOut> captions_transcribe(const Call& call) {
   (*result)["applied"] = applied;
   std::string text = fill_in("Found {} word(s){}.", list(*result, "words").size(),
                              applied ? " and saved them as captions" : "");
+  if (applied) result->erase("words");  // project_get lists them
   return ToolOut{std::move(text), std::move(*result)};
 }
 

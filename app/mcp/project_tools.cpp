@@ -6,16 +6,24 @@ namespace {
 
 Result<ToolOut> projects_list(const Call& call) {
   return call.ask("project.list", Json::object(), [](const Json& answer) {
-    return fill_in("{} project(s).", answer.is_array() ? answer.size() : 0);
+    const std::size_t count = answer.is_array() ? answer.size() : 0;
+    return fill_in("{} project(s).", count) +
+           (count == 0 ? " Ask the person to press \"New empty project\" on the start page." : "");
   });
 }
 
 Result<ToolOut> project_get(const Call& call) {
-  return call.ask("agent.projectGet", call.need({"projectId"}), [](const Json& answer) {
+  auto told = call.ask("agent.projectGet", call.need({"projectId"}), [](const Json& answer) {
     const Json& summary = value(answer, "summary");
     if (summary.is_string()) return summary.get<std::string>();
     return fill_in("Project \"{}\".", s(value(answer, "project"), "name"));
   });
+  // The summary lists the spoken words, which are most of a long project.
+  if (told && value(told->json, "summary").is_string() &&
+      !list(value(value(told->json, "project"), "captions"), "words").empty()) {
+    told->json["project"]["captions"].erase("words");
+  }
+  return told;
 }
 
 Result<ToolOut> project_update(const Call& call) {
@@ -24,7 +32,10 @@ Result<ToolOut> project_update(const Call& call) {
     (*body)["patch"] = value(call.args, "patch");
     (*body)["ops"] = call.given_list("ops");
   }
-  return call.ask("agent.projectUpdate", body, [](const Json&) { return "Saved the project."; });
+  return call.ask("agent.projectUpdate", body, [](const Json& answer) {
+    const std::string now = s(answer, "summary");
+    return "Saved the project." + (now.empty() ? "" : " " + now);
+  });
 }
 
 // The job itself adds its files to the project: several imports may end at once.
@@ -36,6 +47,12 @@ Result<ToolOut> media_import(const Call& call) {
   const Json& paths = list(call.args, "paths");
   if (url.empty() && paths.empty()) return fail("Give file paths or a link.");
   if (url.empty()) {
+    for (const auto& path : paths) {
+      if (path.is_string() && !path.get<std::string>().starts_with('/')) {
+        return fail(
+            fill_in("Give the full path of \"{}\", from \"/\" on.", path.get<std::string>()));
+      }
+    }
     (*body)["paths"] = paths;
   } else {
     (*body)["url"] = url;
@@ -88,10 +105,8 @@ Result<ToolOut> sequence_import(const Call& call) {
   if (const auto sequence = s(call.args, "sequence"); !sequence.empty()) {
     (*body)["sequence"] = sequence;
   }
-  const auto packed = call.run("sequence.import", *body);
-  if (!packed) return fail(packed.error());
-  const Json add = {{"projectId", (*body)["projectId"]}, {"payload", value(*packed, "payload")}};
-  return call.ask("sequence.add", add, [](const Json& answer) {
+  (*body)["add"] = true;
+  return call.run("sequence.import", *body, [](const Json& answer) {
     const std::string id = s(answer, "id");
     std::string text =
         fill_in("Added the sequence \"{}\" ({}). Work in it with \"sequence\": \"{}\".",

@@ -12,6 +12,7 @@
 #include "app/mcp/server.h"
 #include "app/quit_signals.h"
 #include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 
 namespace ovr::mcp {
@@ -48,6 +49,9 @@ void read_lines(int fd, const Deliver& deliver) {
 
 std::shared_ptr<Client> connect() {
   auto client = Client::connect(true);
+  // Their programs give up after a minute, and tests sooner.
+  const auto seconds = read_number(env("OVR_ASSISTANT_WAITS").value_or(""));
+  client->patience = std::chrono::duration<double>(seconds.value_or(45));
   log(std::string("mcp: started (") +
       (client->app ? "inside this process" : "using the running app") + ")");
   return client;

@@ -220,16 +220,26 @@ Json call_result(const Result<ToolOut>& result, bool structured) {
     return {{"content", Json::array({text_item(stopped ? "Stopped." : result.error())})},
             {"isError", true}};
   }
-  Json content = Json::array({text_item(result->text + "\n\n" + to_text(result->json, 2))});
+  const Json& json = result->json;
+  // What a member says as well is not told twice.
+  Json rest = json;
+  bool told = false;
+  if (json.is_object()) {
+    for (const auto& [name, part] : json.items()) {
+      if (part == result->text) told = rest.erase(name) > 0;
+    }
+  }
+  Json content = Json::array({text_item(result->text + "\n\n" + to_text(rest))});
   for (const auto& picture : result->images) {
     content.push_back({{"type", "image"}, {"data", picture.png}, {"mimeType", "image/png"}});
   }
   Json answer = {{"content", std::move(content)}, {"isError", false}};
-  const Json& json = result->json;
-  if (!structured || json.is_null() || (json.is_object() && json.empty())) return answer;
+  // Whoever prefers structured content would not see the pictures.
+  if (!structured || !result->images.empty()) return answer;
+  if (json.is_null() || (json.is_object() && json.empty())) return answer;
   if (json.is_object()) {
     answer["structuredContent"] = json;
-    answer["structuredContent"].emplace("message", result->text);  // unless it has its own
+    if (!told) answer["structuredContent"].emplace("message", result->text);  // unless it has one
   } else {
     answer["structuredContent"] = {{"message", result->text}, {"result", json}};
   }

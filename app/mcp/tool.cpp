@@ -1,5 +1,6 @@
 #include "app/mcp/tool.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <thread>
@@ -31,6 +32,12 @@ std::optional<std::string> scaled_png(const fs::path& path) {
   const auto bytes = read_file(path).text;
   if (bytes && is_png(*bytes)) return base64(*bytes);
   return std::nullopt;
+}
+
+std::string still_running(const Json& job) {
+  const Json& done = value(job, "progress");
+  return fill_in("Still running ({} %): {}.",
+                 std::lround((done.is_number() ? done.get<double>() : 0) * 100), s(job, "message"));
 }
 
 Result<ToolOut> told(Result<Json> answer, const Sentence& sentence) {
@@ -69,7 +76,16 @@ Result<Json> Call::ask(std::string_view method, const Json& body) const {
 }
 
 Result<Json> Call::run(std::string_view method, const Json& body) const {
-  return client.run_job(tool, method, body, progress, cancelled);
+  auto ended = client.run_job(tool, method, body, progress, cancelled);
+  if (!ended) return fail(ended.error());
+  if (!ended->runs) return std::move(ended->value);
+  const std::string id = s(ended->value, "id");
+  std::string text =
+      still_running(ended->value) +
+      fill_in(" Wait with job_wait {\"job\": \"{}\"}, stop with job_stop {\"job\": \"{}\"}.", id,
+              id);
+  unfinished = ToolOut{text, std::move(ended->value)};
+  return fail(std::move(text));
 }
 
 Result<ToolOut> Call::ask(std::string_view method, const Result<Json>& body,
@@ -91,7 +107,8 @@ Json render_options(const Call& call) {
 
 Result<ToolOut> follow_job(const Call& call, const std::string& job, double seconds) {
   using Clock = std::chrono::steady_clock;
-  const auto until = Clock::now() + std::chrono::duration<double>(seconds);
+  const auto until =
+      Clock::now() + std::min(std::chrono::duration<double>(seconds), call.client.patience);
   for (;;) {
     auto record = call.ask("jobs.get", Json{{"id", job}});
     if (!record) return fail(record.error());
@@ -108,12 +125,10 @@ Result<ToolOut> follow_job(const Call& call, const std::string& job, double seco
       std::this_thread::sleep_for(std::chrono::milliseconds(300));
       continue;
     } else {
-      const Json& done = value(*record, "progress");
-      text = fill_in("Still running ({} %): {}. Call job_wait again, or job_stop to stop it.",
-                     std::lround((done.is_number() ? done.get<double>() : 0) * 100),
-                     s(*record, "message"));
+      text = still_running(*record) + " Call job_wait again, or job_stop to stop it.";
     }
-    return ToolOut{std::move(text), std::move(*record)};
+    auto images = pictures(list(value(*record, "result"), "frames"));
+    return ToolOut{std::move(text), std::move(*record), std::move(images)};
   }
 }
 

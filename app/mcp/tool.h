@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -37,6 +38,8 @@ struct Call {
   const Json& args;
   const OnProgress& progress;
   const std::function<bool()>& cancelled;
+  // The tool's answer when work goes on for longer than the assistant waits.
+  std::optional<ToolOut>& unfinished;
 
   // A request's body of the named arguments, which must be texts, or `Missing "…".`
   Result<Json> need(std::initializer_list<const char*> names) const;
@@ -47,7 +50,9 @@ struct Call {
   Json given_list(std::string_view name) const;
 
   Result<Json> ask(std::string_view method, const Json& body) const;  // one request
-  Result<Json> run(std::string_view method, const Json& body) const;  // a job, to its end
+  // A job, to its end. An unfinished one fails, and the tool then answers `unfinished`: whatever
+  // belongs to its work is the job's own to do.
+  Result<Json> run(std::string_view method, const Json& body) const;
 
   // Most tools are one request and one sentence; the answer is the data.
   Result<ToolOut> ask(std::string_view method, const Result<Json>& body,
@@ -59,7 +64,7 @@ struct Call {
 // The export settings among a call's arguments; the export itself judges them.
 Json render_options(const Call& call);
 
-// Follows a job for at most `seconds`.
+// Follows a job for at most `seconds`, and not for longer than the assistant waits.
 Result<ToolOut> follow_job(const Call& call, const std::string& job, double seconds);
 
 // The pictures of a list of {path, …}, each at most 720 pixels wide and high. What cannot be read

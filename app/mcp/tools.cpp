@@ -70,7 +70,9 @@ Result<ToolOut> run_tool(Client& client, std::string_view name, const Json& args
   if (!tool) return fail("Unknown tool: " + std::string(name));
   if (auto wrong = misuse(tool_def(name), args)) return fail(*wrong);
   try {
-    return tool->body(Call{client, tool->name, args, progress, cancelled});
+    std::optional<ToolOut> unfinished;
+    auto result = tool->body(Call{client, tool->name, args, progress, cancelled, unfinished});
+    return unfinished ? std::move(*unfinished) : std::move(result);
   } catch (const std::exception& error) {
     return fail(plain("Something went wrong inside the app. Please try again.",
                       std::string(name) + ": " + error.what()));

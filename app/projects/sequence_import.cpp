@@ -495,10 +495,14 @@ Result<Json> sequence_import(App& app, const Json& args) {
   if (!project) return fail(project.error());
   packet.target_project = std::move(*project);
   packet.source_project = std::move(*source);
-  return app.jobs.start("sequence-import", target,
-                        [&app, packet = std::move(packet)](const Ctx& ctx) {
-                          return Import(app, packet, ctx).run();
-                        });
+  return app.jobs.start(
+      "sequence-import", target,
+      [&app, packet = std::move(packet), add = flag(args, "add")](const Ctx& ctx) -> Result<Json> {
+        auto result = Import(app, packet, ctx).run();
+        if (!result || !add) return result;
+        (*result)["projectId"] = packet.target.id();
+        return sequence_add(app, *result);
+      });
 }
 
 }  // namespace ovr

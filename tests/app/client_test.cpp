@@ -131,7 +131,8 @@ TEST(Client, FollowsAJobAndStopsItOnce) {
       [&](float fraction, const std::string&) { seen.push_back(fraction); },
       [&] { return ++asked > 2; });
   app.finish();
-  EXPECT_EQ(outcome(result), "failed: Cancelled");
+  ASSERT_FALSE(result);
+  EXPECT_EQ(result.error(), "Cancelled");
   EXPECT_EQ(seen, (std::vector<float>{0.5F, 0.505F}));
   EXPECT_EQ(app.requests[0], R"({"project":"p-1"})");
   EXPECT_EQ(asked, 3) << "a stopped job is not stopped again";

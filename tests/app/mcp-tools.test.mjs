@@ -14,7 +14,7 @@ let ai;
 
 before(async () => {
   app = await fakeApp(home);
-  ai = assistant(home, { env: { OVR_NO_REMOTE: '' } });
+  ai = assistant(home, { env: { OVR_NO_REMOTE: '', OVR_ASSISTANT_WAITS: '1' } });
 });
 
 after(async () => {
@@ -76,6 +76,16 @@ for (const [why, tool, args, answers, asked, text] of [
     'The sound is ready: /a.mp3',
   ],
   [
+    'an export that takes longer than the assistant waits goes on without it',
+    ...['project_render', p],
+    {
+      'render.start': { job: 'j-1' },
+      'jobs.get': { id: 'j-1', state: 'running', progress: 0.426, message: 'Drawing' },
+    },
+    [['render.start', { ...p, options: {} }]],
+    'Still running (43 %): Drawing. Wait with job_wait {"job": "j-1"}, stop with job_stop {"job": "j-1"}.',
+  ],
+  [
     'a project is never see-through',
     ...['project_render', { ...p, transparent: true }, {}, []],
     'An editor project always exports with a full picture. Build the see-through part as a ' +
@@ -89,16 +99,10 @@ for (const [why, tool, args, answers, asked, text] of [
     'Started. Wait with job_wait {"job": "j-7"}.',
   ],
   [
-    'a sequence comes over in two steps',
+    'a sequence is added by the work itself',
     ...['sequence_import', { ...p, from: 'p-2', sequence: '' }],
-    {
-      ...job('sequence.import', { payload: { a: 1 } }),
-      'sequence.add': { id: 'n-1', name: 'Intro', notes: ['One file is missing.', 5] },
-    },
-    [
-      ['sequence.import', { ...p, from: 'p-2' }],
-      ['sequence.add', { ...p, payload: { a: 1 } }],
-    ],
+    job('sequence.import', { id: 'n-1', name: 'Intro', notes: ['One file is missing.', 5] }),
+    [['sequence.import', { ...p, from: 'p-2', add: true }]],
     'Added the sequence "Intro" (n-1). Work in it with "sequence": "n-1".\n' +
       'Note: One file is missing.',
   ],

@@ -19,8 +19,9 @@ test('results have the shape that the assistant asked for', async (t) => {
     const { structuredContent, content } = await ai.tool('projects_list');
     shapes.push([hello.result.protocolVersion, structuredContent, content[0].text]);
   }
-  const text = '0 project(s).\n\n[]';
-  const data = { message: '0 project(s).', result: [] };
+  const message = '0 project(s). Ask the person to press "New empty project" on the start page.';
+  const text = `${message}\n\n[]`;
+  const data = { message, result: [] };
   assert.deepEqual(shapes, [
     ['2025-03-26', undefined, text],
     ['2025-06-18', data, text],
@@ -60,6 +61,7 @@ test('a call that is not understood is refused, and told how to be right', async
   const before = readFileSync(file);
   const ai = assistant(home);
   const update = (...ops) => ['project_update', { projectId: 'p-1', ops }];
+  const patch = (patch) => ['project_update', { projectId: 'p-1', patch }];
   const text = { op: 'add-text', args: { text: 'Hi' } };
   for (const [tool, args, sentence] of [
     ['status', { verbose: true }, 'status has no argument "verbose". It takes none.'],
@@ -85,6 +87,14 @@ test('a call that is not understood is refused, and told how to be right', async
       /^add-text \(2 of 2\): add-text has no argument "position"\. It takes: text, start, .* Nothing was changed\.$/,
     ],
     [...update('split'), 'Each operation is {op, args: {…}}.'],
+    [
+      ...patch({ clips: { 0: { out: 2 } } }),
+      /^The change was not saved: clips: This must be a list of objects\. .* "args": \{"id": "c1", /,
+    ],
+    [...patch({ captions: { words: 'x' } }), /captions\.words: This must be a list .* set-words/],
+    [...patch({ canvas: { width: -5 } }), /canvas: A frame must be 16 to 8192 pixels each way\./],
+    [...patch({ canvas: { fps: 'abc' } }), /canvas: The frame rate must be 1 to 120\./],
+    [...update({ op: 'set-item', args: { id: 'c1', start: 3 } }), /Use move-clip\.$/],
     [...update({ op: 'split', args: 2 }), '"args" must be an object: {op, args: {…}}.'],
     [...update({ op: 'delete', args: { id: 'c1' } }), /^Unknown .* Use remove-item/],
   ]) {
@@ -94,6 +104,13 @@ test('a call that is not understood is refused, and told how to be right', async
     else assert.match(textOf(result), sentence);
   }
   assert.deepEqual(readFileSync(file), before);
+
+  const trimmed = await ai.tool(...update({ op: 'set-item', args: { id: 'c1', out: 2 } }));
+  assert.match(
+    textOf(trimmed),
+    /^Saved the project\. Project "Trip": 320x240, 30 fps, length 2\.00 s/,
+  );
+  assert.equal(JSON.parse(readFileSync(file)).clips[0].out, 2);
   assert.equal(await ai.close(), 0);
 });
 

@@ -189,3 +189,14 @@ test('hidden video layers and solo silence what they should', () => {
   M.setTrack(project, 'V2', { hidden: true });
   assert.equal(M.audible(project, 'V2'), false);
 });
+
+test('every item has an id of its own, the same at every reading', () => {
+  const text = { text: 'A', duration: 1 };
+  const stored = {
+    clips: [{ id: 'a', media: 'm', out: 1 }],
+    titles: [{ ...text, id: 'a' }, text, { ...text, id: 7 }, { ...text, id: 't2' }],
+  };
+  const ids = () => normalizeProject(stored).titles.map(({ id }) => id);
+  assert.deepEqual(ids(), ['a-2', 't2-2', '7', 't2']);
+  assert.deepEqual(ids(), ids());
+});

@@ -14,6 +14,13 @@ export function allowAssistants(home, agent = {}) {
   writeFileSync(path.join(dataIn(home), 'settings.json'), JSON.stringify({ agent: all }));
 }
 
+const started = [];
+
+/** Ends what a failed test left running; it would be waited for. */
+export function endAssistants(home) {
+  for (const one of started) if (one.home === home) one.child.kill('SIGKILL');
+}
+
 /**
  * Starts `ovrel mcp`. Answers {request, tool, notify, send, lines, progress, close, pid}: `lines` are
  * all the lines that came, and `close` ends the input and answers the program's exit code.
@@ -23,6 +30,7 @@ export function assistant(home, { env = {}, app = program } = {}) {
     env: { ...process.env, HOME: home, OVR_NO_REMOTE: '1', ...env },
     stdio: ['pipe', 'pipe', 'ignore'],
   });
+  started.push({ home, child });
   const ended = new Promise((resolve) =>
     child.on('exit', (code, signal) => resolve(signal ?? code)),
   );

@@ -4,12 +4,15 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { allowAssistants, projectsIn } from './assistant.mjs';
+import { allowAssistants, endAssistants, projectsIn } from './assistant.mjs';
 
 /** A home in which assistants may work, gone after the test. */
 export function newHome(t, agent) {
   const home = mkdtempSync(path.join(tmpdir(), 'ovrel-test-'));
-  t.after(() => rmSync(home, { recursive: true, force: true }));
+  t.after(() => {
+    endAssistants(home);
+    rmSync(home, { recursive: true, force: true });
+  });
   allowAssistants(home, agent);
   return home;
 }

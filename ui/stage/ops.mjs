@@ -15,12 +15,15 @@ import {
   listComponents,
   planImport,
 } from './ops/components.js';
+import { nameItems } from './model/clean-items.js';
 import { normalizeProject } from './model/clean.js';
+import { isPlain } from './model/numbers.js';
 import { describe } from './ops/describe.js';
 import { headline } from './ops/describe-text.js';
 import { renewSequence } from './model/import-sequence.js';
 import { motionPresets } from './ops/keys.js';
 import { change, changeAll, CHANGE_NAMES, isChange } from './ops/run.js';
+import { patchAdvice } from './ops/validate-shape.js';
 import { newProblems, validate } from './ops/validate.js';
 
 export { CROP_HELP, MASK_HELP, OpError } from './ops/args.js';
@@ -100,12 +103,16 @@ const unknownOp = (op) =>
 function update(file, { ops = [], own, before }) {
   if (!Array.isArray(ops)) fail('"ops" must be a list of {op, args}.');
   const project = readProject(file);
+  if (before) [project, ...Object.values(project.nests ?? {})].filter(isPlain).forEach(nameItems);
   const done = changeAll(project, ops, own);
   const checked = ops.length > 0 || before !== undefined;
   const { problems } = checked ? validate(project) : { problems: [] };
   if (problems.length) {
-    const added = newProblems(validate(readProject(before ?? file)).problems, problems);
-    if (added.length) fail(`The change was not saved: ${added.slice(0, 5).join(' ')}`);
+    const was = readProject(before ?? file);
+    const added = newProblems(validate(was).problems, problems);
+    const advice = before ? patchAdvice(was, problems) : '';
+    if (added.length)
+      fail(['The change was not saved:', ...added.slice(0, 5), advice].filter(Boolean).join(' '));
   }
   saveProject(file, project);
   const summary = headline(normalizeProject(project));

@@ -10,7 +10,7 @@ import { cleanSfxName } from './clean-members.js';
 import { CLEANERS, EFFECT_KEYS } from './effect-kinds.js';
 import { cleanTitleType } from './fonts.js';
 import { cleanField, ITEM_FIELDS, SPARE_FIELDS } from './item-fields.js';
-import { CLIP_DEFAULTS, ITEM } from './items.js';
+import { CLIP_DEFAULTS, ITEM, ITEM_TYPES, itemsOf } from './items.js';
 import { SPEED_MAX, SPEED_MIN } from './limits.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
 
@@ -248,6 +248,28 @@ export const CLEAN = {
 /** The items of a stored list, clean; entries that are no items are left out. */
 export const cleanList = (type, list) =>
   (Array.isArray(list) ? list : []).filter(isPlain).map((item, i) => CLEAN[type](item, i));
+
+/**
+ * Gives every item of a sequence an id of its own, in place: who writes a file by hand leaves ids out or
+ * copies them. The same file gets the same ids at every reading.
+ */
+export function nameItems(holder) {
+  const taken = new Set();
+  const nameless = [];
+  for (const type of ITEM_TYPES)
+    for (const [i, item] of itemsOf(holder, type).entries()) {
+      if (!isPlain(item)) continue;
+      if (typeof item.id === 'number') item.id = String(item.id);
+      const good = typeof item.id === 'string' && item.id !== '';
+      if (good && !taken.has(item.id)) taken.add(item.id);
+      else nameless.push({ item, name: good ? item.id : `${ITEM[type].prefix}${i + 1}` });
+    }
+  for (const { item, name } of nameless) {
+    item.id = name;
+    for (let n = 2; taken.has(item.id); n++) item.id = `${name}-${n}`;
+    taken.add(item.id);
+  }
+}
 
 /** Cleans an item in place, so that whoever holds it keeps the same object. */
 export function cleanInPlace(type, item) {

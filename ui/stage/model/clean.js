@@ -2,7 +2,7 @@
 import { cleanFilter } from '../filters.js';
 import { cleanGrade, cleanLut, gradeIsEmpty, LUT_ID_RE } from '../grade.js';
 import { FIT_MODES, REFERENCE_STATES, SAFE_AREAS } from './catalog.js';
-import { cleanLabel, cleanList, put } from './clean-items.js';
+import { cleanLabel, cleanList, nameItems, put } from './clean-items.js';
 import { captionDefaults } from './captions-settings.js';
 import { cleanSfxName, normalizeCaptionLine, normalizeTranslation } from './clean-members.js';
 import { normalizeFolders } from './folders.js';
@@ -134,6 +134,7 @@ function cleanTimeline(stored) {
     const { list } = ITEM[type];
     if (type !== 'comp' || Array.isArray(stored[list])) out[list] = cleanList(type, stored[list]);
   }
+  nameItems(out);
   out.tracks = cleanTracks(stored.tracks);
   layItems(out, out.tracks);
   out.markers = cleanMarkers(stored.markers);

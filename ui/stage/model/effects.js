@@ -1,6 +1,6 @@
 // Giving an item, or the whole sequence, its picture effects.
 import { cleanLut, GradeError, gradeIsEmpty, patchGrade } from '../grade.js';
-import { cleanMotion, cleanMotionSide, motionOf, presetById, SIDES } from '../motion.js';
+import { cleanMotion, cleanMotionSide, motionOf, presetById, PRESETS, SIDES } from '../motion.js';
 import { cleanVlook, cleanVover, isLookId, isOverlayId, patchVfx, vfxDefaults } from '../vfx.js';
 import { BLEND_MODES, BLUR_EDGE_DIRS, FIT_MODES, MOTION_TYPES, TEXT_FX } from './catalog.js';
 import { withTracks } from './clean.js';
@@ -259,7 +259,10 @@ export function setBlend(project, type, id, mode) {
 function checkMotion(side, motion) {
   if (!SIDES.includes(side)) refuse(`"side" is one of: ${SIDES.join(', ')}.`);
   if (motion === null || motion === undefined) return null;
-  const preset = presetById(motion.id) ?? refuse(`Unknown Motion preset "${motion.id}".`);
+  const known = PRESETS.filter(({ sides }) => sides.includes(side)).map(({ id }) => id);
+  const preset =
+    presetById(motion.id) ??
+    refuse(`Unknown Motion preset "${motion.id}". Presets for "${side}": ${known.join(', ')}.`);
   if (!preset.sides.includes(side))
     refuse(`"${preset.label}" is a ${preset.sides.join(' / ')} preset, not for "${side}".`);
   return cleanMotionSide(motion, side);

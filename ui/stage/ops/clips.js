@@ -39,9 +39,9 @@ function split(project, a) {
   const t = timeOf(a);
   mainOpen(project);
   const at = M.timelineToSource(project, t);
-  if (!at || !M.splitItem(project, at.clip.id, t))
-    fail(`Nothing to split at ${fmt(t)} s (too close to a cut or past the end).`);
-  return { clips: project.clips.length };
+  const id = at && M.splitItem(project, at.clip.id, t);
+  if (!id) fail(`Nothing to split at ${fmt(t)} s (too close to a cut or past the end).`);
+  return { id, clips: project.clips.length };
 }
 
 function removeClip(project, a) {
@@ -51,7 +51,7 @@ function removeClip(project, a) {
 }
 
 /** The part of a file that a new main clip plays. */
-function partOf(media, a) {
+export function partOf(media, a) {
   if (media.kind === 'image') return { in: 0, out: numOr(a.out, PICTURE_LENGTH, 'out', 0.05) };
   const from = numOr(a.in, 0, 'in', 0);
   const to = numOr(a.out, media.duration, 'out', 0);

@@ -19,6 +19,8 @@ import {
   r3,
   timeOf,
 } from './args.js';
+import { partOf } from './clips.js';
+import { FIELDS } from '../model/fields.js';
 import { ITEM_FIELDS, SPARE_FIELDS } from '../model/item-fields.js';
 import { present } from '../model/numbers.js';
 
@@ -81,13 +83,16 @@ function addSound(project, a) {
       fadeOut: 0,
     };
   } else if (!isMissing(a.media)) {
-    if (!M.findMedia(project, a.media)) fail(`There is no media "${a.media}".`);
+    const media = M.findMedia(project, a.media) ?? fail(`There is no media "${a.media}".`);
+    const from = r3(numOr(a.in, 0, 'in', 0));
+    // Without a duration it plays to its end.
+    const rest = media.duration > from ? media.duration - from : undefined;
     item = {
       kind: 'music',
       media: a.media,
       start,
-      in: r3(numOr(a.in, 0, 'in', 0)),
-      duration: r3(num(a.duration, 'duration', 0.05)),
+      in: from,
+      duration: r3(num(a.duration ?? rest, 'duration', 0.05)),
       volume: numOr(a.volume, 0.3, 'volume', 0, 9),
       fadeIn: numOr(a.fadeIn, 0, 'fadeIn', 0),
       fadeOut: numOr(a.fadeOut, 0, 'fadeOut', 0),
@@ -209,9 +214,40 @@ const OWN_SETTERS = {
   fit: (project, id, { fit }) => M.setFit(project, id, fit),
 };
 
+/** Lets a main clip play another part of its file, in seconds of the file. */
+function trimClip(project, clip, { in: from = clip.in, out: to = clip.out }) {
+  const media = M.findMedia(project, clip.media);
+  const part = partOf(media ?? {}, { in: from, out: to });
+  const pull = (edge, name) => {
+    const at = M.itemStart(project, clip.id) + (part[name] - clip.in) / (clip.speed || 1);
+    if (part[name] !== clip[name]) M.trimItem(project, clip.id, { [edge]: at });
+  };
+  // The edge that makes room goes first.
+  if (part.out > clip.out) pull('end', 'out');
+  pull('start', 'in');
+  pull('end', 'out');
+}
+
+/** The model refuses other fields too; here the way on is told. */
+function checkFields(type, item, fields) {
+  const known = [...FIELDS[type], ...(item.nest ? ['blend', 'through'] : [])];
+  const other = Object.keys(fields).find(
+    (name) => !known.includes(name) && !Object.hasOwn(OWN_SETTERS, name),
+  );
+  if (other === undefined) return;
+  if (type === 'clip' && other === 'start') fail('A clip has no field "start". Use move-clip.');
+  fail(`A ${type} has no field "${other}". It has: ${known.join(', ')}.`);
+}
+
 export function setItem(project, args) {
   const { type, item } = itemFor(project, args.id, true);
   const { id, fontList, ...fields } = type === 'title' ? fontArgs(args) : args;
+  if (type === 'clip' && (!isMissing(fields.in) || !isMissing(fields.out))) {
+    trimClip(project, item, fields);
+    delete fields.in;
+    delete fields.out;
+  }
+  checkFields(type, item, fields);
   checkCropMask(fields);
   checkLabel(fields.label, 'A label is a number from 0 to 11 (or null for none).');
   for (const name of ['speed', 'volume', ...SPARE_FIELDS])

@@ -1,5 +1,6 @@
 // Runs operations on a project: which ones there are, where they work and what follows each of them.
 import { noteCaptions } from '../captions-used.js';
+import { nameItems } from '../model/clean-items.js';
 import { withTracks } from '../model/clean.js';
 import { eachItem, findNest } from '../model/items.js';
 import { isPlain } from '../model/numbers.js';
@@ -77,7 +78,8 @@ const needSequence = (project, id) =>
   findNest(project, id) ?? fail(`There is no sequence "${id}".`);
 
 /** What an assistant may leave out of an item and every edit reads. */
-function fillTimes(project) {
+function fillIn(project) {
+  nameItems(project);
   for (const { type, item } of eachItem(project)) {
     if (type === 'clip') item.in ??= 0;
     else {
@@ -98,7 +100,7 @@ export function change(project, op, args = {}) {
   try {
     const target = inside === null ? project : openNest(project, [inside]);
     withTracks(target);
-    fillTimes(target);
+    fillIn(target);
     noteCaptions(target);
     const answer = CHANGES[op](target, self ? args : rest);
     settle(target);

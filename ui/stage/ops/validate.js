@@ -20,9 +20,11 @@ import {
   vfxProblems,
 } from './validate-looks.js';
 import { sequenceProblems } from './validate-sequences.js';
+import { shapeProblems } from './validate-shape.js';
 
 // In the order in which problems are told. Each is `(raw, project) => [{where, message}]`.
 const CHECKS = [
+  shapeProblems,
   captionProblems,
   clipProblems,
   wordProblems,
