@@ -196,7 +196,7 @@ test('every item has an id of its own, the same at every reading', () => {
     clips: [{ id: 'a', media: 'm', out: 1 }],
     titles: [{ ...text, id: 'a' }, text, { ...text, id: 7 }, { ...text, id: 't2' }],
   };
-  const ids = () => normalizeProject(stored).titles.map(({ id }) => id);
+  const ids = () => M.normalizeProject(stored).titles.map(({ id }) => id);
   assert.deepEqual(ids(), ['a-2', 't2-2', '7', 't2']);
   assert.deepEqual(ids(), ids());
 });
