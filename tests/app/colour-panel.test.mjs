@@ -41,12 +41,14 @@ after(async () => {
 
 beforeEach(async () => {
   page.errors.length = 0;
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
     const S = window.__S;
+    await S.flush();
     const [{ id: media }] = S.root.media;
     const clips = ['c1', 'c2'].map((one) => ({ id: one, media, in: 0, out: 2 }));
     const canvas = { width: 1280, height: 720, fps: 25 };
     S.replaceFromDisk({ ...JSON.parse(JSON.stringify(S.root)), canvas, clips, look: {} });
+    S.clearHistory();
     S.touch();
     S.seek(0.5);
   });

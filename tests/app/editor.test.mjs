@@ -169,7 +169,7 @@ test('a setting that could not be saved goes out later, and is told when the edi
   await page.close();
 });
 
-test('two pages, one project: a saved page follows, an unsaved one asks', async () => {
+test('two pages, one project: each follows the other, and asks about what both typed', async () => {
   const id = await makeProject();
   const [one, two] = [await openEditor(id), await openEditor(id)];
   await retype(one, 'From one');
@@ -183,11 +183,11 @@ test('two pages, one project: a saved page follows, an unsaved one asks', async 
     // In the middle of a drag nothing is looked at and nothing is saved.
     await two.evaluate(() => window.__S.begin('Change text'));
     await retype(two, button, true);
-    const project = { ...app.stored(id), titles: [{ ...TITLE, text: 'Theirs' }] };
+    const project = { ...app.stored(id), titles: [{ ...TITLE, text: 'Theirs', size: 2 }] };
     await app.api('project.save', { project });
     await two.evaluate(() => window.__S.end());
     const dialog = two.getByRole('dialog', { name: 'This project was changed somewhere else' });
-    await dialog.waitFor();
+    await dialog.getByText(`both changed the text "${button}"`).waitFor();
     assert.equal(textOf(id), 'Theirs');
     await dialog.getByRole('button', { name: button }).click();
     await until(() => textOf(id) === text, `${button}: the file`);
@@ -196,6 +196,7 @@ test('two pages, one project: a saved page follows, an unsaved one asks', async 
       `${button}: the page`,
     );
     await until(() => two.evaluate(() => !window.__S.unsaved), `${button}: saved`);
+    assert.equal(app.stored(id).titles[0].size, 2, 'what only one side changed stays');
   }
   assert.equal(await two.getByRole('dialog').count(), 0);
   await one.close();

@@ -48,7 +48,8 @@ const COMP = { id: 'm1', def: 'gone', kind: 'comp', start: 0, duration: 4 }; // 
 const TEXT = { id: 't1', text: 'Hello', start: 0, duration: 4, y: 0.3, anim: 'none' };
 
 async function start(parts, pick) {
-  await inPage((S, more) => {
+  await inPage(async (S, more) => {
+    await S.flush();
     const [{ id: media }] = S.root.media;
     const fill = (item) => (item.kind || item.text || item.nest ? item : { ...item, media });
     const lists = { clips: [], overlays: [], titles: [], shapes: [], comps: [], nests: {} };
@@ -56,6 +57,7 @@ async function start(parts, pick) {
       lists[name] = Array.isArray(list) ? list.map(fill) : list;
     const canvas = { width: 1280, height: 720, fps: 25 };
     S.replaceFromDisk({ ...JSON.parse(JSON.stringify(S.root)), canvas, tracks: null, ...lists });
+    S.clearHistory();
     S.touch();
     S.seek(1);
   }, parts);

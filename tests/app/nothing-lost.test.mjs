@@ -121,11 +121,7 @@ async function attack(t, seed, goOn) {
       const now = await api('project.open', { id, since }).catch(() => null);
       if (!now || now.unchanged || S.root.modified !== since) return true;
       seen = thingsOf(now);
-      if (!S.unsaved || of([true, false])) {
-        S.replaceFromDisk(now);
-        return false;
-      }
-      S.root.modified = now.modified;
+      if (S.replaceFromDisk(now).length) S.replaceFromDisk(now, of(['mine', 'theirs']));
       return true;
     };
     return {

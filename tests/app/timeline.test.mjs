@@ -39,8 +39,9 @@ const frames = () =>
 
 /** Empties the timeline, and gives it the main clips, overlays and texts of `more`. */
 async function start(more = {}) {
-  await page.evaluate((parts) => {
+  await page.evaluate(async (parts) => {
     const S = window.__S;
+    await S.flush();
     document.getElementById('stack').replaceChildren();
     const [{ id: media }] = S.root.media;
     const fill = (item) => ({ ...item, ...(item.text ? {} : { media }) });
@@ -49,6 +50,7 @@ async function start(more = {}) {
       ...{ clips: [], overlays: [], titles: [], audio: [], markers: [], tracks: null },
       ...Object.fromEntries(Object.entries(parts).map(([name, list]) => [name, list.map(fill)])),
     });
+    S.clearHistory();
     S.touch();
     S.seek(0);
   }, more);

@@ -3,37 +3,7 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import * as M from '../../ui/stage/model.js';
-import { EDITS, all, picker, randomFrom, start } from '../support/random-edits.mjs';
-
-const SLACK = 0.002; // two edges, each rounded to a millisecond
-
-function checkSound(project) {
-  const items = all(project);
-  assert.equal(new Set(items.map((item) => item.id)).size, items.length, 'every id once');
-  for (const { start, end } of M.layout(project).clips) assert.ok(end > start, 'no empty clip');
-  for (const tie of ['group', 'link']) {
-    const tied = items.map((item) => item[tie]).filter(Boolean);
-    for (const id of tied) assert.ok(tied.indexOf(id) !== tied.lastIndexOf(id), `a lone ${tie}`);
-  }
-  for (const track of project.tracks.filter((t) => !t.main)) {
-    let end = 0;
-    for (const item of M.itemsOnTrack(project, track.id).sort((a, b) => a.start - b.start)) {
-      assert.ok(item.start > end - SLACK, `${item.id} lies over another item on ${track.id}`);
-      end = item.start + item.duration;
-    }
-  }
-  for (const room of M.linkedSounds(project))
-    for (const sound of project.audio)
-      if (sound.track === room.track && !M.trackLockReason(project, sound.track))
-        assert.ok(
-          sound.start > room.start + room.duration - SLACK ||
-            sound.start + sound.duration < room.start + SLACK,
-          `${sound.id} plays under the sound of ${room.id}`,
-        );
-  const layers = new Set(project.tracks.filter((t) => !t.main).map((t) => t.id));
-  for (const item of items)
-    if (!project.clips.includes(item)) assert.ok(layers.has(item.track), `${item.id} has no layer`);
-}
+import { EDITS, checkSound, picker, randomFrom, start } from '../support/random-edits.mjs';
 
 for (let seed = 1; seed <= 40; seed++)
   test(`random edits, seed ${seed}`, () => {

@@ -347,13 +347,48 @@ test('a question that is still open holds up neither the page that goes away nor
   assert.equal(file.saves.at(-1).name, 'C');
 });
 
-test('a project from the disk takes the place of everything, also of a save under way', async () => {
-  const { S } = open(nested);
+test('what others wrote joins what is not saved yet, also during a save', async () => {
+  const { S, file, pass } = open(nested);
   S.openSequence('n1');
-  S.edit('A', (project) => (project.clips[0].out = 1));
+  const before = JSON.parse(JSON.stringify(S.root));
+  S.edit('Mine', (project) => (project.clips[0].out = 1));
   const saving = S.flush();
-  S.replaceFromDisk({ id: 'p-1', name: 'theirs', modified: 'm9' });
+  file.modified = 'm9';
+  S.replaceFromDisk({ ...before, titles: [{ id: 't', text: 'theirs', start: 0 }], modified: 'm9' });
   await saving;
-  assert.deepEqual([S.root.name, S.root.modified], ['theirs', 'm9']);
-  assert.deepEqual([S.canUndo, S.saveState, S.nestPath], [false, 'saved', []]);
+  await pass(800);
+  const seen = ({ nests, titles }) => [nests.n1.clips[0].out, titles.length];
+  assert.deepEqual([seen(S.root), S.nestPath, S.saveState], [[1, 1], ['n1'], 'saved']);
+  assert.deepEqual(seen(file.saves.at(-1)), [1, 1]);
+});
+
+test('a change of others is one step, between the steps of the person', () => {
+  const { S, clock } = open();
+  const text = (id) => ({ id, text: id, start: 0, duration: 1 });
+  const add = (id) => S.edit(id, (project) => void project.titles.push(text(id)));
+  const outside = (id) =>
+    S.replaceFromDisk({ ...S.root, titles: [...S.root.titles, text(id)], modified: id });
+  const steps = [''];
+  const shown = () => S.root.titles.map(({ id }) => id).join('');
+  for (const change of [() => add('a'), () => add('b'), () => [outside('c'), outside('d')]]) {
+    change();
+    steps.push(shown());
+    clock.now += 2000;
+  }
+  const travel = (go) => [1, 2, 3].map(() => (go(), shown()));
+  assert.equal(S.lastUndoLabel, 'Change by your AI assistant');
+  assert.deepEqual(travel(() => S.undo()), [...steps].reverse().slice(1)); // prettier-ignore
+  assert.deepEqual([travel(() => S.redo()), S.canRedo], [steps.slice(1), false]);
+});
+
+test('when both changed one text, nothing happens until somebody chose', () => {
+  const { S } = open({ titles: [{ id: 't', text: 'old', start: 0, duration: 1, size: 1 }] });
+  const disk = JSON.parse(JSON.stringify(S.root));
+  Object.assign(disk.titles[0], { text: 'theirs', size: 2 });
+  S.edit('Type', (project) => (project.titles[0].text = 'mine'));
+  const [conflict] = S.replaceFromDisk({ ...disk, modified: 'm1' });
+  assert.deepEqual([conflict.type, conflict.id, conflict.member], ['title', 't', 'text']);
+  assert.deepEqual([S.root.titles[0].text, S.root.modified], ['mine', 'm0']);
+  S.replaceFromDisk({ ...disk, modified: 'm1' }, 'theirs');
+  assert.deepEqual([S.root.titles[0].text, S.root.titles[0].size], ['theirs', 2]);
 });

@@ -180,7 +180,7 @@ export async function mountEditor(root, projectId, { goHome }) {
 
   // --- What comes from outside -------------------------------------------------------------------------
 
-  const watch = watchFile(S, { taken: ctx.pause });
+  const watch = watchFile(S);
   S.guard = watch.check;
 
   function nativeMenu({ detail }) {

@@ -1,7 +1,9 @@
 // When and how the open project is written to its file.
+import { textsOf } from './steps.js';
 
 const SAVE_DELAY = 800;
 const GUARD_DELAY = 1500;
+const UNSURE_MAX = 5;
 export const CHANGED_ELSEWHERE = 'This project was changed somewhere else.';
 
 /**
@@ -16,6 +18,10 @@ export class Saver {
   #changed;
   /** How many requests were sent: whoever notes it sees whether the file was written since. */
   sent = 0;
+  /** What the file held when it was last read or written here, as `textsOf` tells it. */
+  known;
+  /** What was sent since without an answer yet: the file may hold it. */
+  unsure = [];
   #timer = null;
   #running = null; // the last flush, which may wait for the guard
   #sending = null; // the request under way; there is never a second one beside it
@@ -25,6 +31,16 @@ export class Saver {
     this.#session = session;
     this.#services = services;
     this.#changed = changed;
+  }
+
+  /** The project was read from the file, which held `texts`; `unsaved` when it holds more than that. */
+  read(texts, unsaved = false) {
+    this.known = texts;
+    this.unsure = [];
+    this.#epoch++;
+    this.#stopTimer();
+    if (unsaved) this.dirty();
+    else this.#set('saved');
   }
 
   #set(state, error = '') {
@@ -49,13 +65,6 @@ export class Saver {
   dirty() {
     this.#set('dirty');
     this.#later(SAVE_DELAY);
-  }
-
-  /** The project was read anew: what is in memory is what the file holds. */
-  replaced() {
-    this.#epoch++;
-    this.#stopTimer();
-    this.#set('saved');
   }
 
   get #pending() {
@@ -115,12 +124,16 @@ export class Saver {
     const session = this.#session;
     const rev = session.rev;
     const epoch = this.#epoch;
+    const texts = textsOf(session.root);
     this.#stopTimer();
     this.#set('saving');
     this.sent++;
+    this.unsure = [...this.unsure, texts].slice(-UNSURE_MAX);
     try {
       const answer = await this.#services.save(session.root, session.root.modified);
       if (epoch !== this.#epoch) return true;
+      this.known = texts;
+      this.unsure = [];
       if (answer?.modified) session.root.modified = answer.modified;
       if (session.rev === rev) this.#set('saved');
       else this.dirty();
@@ -129,7 +142,9 @@ export class Saver {
       if (epoch !== this.#epoch) return true;
       this.#stopTimer();
       this.#set('error', error.message);
-      return error.message !== CHANGED_ELSEWHERE;
+      if (error.message !== CHANGED_ELSEWHERE) return true;
+      this.unsure.pop();
+      return false;
     }
   }
 }

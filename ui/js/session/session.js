@@ -1,4 +1,5 @@
 import { noteCaptions } from '../../stage/captions-used.js';
+import { equal } from '../../stage/model/three-way.js';
 import { M } from '../stage-api.js';
 import { Saver } from './saver.js';
 import { Selection } from './selection.js';
@@ -6,9 +7,14 @@ import { Steps, jsonOf, sameTexts, textsOf } from './steps.js';
 
 const HISTORY_MAX = 100;
 const MERGE_TIME = 1500;
+const OUTSIDE = 'Change by your AI assistant';
+const OUTSIDE_TIME = 30_000;
 
 // What an undo leaves as it is: files, folders, look files, view data, the file's own time stamp.
 const KEPT = ['media', 'luts', 'view', 'safeArea', 'modified'];
+const NO_STEP = [...KEPT, 'mediaFolders', 'name'];
+const edited = (project) =>
+  Object.fromEntries(Object.entries(project).filter(([name]) => !NO_STEP.includes(name)));
 
 const defaults = {
   save: async () => ({}),
@@ -48,6 +54,7 @@ export class Session extends Selection {
     this.#services = { ...defaults, ...services };
     this.#saver = new Saver(this, this.#services, () => this.emit('save', this.saveState));
     this.root = M.normalizeProject(project);
+    this.#saver.known = textsOf(this.root);
   }
 
   /** Shows a sentence to the person. */
@@ -195,12 +202,13 @@ export class Session extends Selection {
       if (!merges) this.#push(label, before);
       this.#lastKey = key;
       this.#lastTime = now;
-    } else if (!history && this.root.name !== name) {
-      // A new name is no step, so no other step may bring the old one back.
-      this.undoStack.overwrite('name', this.root.name);
-      this.redoStack.overwrite('name', this.root.name);
-    }
+    } else if (!history && this.root.name !== name) this.#keepName();
     this.#changed({ label, live, src }, !live);
+  }
+
+  /** A new name is no step, so no step may bring the old one back. */
+  #keepName() {
+    for (const stack of [this.undoStack, this.redoStack]) stack.overwrite('name', this.root.name);
   }
 
   #push(label, texts) {
@@ -342,21 +350,52 @@ export class Session extends Selection {
     this.emit('change', { label: 'History cleared', live: false, same: true });
   }
 
-  /** Takes a project that somebody else changed on the disk. */
-  replaceFromDisk(raw) {
-    const away = this.nestPath.length > 0;
-    if (away) this.emit('leaving', this.nestPath);
-    this.project = M.normalizeProject(raw);
-    this.undoStack.clear();
-    this.redoStack.clear();
-    this.#drag = null;
-    this.#lastKey = '';
-    this.#changed(
-      { label: 'Updated from outside', live: false, history: true, external: true },
-      false,
-    );
-    this.#saver.replaced();
-    if (away) this.emit('nest', this.nestPath);
+  /** The version that both the project here and the one on the disk were made from. */
+  #common(theirs) {
+    const { known, unsure } = this.#saver;
+    const read = (texts) => JSON.parse(jsonOf(texts));
+    const base = read(known);
+    for (const texts of [...unsure].reverse()) {
+      const sent = read(texts);
+      const { project, conflicts } = M.mergeProjects(base, sent, theirs);
+      // It came to the file when nothing of it is missing there.
+      if (!conflicts.length && equal(project, theirs)) return sent;
+    }
+    return base;
+  }
+
+  /**
+   * Takes up what somebody else wrote into the file, as one undo step; what is not saved here yet stays
+   * beside it. Where both changed the same thing, `prefer` ("mine" or "theirs") says which change
+   * counts. Without it nothing happens then, and the conflicts are answered.
+   */
+  replaceFromDisk(raw, prefer) {
+    this.end();
+    const theirs = M.normalizeProject(raw);
+    const { project, conflicts } = this.unsaved
+      ? M.mergeProjects(this.#common(theirs), this.root, theirs, prefer)
+      : { project: theirs, conflicts: [] };
+    if (conflicts.length && !prefer) return conflicts;
+    const before = this.root;
+    this.root = project;
+    const moved = this.#reopen();
+    if (!equal(edited(before), edited(project))) this.#outsideStep(textsOf(before));
+    if (before.name !== project.name) this.#keepName();
+    this.#saver.read(textsOf(theirs), !equal(project, theirs));
+    const detail = { live: false, history: true, external: true };
+    this.#changed({ label: 'Updated from outside', ...detail }, false);
+    if (moved) this.emit('nest', this.nestPath);
+    return [];
+  }
+
+  /** Changes of others that come one after the other are one step. */
+  #outsideStep(before) {
+    const now = this.#services.now();
+    const goesOn = this.#lastKey === OUTSIDE && now - this.#lastTime < OUTSIDE_TIME;
+    if (goesOn) this.redoStack.clear();
+    else this.#push(OUTSIDE, before);
+    this.#lastKey = OUTSIDE;
+    this.#lastTime = now;
   }
 
   // --- Time ------------------------------------------------------------------------------------

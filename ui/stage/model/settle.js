@@ -3,7 +3,7 @@ import { noteCaptions } from '../captions-used.js';
 import { dropGoneSounds } from '../transition-sound.js';
 import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { nameReversed } from './reversed.js';
-import { refreshNest } from './sequences.js';
+import { openNest, refreshNest } from './sequences.js';
 import { settleSounds } from './sounds.js';
 import { dropLoneTies } from './ties.js';
 import { cleanTracks, layItems } from './tracks.js';
@@ -36,4 +36,10 @@ export function settle(project) {
   noteCaptions(project);
   if (project.seqId) refreshNest(project, project.seqId);
   return notes;
+}
+
+/** The same for every sequence of a project, after a change that may have reached them all. */
+export function settleAll(project) {
+  for (const id of Object.keys(project.nests ?? {})) settle(openNest(project, [id]));
+  return settle(project);
 }

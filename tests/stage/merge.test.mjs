@@ -1,0 +1,302 @@
+// Two sides change one project: nothing of either is lost, and only a real clash is asked about.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import * as M from '../../ui/stage/model.js';
+import { validate } from '../../ui/stage/ops/validate.js';
+import { EDITS, all, checkSound, picker, randomFrom, start } from '../support/random-edits.mjs';
+
+const copy = (value) => JSON.parse(JSON.stringify(value));
+const clip = (id, from, to, more) => ({ id, media: 'v', in: from, out: to, ...more });
+const title = (id, at, more) => ({ id, text: id, start: at, duration: 2, ...more });
+const word = (id, text, more) => ({ id, text, media: 'v', start: 1, end: 2, ...more });
+const base = {
+  media: [
+    { id: 'v', kind: 'video', name: 'v.mp4', duration: 60, hasAudio: true },
+    { id: 'w', kind: 'video', name: 'w.mp4', duration: 20, hasAudio: true },
+  ],
+  clips: [clip('a', 0, 4), clip('b', 4, 8), clip('c', 8, 12)],
+  titles: [title('t', 0), title('u', 4)],
+  captions: { words: [word('w1', 'one'), word('w2', 'two', { start: 2, end: 3 })] },
+};
+const set = (id, fields) => (p) => M.setItemFields(p, id, fields);
+const remove = (id) => (p) => M.deleteItems(p, [id]);
+const ids = (list) => list.map(({ id }) => id).join('');
+const find = (p, id) => M.findItem(p, id)?.item;
+const apart = { link: 'l', detached: true };
+const sound = { id: 's', media: 'v', start: 4, in: 4, duration: 4, link: 'l' };
+const separated = {
+  clips: [clip('a', 0, 4), clip('b', 4, 8, apart), clip('c', 8, 12)],
+  audio: [sound],
+};
+const nested = { nests: { n: { name: 'N', duration: 4, clips: [clip('x', 0, 4)] } } };
+
+/** [why, what is there besides, mine, theirs, look, what is seen there, members asked about] */
+const CASES = [
+  [
+    'both add a text',
+    {},
+    (p) => void p.titles.push(title('m', 10)),
+    (p) => void p.titles.push(title('n', 10)),
+    ({ titles }) => [ids(titles), titles[2].track === titles[3].track],
+    ['tumn', false],
+  ],
+  [
+    'what one deletes and the other changes stays',
+    {},
+    remove('t'),
+    set('t', { text: 'new' }),
+    (p) => find(p, 't').text,
+    'new',
+  ],
+  ['what one deletes and the other leaves goes', {}, remove('t'), set('u', { text: 'new' }), ({ titles }) => ids(titles), 'u'], // prettier-ignore
+  [
+    'members of one item come from both sides',
+    {},
+    set('t', { text: 'mine', color: '#FF0000' }),
+    set('t', { size: 2 }),
+    (p) => [find(p, 't').text, find(p, 't').size],
+    ['mine', 2],
+  ],
+  [
+    'one text is typed by both',
+    {},
+    set('t', { text: 'mine' }),
+    set('t', { text: 'theirs', size: 2 }),
+    (p) => [find(p, 't').text, find(p, 't').size],
+    ['mine', 2],
+    ['title t text'],
+  ],
+  [
+    'both move one item',
+    {},
+    set('t', { start: 20 }),
+    set('t', { start: 30 }),
+    (p) => find(p, 't').start,
+    20,
+    ['title t start'],
+  ],
+  [
+    'each trims another end of a text',
+    {},
+    (p) => M.trimItem(p, 't', { start: 0.5 }),
+    (p) => M.trimItem(p, 't', { end: 3 }),
+    (p) => [find(p, 't').start, find(p, 't').duration],
+    [0.5, 2.5],
+  ],
+  [
+    'each trims another end of a clip',
+    {},
+    (p) => M.trimItem(p, 'a', { start: 1 }),
+    (p) => M.trimItem(p, 'a', { end: 3 }),
+    (p) => [find(p, 'a').in, find(p, 'a').out],
+    [1, 3],
+  ],
+  [
+    'each keeps another part of a clip',
+    {},
+    (p) => M.trimItem(p, 'a', { start: 3 }),
+    (p) => M.trimItem(p, 'a', { end: 1 }),
+    (p) => [find(p, 'a').in, find(p, 'a').out],
+    [3, 4],
+    ['clip a out'],
+  ],
+  [
+    'main clips are moved by one and added by the other',
+    {},
+    (p) => M.moveClip(p, 'c', 0),
+    (p) => void p.clips.splice(1, 0, clip('n', 20, 21)),
+    ({ clips }) => ids(clips),
+    'acnb',
+  ],
+  [
+    'both move another main clip',
+    {},
+    (p) => M.moveClip(p, 'c', 0),
+    (p) => M.moveClip(p, 'a', 20),
+    ({ clips }) => ids(clips),
+    'cba',
+  ],
+  [
+    'separated sound follows its clip, whoever moves and trims it',
+    separated,
+    (p) => M.trimItem(p, 'a', { end: 3 }),
+    (p) => M.trimItem(p, 'b', { end: 7 }),
+    (p) => [find(p, 's').start, find(p, 's').duration],
+    [3, 3],
+  ],
+  [
+    'a clip that stays keeps its separated sound',
+    separated,
+    remove('b'),
+    set('b', { opacity: 0.5 }),
+    (p) => [find(p, 'b').link === find(p, 's')?.link, !!find(p, 's')],
+    [true, true],
+  ],
+  [
+    'a group that loses a member on each side is none any more',
+    { titles: [title('t', 0, { group: 'g' }), title('u', 4, { group: 'g' }), title('x', 8, { group: 'g' })] }, // prettier-ignore
+    (p) => void p.titles.splice(0, 1),
+    (p) => void p.titles.splice(1, 1),
+    ({ titles }) => [ids(titles), titles[0].group],
+    ['x', undefined],
+  ],
+  [
+    'a file that one takes out and the other uses stays',
+    {},
+    (p) => M.removeMediaFiles(p, ['w']),
+    (p) => void p.clips.push({ ...clip('n', 0, 1), media: 'w' }),
+    ({ media, clips }) => [ids(media), ids(clips)],
+    ['vw', 'abcn'],
+  ],
+  [
+    'a layer that both add is two layers when they differ',
+    {},
+    (p) => M.setTrack(p, M.addTrack(p, 'audio').id, { muted: true }),
+    (p) => void p.audio.push({ ...sound, id: 'n', link: undefined, track: M.addTrack(p, 'audio').id }), // prettier-ignore
+    (p) => M.audible(p, find(p, 'n').track),
+    true,
+  ],
+  [
+    'a layer that one removes and the other uses stays',
+    {},
+    (p) => M.removeTrack(p, 'V2'),
+    (p) => M.addShape(p, { track: 'V2', start: 0, duration: 1 }),
+    (p) => [p.shapes[0].track, !!M.trackById(p, 'V2')],
+    ['V2', true],
+  ],
+  [
+    'a sequence that one deletes and the other shows stays',
+    nested,
+    (p) => M.removeSequence(p, 'n'),
+    (p) => M.placeSequence(p, 'n', { start: 0 }),
+    ({ nests, overlays }) => [Object.keys(nests), overlays[0].nest],
+    [['n'], 'n'],
+  ],
+  [
+    'both work in one sequence',
+    nested,
+    (p) => M.setItemFields(M.openNest(p, ['n']), 'x', { opacity: 0.5 }),
+    (p) => void p.nests.n.clips.push(clip('y', 4, 6)),
+    ({ nests: { n } }) => [n.clips[0].opacity, ids(n.clips), n.duration],
+    [0.5, 'xy', 6],
+  ],
+  [
+    'words are corrected by both',
+    {},
+    (p) => void (p.captions.words[0].text = 'One'),
+    (p) => void (p.captions.words[1].text = 'Two'),
+    ({ captions }) => captions.words.map(({ text }) => text),
+    ['One', 'Two'],
+  ],
+  [
+    'a file is heard anew while a word is corrected',
+    {},
+    (p) => void (p.captions.words[0].text = 'One'),
+    (p) => void (p.captions.words = [word('n1', 'uno'), word('n2', 'due')]),
+    ({ captions }) => captions.words.map(({ text }) => text),
+    ['One', 'two'],
+    ['captions main words'],
+  ],
+  [
+    'settings of captions and colours of the film',
+    {},
+    (p) => void ((p.captions.size = 1.5), (p.look.grade = { exposure: 0.5 })),
+    (p) => void ((p.captions.style = 'karaoke'), (p.look.grade = { contrast: 0.2 })),
+    ({ captions, look }) => [
+      captions.size,
+      captions.style,
+      look.grade.exposure,
+      look.grade.contrast,
+    ],
+    [1.5, 'karaoke', 0.5, 0.2],
+  ],
+  [
+    'the size of the film',
+    {},
+    (p) => void (p.canvas = { width: 1920, height: 1080, fps: 30 }),
+    (p) => void (p.canvas = { width: 1080, height: 1080, fps: 30 }),
+    ({ canvas }) => [canvas.width, canvas.height],
+    [1920, 1080],
+    ['sequence main canvas'],
+  ],
+];
+
+for (const [why, more, mine, theirs, look, want, asked = []] of CASES)
+  test(`both: ${why}`, () => {
+    const was = M.normalizeProject({ id: 'p', ...base, ...more });
+    const change = (fn) => {
+      const project = copy(was);
+      fn(project);
+      M.settleAll(project);
+      return project;
+    };
+    const [own, other] = [change(mine), change(theirs)];
+    const before = JSON.stringify([was, own, other]);
+    const { project, conflicts } = M.mergeProjects(was, own, other);
+    assert.equal(JSON.stringify([was, own, other]), before, 'nothing is changed in place');
+    assert.deepEqual(look(project), want);
+    assert.deepEqual(
+      conflicts.map(({ type, id, member }) => `${type} ${id} ${member}`),
+      asked,
+    );
+  });
+
+/** What a film is made of, whatever its layers are called and its lists begin with. */
+function film(project) {
+  const layers = new Map(project.tracks.map((track, i) => [track.id, i]));
+  const seen = ({ track, group, link, reversed, transition, ...item }) => item;
+  const items = [...all(project)].map(seen).sort((a, b) => (a.id < b.id ? -1 : 1));
+  return copy({ clips: ids(project.clips), items, layers: layers.size > 0 });
+}
+
+for (let seed = 1; seed <= 60; seed++)
+  test(`both: random edits, seed ${seed}`, () => {
+    const random = randomFrom(seed);
+    const was = start();
+    const change = () => {
+      const project = copy(was);
+      const r = picker(random, () => project);
+      for (let i = r.of([1, 2, 4]); i > 0; i--) {
+        const before = copy(project);
+        try {
+          EDITS[r.of(Object.keys(EDITS))](project, r);
+        } catch (error) {
+          if (!(error instanceof M.TrackError)) throw error;
+          for (const name of Object.keys(project)) delete project[name];
+          Object.assign(project, before);
+        }
+        M.settleAll(project);
+      }
+      return M.normalizeProject(copy(project));
+    };
+    const [mine, theirs] = [change(), change()];
+    const { project, conflicts } = M.mergeProjects(was, mine, theirs);
+
+    const old = new Map(all(was).map((item) => [item.id, item]));
+    const now = new Set(all(project).map((item) => item.id));
+    const others = (list) => new Set(all(list).map((item) => item.id));
+    const [own, other] = [others(mine), others(theirs)];
+    const added = [...own, ...other].filter((id) => !old.has(id));
+    const kept = [...own].filter((id) => other.has(id));
+    assert.deepEqual(
+      [...added, ...kept].filter((id) => !now.has(id)),
+      [],
+      'nothing is lost',
+    );
+
+    const problems = (one) => validate(one).problems.map(({ message }) => message);
+    const known = new Set([was, mine, theirs].flatMap(problems));
+    assert.deepEqual(
+      problems(project).filter((text) => !known.has(text)),
+      [],
+      'a new problem',
+    );
+    assert.deepEqual(M.normalizeProject(project), project, 'it is as it would be read');
+    checkSound(project);
+    if (conflicts.length) return;
+    assert.deepEqual(
+      film(M.mergeProjects(was, theirs, mine).project),
+      film(project),
+      'other way round',
+    );
+  });

@@ -1,0 +1,345 @@
+// A person and an assistant changed the same project at the same time: one project with all changes.
+import { normalizeProject } from './clean.js';
+import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, itemsOf } from './items.js';
+import { NEST_DEPTH_MAX, SPLIT_MIN } from './limits.js';
+import { nestDepth, shownIn } from './nests.js';
+import { roundMs } from './numbers.js';
+import { settleAll } from './settle.js';
+import {
+  byMember,
+  equal,
+  joinMaps,
+  joinMembers,
+  joinOrder,
+  joinValue,
+  quietly,
+} from './three-way.js';
+import { clipDuration, mainLayout, speedOf } from './time.js';
+import { mediaUsage } from './usage.js';
+
+const listOf = (holder, name) => (Array.isArray(holder?.[name]) ? holder[name] : []);
+const byId = (list) => new Map(list.map((one) => [one.id, one]));
+const without = (value, names) =>
+  Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name)));
+
+/** Joins lists of things with ids; `tell(thing)` answers the `clash` for one of them. */
+function joinLists(was, own, other, rules, tell, used = new Set()) {
+  const [old, mine, theirs] = [was, own, other].map(byId);
+  const joined = joinMaps(old, mine, theirs, (a, b, c) => joinMembers(a, b, c, rules, tell(b)));
+  for (const id of used)
+    if (!joined.has(id)) {
+      const thing = mine.get(id) ?? theirs.get(id) ?? old.get(id);
+      if (thing) joined.set(id, thing);
+    }
+  const order = joinOrder([...old.keys()], [...mine.keys()], [...theirs.keys()], joined);
+  return order.map((id) => joined.get(id));
+}
+
+// ------------------------------------------------------------ items
+
+// What main clips decide of an item that is linked to one: it is compared as seen from its clip, so
+// that a side that only moved or trimmed the clip has not changed the item.
+const IN_STEP = ['start', 'in', 'duration', 'speed', 'reverse', 'reversed'];
+
+function fromClip(item, { clip, start }) {
+  const near = (a, b) => Math.abs(a - b) <= 0.002;
+  const inStep =
+    clip.media === item.media &&
+    near(item.start, start) &&
+    near(item.in ?? 0, clip.in ?? 0) &&
+    near(item.duration, clipDuration(clip));
+  if (inStep) return { ...without(item, IN_STEP), seen: 'in step' };
+  return { ...item, start: roundMs(item.start - start), seen: 'from its clip' };
+}
+
+const clipsByLink = (clips) =>
+  new Map(clips.filter(({ clip }) => clip.link).map((laid) => [laid.clip.link, laid]));
+
+/** The items of a sequence by kind and id, linked ones as seen from their clips. */
+function readItems(timeline) {
+  const clips = clipsByLink(mainLayout(timeline).clips);
+  const seen = (type, item) =>
+    type !== 'clip' && clips.has(item.link) ? fromClip(item, clips.get(item.link)) : item;
+  return Object.fromEntries(
+    ITEM_TYPES.map((type) => [type, byId(itemsOf(timeline, type).map((item) => seen(type, item)))]),
+  );
+}
+
+/** Where an item is: one side may have moved it, the other trimmed it, or each one of its ends. */
+function joinSpan(was, own, other, clash) {
+  if (own.seen !== other.seen) return own.seen === was?.seen ? other : own;
+  let clashes = false;
+  const note = (value) => ((clashes = true), value);
+  const start = joinValue(was?.start, own.start, other.start, note);
+  const duration = joinValue(was?.duration, own.duration, other.duration, note);
+  if (!clashes) return { start, duration };
+  clashes = false;
+  const from = joinValue(was?.start, own.start, other.start, note);
+  const endOf = (item) => item && roundMs(item.start + item.duration);
+  const end = joinValue(endOf(was), endOf(own), endOf(other), note);
+  if (!clashes && end - from >= SPLIT_MIN) return { start: from, duration: roundMs(end - from) };
+  return clash('start', own, other);
+}
+
+/** Empty time is made longer and shorter by what happens before a clip: both changes count. */
+const joinGap = (was = 0, own = 0, other = 0) =>
+  (own === other ? own : Math.max(0, roundMs(own + other - was))) || undefined;
+
+const RULES = {
+  ...{ keys: byMember(), grade: byMember(), group: quietly, link: quietly, gap: joinGap },
+  // The copy that plays backwards is named anew for a part that neither side played.
+  reversed: (was, own, other) => joinValue(was, own, other, () => undefined),
+};
+const SOUND_RULES = { ...RULES, track: quietly }; // sounds make way for others by themselves
+
+function joinItem(type, was, own, other, clash) {
+  const out = joinMembers(was, own, other, type === 'sound' ? SOUND_RULES : RULES, (name, a, b) =>
+    name === 'start' || name === 'duration' ? a : clash(name, a, b),
+  );
+  if (type !== 'clip') {
+    const { start, duration } = joinSpan(was, own, other, clash);
+    return Object.assign(out, { start, duration });
+  }
+  // Each side cut away the part that the other one kept.
+  if (clipDuration(out) < SPLIT_MIN) {
+    const { in: from, out: to } = clash('out', own, other);
+    Object.assign(out, { in: from, out: to });
+  }
+  return out;
+}
+
+const PLACE = ['gap', 'track', 'group', 'link'];
+const isChanged = (a, b) => !equal(without(a, PLACE), without(b, PLACE));
+
+/** Joins all items of a sequence: lists by kind. */
+function joinItems(was, own, other, tell) {
+  const [old, mine, theirs] = [was, own, other].map(readItems);
+  const joined = {};
+  for (const type of ITEM_TYPES)
+    joined[type] = joinMaps(
+      ...[old[type], mine[type], theirs[type]],
+      (a, b, c) => joinItem(type, a, b, c, tell(type, b)),
+      isChanged,
+    );
+  keepPartners(old, [mine, theirs], joined);
+
+  const lists = {};
+  for (const type of ITEM_TYPES) {
+    const order = joinOrder(
+      ...[old, mine, theirs].map((side) => [...side[type].keys()]),
+      joined[type],
+      (id) => tell(type, joined[type].get(id))('place', true, false),
+    );
+    lists[ITEM[type].list] = order.map((id) => joined[type].get(id));
+  }
+  const clips = clipsByLink(mainLayout(lists).clips);
+  const stored = (item) =>
+    [own, other].flatMap((side) => [...eachItem(side)]).find((found) => found.item.id === item.id);
+  for (const type of LAYER_TYPES) {
+    const { list } = ITEM[type];
+    lists[list] = lists[list].map(({ seen, ...item }) => {
+      if (!seen) return item;
+      const laid = clips.get(item.link);
+      if (!laid) return { ...stored(item).item, ...item, start: stored(item).item.start };
+      if (seen !== 'in step') return { ...item, start: roundMs(laid.start + item.start) };
+      const { clip } = laid;
+      const part = { in: clip.in, speed: speedOf(clip), duration: roundMs(clipDuration(clip)) };
+      const back = clip.reverse ? { reverse: true, reversed: clip.reversed } : {};
+      return { ...item, ...part, ...back, start: roundMs(laid.start) };
+    });
+  }
+  return lists;
+}
+
+/** What stays although one side deleted it keeps what is linked to it, such as its separated sound. */
+function keepPartners(old, sides, joined) {
+  for (const side of sides) {
+    const gone = (type, id) => old[type].has(id) && !joined[type].has(id);
+    const links = new Set();
+    for (const type of ITEM_TYPES)
+      for (const [id, item] of joined[type])
+        if (item.link && old[type].has(id) && !sides.every((one) => one[type].has(id)))
+          links.add(item.link);
+    for (const type of ITEM_TYPES)
+      for (const [id, item] of side[type])
+        if (links.has(item.link) && gone(type, id)) joined[type].set(id, item);
+  }
+}
+
+// ------------------------------------------------------------ layers
+
+const layerMark = (id) => /^([A-Z])\d*$/.exec(id)?.[1] ?? id;
+
+/** New layers of both sides may have got one id: the other side's get another. */
+function renameLayers(was, own, other) {
+  const old = new Set(listOf(was, 'tracks').map(({ id }) => id));
+  const mine = byId(listOf(own, 'tracks'));
+  const taken = new Set([...mine.keys(), ...listOf(other, 'tracks').map(({ id }) => id)]);
+  const names = new Map();
+  for (const track of listOf(other, 'tracks')) {
+    const { id } = track;
+    if (old.has(id) || !mine.has(id) || equal(mine.get(id), track)) continue;
+    let n = 2;
+    while (taken.has(layerMark(id) + n)) n++;
+    names.set(id, layerMark(id) + n);
+    taken.add(names.get(id));
+  }
+  if (!names.size) return other;
+  const nameOf = (id) => names.get(id) ?? id;
+  const out = { ...other, tracks: other.tracks.map((one) => ({ ...one, id: nameOf(one.id) })) };
+  if (other.gapTrack) out.gapTrack = nameOf(other.gapTrack);
+  for (const type of LAYER_TYPES)
+    if (itemsOf(other, type).length)
+      out[ITEM[type].list] = itemsOf(other, type).map((one) => ({ ...one, track: nameOf(one.track) })); // prettier-ignore
+  return out;
+}
+
+// ------------------------------------------------------------ sequences
+
+const LISTS = [...ITEM_TYPES.map((type) => ITEM[type].list), 'tracks', 'markers'];
+const TRACK_RULES = { height: quietly };
+
+/** Joins what a sequence and the project itself have: items, layers, markers, and `rules` for the rest. */
+function joinTimeline(was, own, theirs, rules, tell) {
+  const other = renameLayers(was, own, theirs);
+  const out = joinMembers(
+    ...[was, own, other].map((timeline) => without(timeline ?? {}, LISTS)),
+    rules,
+    tell('sequence', { ...own, id: null }),
+  );
+  Object.assign(out, joinItems(was ?? {}, own, other, tell));
+  for (const type of ['adjust', 'comp']) {
+    const { list } = ITEM[type];
+    if (!out[list].length && !own[list] && !other[list]) delete out[list];
+  }
+  const join = (name, listRules, used) => {
+    const lists = [was, own, other].map((timeline) => listOf(timeline, name));
+    return joinLists(...lists, listRules, (one) => tell(name, one), used);
+  };
+  const used = new Set([...eachItem(out, LAYER_TYPES)].map(({ item }) => item.track));
+  out.tracks = join('tracks', TRACK_RULES, used);
+  if (own.markers || other.markers) out.markers = join('markers', {});
+  return out;
+}
+
+// ------------------------------------------------------------ captions
+
+/** Words that were heard anew take the place of all the old ones of their file, or none of them does. */
+function joinWords(was, own, other, clash, tell) {
+  const sides = [was, own, other].map((captions) => listOf(captions, 'words'));
+  const files = new Set(sides.flat().map((word) => word.media));
+  const known = new Set(sides[0].map((word) => word.id));
+  const ofFile = (words, media) => words.filter((word) => word.media === media);
+  const isNew = (words) => words.length > 0 && !words.some((word) => known.has(word.id));
+  const anew = new Set(
+    [...files].filter((media) => {
+      const [old, mine, theirs] = sides.map((words) => ofFile(words, media));
+      return old.length > 0 && (isNew(mine) || isNew(theirs));
+    }),
+  );
+  const rest = sides.map((words) => words.filter((word) => !anew.has(word.media)));
+  return [
+    ...joinLists(...rest, { line: byMember() }, tell),
+    ...[...anew].flatMap((media) =>
+      joinValue(...sides.map((words) => ofFile(words, media)), clash),
+    ),
+  ];
+}
+
+function joinCaptions(was, own, other, clash, tell) {
+  const bare = [was, own, other].map((captions) => without(captions ?? {}, ['words']));
+  const rules = { translation: byMember({ lines: byMember() }), fonts: byMember() };
+  const out = joinMembers(...bare, rules, (name, a, b) => clash(a, b));
+  return { ...out, words: joinWords(was, own, other, clash, tell) };
+}
+
+// ------------------------------------------------------------ the whole project
+
+const QUIET = ['view', 'safeArea', 'previewQuality', 'version', 'captionsUsed', 'duration'];
+const QUIETLY = Object.fromEntries(QUIET.map((name) => [name, quietly]));
+const PROJECT_RULES = {
+  ...QUIETLY,
+  look: byMember({ grade: byMember() }),
+  modified: (a, b, c) => c,
+};
+const MEMBERS = ['nests', 'captions', 'compDefs', 'media', 'luts', 'mediaFolders', 'references'];
+
+const entries = (project, name) => new Map(Object.entries(project[name] ?? {}));
+
+/** Joins the sequences; what is still shown somewhere stays, whoever deleted it. */
+function joinNests(main, sides, tellIn) {
+  const [was, own, other] = sides.map((side) => entries(side, 'nests'));
+  const join = (a, b, c, id) => joinTimeline(a, b, c, QUIETLY, tellIn(id));
+  const nests = joinMaps(was, own, other, join);
+  const left = [main, ...nests.values()];
+  for (const timeline of left)
+    for (const id of shownIn(timeline)) {
+      const nest = !nests.has(id) && (own.get(id) ?? other.get(id) ?? was.get(id));
+      if (!nest) continue;
+      nests.set(id, nest);
+      left.push(nest);
+    }
+  return Object.fromEntries(nests);
+}
+
+const hasLoop = (project) =>
+  Object.keys(project.nests ?? {}).some((id) => nestDepth(project, id) > NEST_DEPTH_MAX);
+
+/**
+ * Joins `mine` and `theirs`, two versions that were both made from `base`: {project, conflicts}. Where
+ * both changed the same member of one thing, `prefer` ("mine" or "theirs") says which change counts,
+ * and `conflicts` tells of it: {type, id, member, sequence, thing}. The three projects stay as they are.
+ */
+export function mergeProjects(base, mine, theirs, prefer = 'mine') {
+  const sides = [base, mine, theirs].map((project) => normalizeProject(project));
+  const [was, own, other] = sides;
+  const conflicts = [];
+  const tellIn = (sequence) => (type, thing) => (member, a, b) => {
+    const id = thing.id ?? sequence;
+    const known = conflicts.some((one) => one.type === type && one.id === id);
+    if (!known) conflicts.push({ type, id, member, sequence, thing });
+    return prefer === 'mine' ? a : b;
+  };
+  const tell = tellIn('main');
+  const silently = () => (name, a) => a;
+
+  const project = joinTimeline(...sides.map((side) => without(side, MEMBERS)), PROJECT_RULES, tell);
+  if (own.nests || other.nests) project.nests = joinNests(project, sides, tellIn);
+  if (hasLoop(project) && !hasLoop(own) && !hasLoop(other)) {
+    // Each side put a sequence into one that the other side put into it.
+    tell('sequence', {})('nests', own, other);
+    return { project: prefer === 'mine' ? { ...own, modified: other.modified } : other, conflicts };
+  }
+
+  const items = [project, ...Object.values(project.nests ?? {})].flatMap((one) => [
+    ...eachItem(one),
+  ]);
+  const named = (name) => new Set(items.map(({ item }) => item[name]));
+  const list = (name, used) => {
+    const lists = sides.map((side) => listOf(side, name));
+    if (own[name] || other[name]) project[name] = joinLists(...lists, {}, silently, used);
+  };
+  const files = new Set(sides.flatMap((side) => side.media.map(({ id }) => id)));
+  const uses = mediaUsage({ ...project, media: [] }, files);
+  list('media', new Set([...files].filter((id) => uses.get(id).length)));
+  list('luts', new Set(items.map(({ item }) => item.lut?.id)));
+  for (const name of ['mediaFolders', 'references']) list(name);
+  if (own.compDefs || other.compDefs) {
+    const defs = sides.map((side) => entries(side, 'compDefs'));
+    const join = (a, b, c, id) =>
+      joinValue(a, b, c, (x, y) => tell('component', { id, name: x.name })('def', x, y));
+    const joined = joinMaps(...defs, join);
+    for (const key of named('def')) {
+      const def = defs[1].get(key) ?? defs[2].get(key);
+      if (def && !joined.has(key)) joined.set(key, def);
+    }
+    project.compDefs = Object.fromEntries(joined);
+  }
+  const clash = (a, b) => tell('captions', {})('words', a, b);
+  const tellWord = (word) => tell('caption', word);
+  project.captions = joinCaptions(...sides.map((side) => side.captions), clash, tellWord);
+
+  const joined = normalizeProject(project);
+  settleAll(joined);
+  return { project: joined, conflicts };
+}
