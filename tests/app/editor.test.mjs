@@ -203,6 +203,58 @@ test('two pages, one project: each follows the other, and asks about what both t
   await two.close();
 });
 
+test('a person types, drags and undoes while an assistant works, and everything is there', async () => {
+  const id = await makeProject();
+  const page = await openEditor(id);
+  let over = false;
+  const said = [];
+  const assistant = (async () => {
+    for (let i = 0; !over; i++) {
+      const ops = [{ op: 'add-marker', args: { t: i, name: `mark ${i}` } }];
+      await app.api('agent.projectUpdate', { projectId: id, ops });
+      said.push(`mark ${i}`);
+      await new Promise((done) => setTimeout(done, 900));
+    }
+  })();
+  await page.evaluate(() => window.__S.select('title', 't1'));
+  const words = page.getByLabel('Words').and(page.locator('textarea'));
+  await words.fill('');
+  await words.pressSequentially('typed beside an assistant', { delay: 100 });
+  assert.equal(await words.inputValue(), 'typed beside an assistant');
+  await words.evaluate((field) => field.blur());
+
+  // Undone at once, before the next change of the assistant can be seen.
+  const places = page.evaluate(
+    () =>
+      new Promise((done) => {
+        const S = window.__S;
+        const start = () => S.project.titles[0].start;
+        const undo = () => done([start() > 0, S.undo(), start()]);
+        window.addEventListener('pointerup', () => setTimeout(undo), { once: true });
+      }),
+  );
+  const { x, y } = await page.locator('.ti', { hasText: 'typed' }).boundingBox();
+  await page.mouse.move(x + 30, y + 8);
+  await page.mouse.down();
+  for (let i = 1; i < 12; i++) {
+    await page.mouse.move(x + 30 + 4 * i, y + 8);
+    await page.waitForTimeout(100);
+  }
+  await page.mouse.up();
+  assert.deepEqual(await places, [true, 'Move', 0]);
+  over = true;
+  await assistant;
+  await until(() => textOf(id) === 'typed beside an assistant', 'the text is saved');
+  await until(
+    () => page.evaluate((n) => window.__S.root.markers.length === n, said.length),
+    'seen',
+  );
+  assert.deepEqual(app.stored(id).markers.map(({ name }) => name), said); // prettier-ignore
+  assert.equal(await page.getByRole('dialog').count(), 0);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
 test('the export dialog says what it would make, and why it cannot', async () => {
   const page = await openEditor((await app.api('project.create', { name: 'a/b: c' })).id);
   await page.keyboard.press('Control+e');
