@@ -25,12 +25,14 @@ after(() => rmSync(folder, { recursive: true, force: true }));
 
 beforeEach(async () => {
   page.errors.length = 0;
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
     const S = window.__S;
+    await S.flush();
     const [{ id: media }] = S.root.media;
     const clips = [0, 4, 8].map((at) => ({ id: `c${at}`, media, in: at, out: at + 4 }));
     const canvas = { width: 1280, height: 720, fps: 30 };
     S.replaceFromDisk({ ...JSON.parse(JSON.stringify(S.root)), canvas, clips, tracks: null });
+    S.clearHistory();
     S.touch();
     S.clearSelection();
   });
