@@ -24,6 +24,7 @@
 #include "app/projects/sequence_import.h"
 #include "app/projects/storage.h"
 #include "app/requests.h"
+#include "app/setup/install.h"
 
 namespace ovr {
 namespace {
@@ -31,7 +32,6 @@ namespace {
 constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
 constexpr std::string_view kCutouts = "Background removal is";
-constexpr std::string_view kDownloads = "Downloads of missing tools are";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
 constexpr std::string_view kReferences = "Reference videos are";
 constexpr std::string_view kSounds = "Sound packs are";
@@ -48,7 +48,7 @@ constexpr RouteRow kRoutes[] = {
     {"app.imageData", app_image_data},
     {"app.openExternal", app_open_external},
     {"app.setMenuState", app_set_menu_state},
-    {"app.setupMissing", kDownloads},
+    {"app.setupMissing", app_setup_missing},
     {"app.setupEngine", app_setup_engine},
     {"window.fullscreen", window_fullscreen},
     {"window.show", window_show},

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 
 #include "ovr-core/helpers.h"
@@ -27,6 +28,29 @@ std::vector<fs::path> entries(const fs::path& folder) {
     list.push_back(it->path());
   }
   return list;
+}
+
+std::error_code exchange(const fs::path& made, const fs::path& target) {
+  std::error_code error;
+  if (!fs::exists(fs::symlink_status(target, error))) {
+    fs::rename(made, target, error);
+    return error;
+  }
+  if (::renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0)
+    return {};
+  if (errno != EINVAL && errno != ENOSYS && errno != ENOTSUP) return last_error();
+  // Some file systems cannot do it in one step.
+  const fs::path aside = target.parent_path() / (".old-" + random_hex(4));
+  fs::rename(target, aside, error);
+  if (error) return error;
+  fs::rename(made, target, error);
+  std::error_code ignored;
+  if (error) {
+    fs::rename(aside, target, ignored);
+    return error;
+  }
+  fs::rename(aside, made, ignored);
+  return {};
 }
 
 void Unfinished::remove() const {

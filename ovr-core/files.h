@@ -69,6 +69,10 @@ std::error_code replace_file(const std::filesystem::path& target,
                              const std::filesystem::path& temporary, std::string_view bytes,
                              mode_t mode = 0666);
 
+// Puts `made` in the place of `target`, and what was there in the place of `made`. Nobody sees the
+// target missing, and a failure leaves both as they were.
+std::error_code exchange(const std::filesystem::path& made, const std::filesystem::path& target);
+
 // Waits until no other program holds the lock of this folder; letting go of the descriptor releases
 // it. Empty when the folder cannot be opened, and without `wait` also while somebody else holds it.
 Fd lock_folder(const std::filesystem::path& folder, bool wait = true);

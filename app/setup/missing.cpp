@@ -1,5 +1,6 @@
 #include "app/setup/missing.h"
 
+#include "app/setup/sources.h"
 #include "ovr-media/engine.h"
 
 namespace ovr::setup {
@@ -13,13 +14,15 @@ void to_json(Json& json, const Missing& missing) {
 
 std::vector<Missing> missing(const Tools& tools) {
   std::vector<Missing> list;
+  const Sources from = sources();
   const auto engine = engine::status(tools);
   if (!engine.installed || !engine.browser) {
-    if (engine.bundled) {
+    // The app folder brings the renderer along, but not its browser.
+    if (engine.bundled && !engine.installed) {
       list.push_back({"engine", "render engine", false,
                       "The render engine inside the app is damaged. Please download Ovrel again."});
     } else {
-      list.push_back({"engine", "render engine", true,
+      list.push_back({"engine", "render engine", engine.installed || !from.node.empty(),
                       "The render engine is missing. Go to Home and press Download."});
     }
   }
@@ -30,11 +33,12 @@ std::vector<Missing> missing(const Tools& tools) {
     list.push_back(
         {"captions", "caption tools", false, "Caption tools are not installed on this Mac."});
   } else if (!tools.whisper_model) {
-    list.push_back({"captions", "caption tools", true,
+    list.push_back({"captions", "caption tools", !from.model.empty(),
                     "The caption tools are missing. Go to Home and press Download."});
   }
-  if (!tools.ytdlp) {
-    list.push_back({"links", "link download tool", true,
+  // Debian's own is years old, and fails on many sites.
+  if (!tools.ytdlp || *tools.ytdlp == "/usr/bin/yt-dlp") {
+    list.push_back({"links", "link download tool", !from.ytdlp.empty(),
                     "The link download tool is missing. Go to Home and press Download."});
   }
   return list;

@@ -14,6 +14,9 @@ export const downloadable = (status) =>
     : missingOf(status).filter((entry) => entry.installable !== false);
 export const isMissing = (status, id) => missingOf(status).some((entry) => entry.id === id);
 
+/** Whether videos can be had from links: an old downloader is better than none. */
+export const canLink = (status) => status?.tools?.ytdlp !== false;
+
 export const missingLabel = (list) =>
   `Download missing ${list.length === 1 ? list[0].label : 'resources'}`;
 

@@ -3,7 +3,7 @@ import { ic } from '../icons/icons.js';
 import { api, updateStatus } from './api.js';
 import { logoTile } from './brand.js';
 import { $, $$, cutText, debounce, el, esc } from './dom.js';
-import { downloadable, getStatus, isMissing, missingLabel, setupMissing } from './engine.js';
+import { canLink, downloadable, getStatus, missingLabel, setupMissing } from './engine.js';
 import { baseName, stripExt } from './format.js';
 import { chooseEmptyProject, makeEmptyProject, makeProjectFrom } from './home/new-project.js';
 import { compCardHtml, paintProjectThumbs, projectCardHtml } from './home/proj-cards.js';
@@ -90,7 +90,7 @@ export async function mountHome(root, { openProject, openComposition }) {
 
   function drawStart() {
     $('[data-do="choose"]', page).disabled = busy;
-    const noLinks = isMissing(status, 'links');
+    const noLinks = !canLink(status);
     $('[data-do="link"]', page).disabled = noLinks;
     $('#h-link-line', page).textContent = !noLinks
       ? 'Paste a video link to start'

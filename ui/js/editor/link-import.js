@@ -1,9 +1,7 @@
 // "Import from a link": a video of the web comes into the project.
 import { $, el } from '../dom.js';
-import { downloadable, isMissing, missingLabel } from '../engine.js';
+import { canLink, downloadable, missingLabel } from '../engine.js';
 import { openPopover, toast } from '../ui.js';
-
-const TOOL = 'links';
 
 export function openLinkImport(S, ctx, anchor) {
   const box = el(`
@@ -27,7 +25,7 @@ export function openLinkImport(S, ctx, anchor) {
     ctx.actions.importUrl(url);
   });
 
-  if (isMissing(ctx.status, TOOL)) {
+  if (!canLink(ctx.status)) {
     go.disabled = true;
     const note = el('<p class="pop-note warn"></p>');
     note.textContent =

@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
 import { $, el, esc } from '../dom.js';
-import { downloadable, isMissing as lacks, missingLabel } from '../engine.js';
+import { canLink, downloadable, missingLabel } from '../engine.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
 import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { mediaDrag } from '../project-panel/media-drag.js';
@@ -16,7 +16,6 @@ const FILTERS = [
   ['audio', 'Audio'],
   ['image', 'Images'],
 ];
-const TOOL = 'links';
 
 // Lives as long as the page.
 const kept = { filter: 'all', q: '', link: '', view: 'mine' };
@@ -90,7 +89,7 @@ export function mediaPanel(S, ctx) {
   }
 
   function paintTool() {
-    const off = lacks(ctx.status, TOOL);
+    const off = !canLink(ctx.status);
     const get = find('.mp-link button');
     get.disabled = off;
     get.title = off ? 'The link download tool is not on this Mac yet.' : '';
