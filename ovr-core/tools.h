@@ -23,6 +23,8 @@ struct Tools {
   // A command whose search path leads to the found tools and which keeps the renderer quiet.
   Command command(const std::filesystem::path& program) const;
   std::string child_path() const;
+  // Where Node.js keeps compiled modules; without it, it compiles hundreds at each start.
+  std::filesystem::path node_cache() const { return data_dir / "node-cache"; }
   // The renderer's command line; callers append its sub-command.
   Result<Command> hyperframes() const;
 };

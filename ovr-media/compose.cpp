@@ -1,6 +1,7 @@
 #include "ovr-media/compose.h"
 
 #include "ovr-media/library.h"
+#include "ovr-media/renderer.h"
 #include "ovr-media/run_stage.h"
 
 namespace ovr::render {
@@ -18,6 +19,9 @@ Result<Json> run_compose(const Tools& tools, const ComposeJob& job, Args args,
   if (job.sound_only) args.push_back("--sound-only");
   if (job.whole_video) args = args + Args{"--range", "all"};
   if (!job.sequence.empty()) args = args + Args{"--sequence", job.sequence};
+  if (!job.moments.empty()) {
+    args = args + Args{"--at", list_of(job.moments), "--width", std::to_string(job.width)};
+  }
   auto answer = run_stage(tools, job.stage_dir, "compose.mjs", args, cancel);
   if (!answer || flag(*answer, "ok")) return answer;
   const std::string reason = s(*answer, "error");

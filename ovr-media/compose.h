@@ -30,6 +30,8 @@ struct ComposeJob {
   std::string sequence = {};  // empty: the main timeline
   bool sound_only = false, whole_video = false;
   std::uint32_t short_side = 0;            // of a film that is larger than the project's frame
+  std::vector<double> moments = {};        // seconds; a page for still pictures shows only these
+  int width = 0;                           // of the still pictures
   std::vector<std::string> made = {};      // prepared copies that must be found, as "media/tag"
   std::vector<std::string> previews = {};  // media that are read from their preview copies
   std::string failed = "Could not prepare the video.";  // what a failure begins with

@@ -90,6 +90,12 @@ class Maker {
   Result<void> reversed(const Task& task, const Bar& bar) const {
     const auto part = reverse::part_of(task.copy.name);
     if (!part) return {};
+    const bool glance = task.copy.side > 0 && task.copy.side <= 960;
+    if (glance && exists_nonempty(task.cache / "proxy.mp4")) {
+      return nothing(reverse::ensure_preview(
+          tools_, task.media, task.cache, part->start, part->end,
+          [&](double fraction, std::string_view) { bar.at(fraction); }, cancel_));
+    }
     const std::uint32_t side = std::max(task.copy.side, 320u);  // small when it is only heard
     return nothing(reverse::ensure_master(
         tools_, task.media, task.cache, part->start, part->end, side,
@@ -114,6 +120,17 @@ class Maker {
   const Cancel& cancel_;
 };
 
+// What there is to make, in the order of the list.
+std::vector<Task> tasks_of(const Maker& maker, const std::vector<FilmCopy>& copies) {
+  std::vector<std::optional<Task>> found(copies.size());
+  in_parallel(copies.size(), [&](std::size_t i) { found[i] = maker.task(copies[i]); });
+  std::vector<Task> tasks;
+  for (auto& task : found) {
+    if (task) tasks.push_back(std::move(*task));
+  }
+  return tasks;
+}
+
 }  // namespace
 
 std::vector<FilmCopy> read_copies(const Json& list) {
@@ -137,12 +154,9 @@ Result<std::vector<std::string>> make_copies(const Tools& tools, const ProjectDi
   }
   const Maker maker(tools, dir, project, cancel);
   std::vector<std::vector<Task>> kinds(3);
-  std::vector<std::optional<Task>> tasks(copies.size());
-  in_parallel(copies.size(), [&](std::size_t i) { tasks[i] = maker.task(copies[i]); });
-  for (auto& task : tasks) {
-    if (!task) continue;
-    const std::string& kind = task->copy.kind;
-    kinds[kind == "file" ? 0 : kind == "reversed" ? 1 : 2].push_back(std::move(*task));
+  for (auto& task : tasks_of(maker, copies)) {
+    const std::string& kind = task.copy.kind;
+    kinds[kind == "file" ? 0 : kind == "reversed" ? 1 : 2].push_back(std::move(task));
   }
 
   // Files and reversed parts share the bar up to here, the prepared copies take the rest.
@@ -163,6 +177,17 @@ Result<std::vector<std::string>> make_copies(const Tools& tools, const ProjectDi
     }
   }
   return made;
+}
+
+std::vector<std::string> without_master(const Tools& tools, const ProjectDir& dir,
+                                        const Json& project, const std::vector<FilmCopy>& copies) {
+  std::vector<std::string> videos;
+  for (const auto& task : tasks_of(Maker(tools, dir, project, Cancel()), copies)) {
+    if (task.copy.kind == "file" && task.media.kind == "video" && masters_in(task.cache).empty()) {
+      videos.push_back(task.media.id);
+    }
+  }
+  return videos;
 }
 
 }  // namespace ovr::render

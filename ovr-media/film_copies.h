@@ -28,4 +28,9 @@ Result<std::vector<std::string>> make_copies(const Tools& tools, const ProjectDi
                                              const std::vector<FilmCopy>& copies,
                                              const Report& report, const Cancel& cancel);
 
+// The videos of the list that the renderer does not read exactly and that have no master yet. Still
+// pictures are wanted at once: they show the preview copies of these.
+std::vector<std::string> without_master(const Tools& tools, const ProjectDir& dir,
+                                        const Json& project, const std::vector<FilmCopy>& copies);
+
 }  // namespace ovr::render

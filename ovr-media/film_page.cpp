@@ -36,9 +36,14 @@ Result<Composed> film_page(const Tools& tools, const ProjectDir& dir, const Snap
   if (!plan) return fail(plan.error());
   if (!plan->missing.empty()) return fail(plan->missing);
   if (job.sound_only && plan->silent) return fail("This project has no sound to export.");
+  std::vector<FilmCopy> copies = plan->copies;
+  if (!job.moments.empty()) {
+    job.previews = without_master(tools, dir, snapshot.project(), copies);
+    std::erase_if(copies, [](const FilmCopy& copy) { return copy.kind == "file"; });
+  }
   double reached = 0;
   auto made = make_copies(
-      tools, dir, snapshot.project(), plan->copies,
+      tools, dir, snapshot.project(), copies,
       [&](double fraction, std::string_view words) {
         reached = 1;
         if (report) report(fraction, words);

@@ -148,6 +148,7 @@ Result<Command> renderer(const Tools& tools) {
   // The frames of a long film fill a /tmp that lies in memory.
   command->env.emplace_back("HYPERFRAMES_EXTRACT_CACHE_DIR",
                             (home() / ".cache/hyperframes/frames").string());
+  command->env.emplace_back("NODE_COMPILE_CACHE", tools.node_cache().string());
   if (const auto browser = engine::browser_path(tools)) {
     command->env.emplace_back("HYPERFRAMES_BROWSER_PATH", browser->string());
   }
@@ -205,21 +206,29 @@ Result<void> scale_picture(const Tools& tools, const fs::path& picture, const st
   return fail(plain("Could not make this picture smaller.", detail));
 }
 
+std::string list_of(const std::vector<double>& moments) {
+  std::string list;
+  for (const double moment : moments) list += (list.empty() ? "" : ",") + number_text(moment, 3);
+  return list;
+}
+
 Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const fs::path& page,
                                             const std::vector<double>& moments, int width,
                                             const fs::path& folder, const Cancel& cancel) {
-  // Sent in order and without repeats: the renderer names its pictures by number and moment.
-  std::vector<double> times = moments;
+  // Sent in order and without repeats: the renderer names its pictures by their millisecond.
+  const auto in_ms = [](double moment) { return std::round(moment * 1000) / 1000; };
+  std::vector<double> times;
+  for (const double moment : moments) times.push_back(in_ms(moment));
   std::ranges::sort(times);
   times.erase(std::unique(times.begin(), times.end()), times.end());
-  std::string at;
-  for (const double time : times) at += (at.empty() ? "" : ",") + number_text(time, 3);
 
   auto command = renderer(tools);
   if (!command) return fail(command.error());
   command->folder = page;
-  command->add(
-      {"snapshot", page.string(), "--at", at, "--no-end", "--json", "--output", folder.string()});
+  // Without a search for graphics hardware, which starts a browser of its own, and without a sheet
+  // of all pictures, which comes with an output folder that is not kept.
+  command->add({"snapshot", page.string(), "--at", list_of(times), "--no-end", "--json",
+                "--no-browser-gpu", "--keep", "--output", folder.string()});
   LastLines last;
   std::string text;
   const auto output = run(*command, cancel, [&](Stream stream, std::string_view line) {
@@ -260,7 +269,7 @@ Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const fs::path& 
   }
   std::vector<fs::path> asked;
   for (const double moment : moments) {
-    const auto place = std::ranges::find(times, moment) - times.begin();
+    const auto place = std::ranges::find(times, in_ms(moment)) - times.begin();
     asked.push_back(pictures[static_cast<std::size_t>(place)]);
   }
   return asked;

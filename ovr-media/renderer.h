@@ -54,6 +54,8 @@ struct RendererRun {
 Result<bool> run_renderer(const RendererRun& run, const Report& report, const Cancel& cancel,
                           LastLines& last);
 
+std::string list_of(const std::vector<double>& moments);  // "1,2.5", as both scripts read them
+
 // Still pictures of a page at some moments, each `width` pixels wide, in the order asked. The
 // answer names files in `folder`, which the renderer empties first.
 Result<std::vector<std::filesystem::path>> draw_pictures(

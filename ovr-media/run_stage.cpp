@@ -16,8 +16,7 @@ Result<Json> run_stage(const Tools& tools, const fs::path& stage_dir, std::strin
   Command command = tools.command(*tools.node);
   command.folder = stage_dir;
   command.args = Args{file.string()} + args;
-  // Node.js would otherwise compile more than a hundred modules each time.
-  command.env.emplace_back("NODE_COMPILE_CACHE", (tools.data_dir / "node-cache").string());
+  command.env.emplace_back("NODE_COMPILE_CACHE", tools.node_cache().string());
 
   std::string last;  // the last line that may be the answer
   const auto output = run(command, cancel, [&](Stream stream, std::string_view line) {

@@ -7,12 +7,9 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
-#include "ovr-core/parallel.h"
 #include "ovr-core/turns.h"
-#include "ovr-media/compose.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/film_page.h"
-#include "ovr-media/master.h"
 #include "ovr-media/renderer.h"
 
 namespace ovr {
@@ -80,23 +77,6 @@ void drop_old_folders(const fs::path& pictures) {
     fs::remove_all(folders[i].second, ignored);
 }
 
-// Videos that the renderer does not read exactly. Pictures are wanted at once, so the preview copy
-// stands for such a file until a film has made its master.
-std::vector<std::string> read_from_previews(const Tools& tools, const ProjectDir& project,
-                                            const Json& list) {
-  std::vector<std::uint8_t> wanted(list.size());  // one byte each, written side by side
-  in_parallel(list.size(), [&](std::size_t i) {
-    const auto media = read_media(list[i]);
-    const auto cache = project.cache_dir(s(list[i], "id"));
-    wanted[i] = media && cache && masters_in(*cache).empty() && needs_master(tools, *media) ? 1 : 0;
-  });
-  std::vector<std::string> ids;
-  for (std::size_t i = 0; i < wanted.size(); ++i) {
-    if (wanted[i]) ids.push_back(s(list[i], "id"));
-  }
-  return ids;
-}
-
 double tenth(double seconds) { return std::round(seconds * 10) / 10; }
 
 Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path& stage_dir,
@@ -113,17 +93,20 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
 
   job.progress(0.05, "Preparing the pictures…");
   const Unfinished build{project.cache_root() / ".snapshot-build"};
-  const auto now = render::Snapshot::take(project);
-  if (!now) return fail(now.error());
-  const auto page = render::compose_page(
-      tools,
+  const auto snapshot = render::Snapshot::take(project);
+  if (!snapshot) return fail(snapshot.error());
+  const auto page = render::film_page(
+      tools, project, *snapshot,
       {.stage_dir = stage_dir,
-       .project_file = now->file(),
        .out_dir = build.path,
        .sequence = wish.sequence,
        .whole_video = true,
-       .previews = read_from_previews(tools, project, list_in(now->project(), "media")),
+       .moments = wish.moments,
+       .width = wish.width,
        .failed = "Could not prepare the pictures."},
+      [&](double fraction, std::string_view words) {
+        if (fraction < 1) job.progress(0.05 + 0.25 * fraction, words);
+      },
       job.cancel);
   if (!page) return fail(page.error());
   for (const double moment : wish.moments) {

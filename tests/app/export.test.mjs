@@ -109,6 +109,12 @@ test('one second of red and one of blue become 50 frames, cut to the frame', asy
   assert.equal(saved.message, 'Done.');
   assert.equal(framesOf(film), 'h264,320,180,50');
   assert.deepEqual([colour(film, 24), colour(film, 25)], ['red', 'blue']);
+
+  const stills = await real.job(
+    await real.api('project.snapshot', { projectId: id, at: [2, 0.96] }),
+  );
+  const shown = stills.result.frames.map((still) => colour(still.path, 0));
+  assert.deepEqual(shown, ['blue', 'red'], 'still pictures, the last one of the very end');
 });
 
 // ---- with a stand-in for the renderer ---------------------------------------------------------

@@ -182,6 +182,15 @@ test('a part shows and plays what is in it, and keeps a silent track of a film w
   assert.deepEqual(assets({ in: 0, out: 1 }), ['b.mp4']);
 });
 
+test('still pictures read preview copies, unless they must be sharp', () => {
+  for (const id of ['a', 'b']) clip(id, put(`${id}.mov`));
+  const proxy = put('p/cache/b/proxy.mp4');
+  assert.deepEqual(assetsOf(run({ at: [1.5], width: 540 })), { 'b.mp4': proxy });
+  const originals = ['a', 'b'].map((id) => [`${id}.mov`, join(folder, `${id}.mov`)]);
+  const large = assetsOf(run({ at: [0, 2], width: 1920 }));
+  assert.deepEqual(large, Object.fromEntries(originals));
+});
+
 test('a file that is drawn much smaller elsewhere is read at a second size', () => {
   const uses = [
     { name: 'assets/a.mp4', scale: 1 },

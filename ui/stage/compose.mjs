@@ -4,7 +4,8 @@
 //   node compose.mjs <project.json> --plan
 //
 // `--made` names a prepared copy that must be there, `--short-side` the smaller side of a film that
-// is larger than the project's frame.
+// is larger than the project's frame. `--at 1,2.5 --width 540` is a page for still pictures only.
+//
 // It prints one JSON line, {"ok": true, …} or {"ok": false, "error"}, and ends with 0 or 1.
 import { realpathSync } from 'node:fs';
 import { resolve } from 'node:path';
@@ -30,6 +31,8 @@ function readArgs(args) {
     else if (arg === '--made') options.made.push(args[++i] ?? '');
     else if (arg === '--preview') options.previews.push(args[++i] ?? '');
     else if (arg === '--short-side') options.shortSide = Number(args[++i]) || 0;
+    else if (arg === '--at') options.at = (args[++i] ?? '').split(',').map(Number);
+    else if (arg === '--width') options.width = Number(args[++i]) || 0;
     else if (VALUES.includes(arg)) options[arg.slice(2)] = args[++i] ?? '';
     else if (arg.startsWith('--engine=')) options.engine = arg.slice('--engine='.length);
     else options.paths.push(resolve(arg));

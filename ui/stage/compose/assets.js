@@ -42,6 +42,7 @@ export function largestMaster(cache) {
   return masters.length ? join(cache, masters[0].name) : null;
 }
 
+const SMALL = ['proxy-alpha.webm', 'proxy.mp4'];
 const PREVIEWS = ['proxy-alpha.webm', 'proxy-1920.mp4', 'proxy.mp4'];
 const firstIn = (cache, names) => names.map((name) => join(cache, name)).find(hasContent);
 
@@ -80,13 +81,18 @@ function librarySound(library, name) {
 /**
  * Finds files for a project: `find(type, id)` answers {name, source, as}, where `as` is how the page
  * gets the file: 'link', 'hard' or 'copy'. `made` lists the prepared copies that must be there, as
- * "media/tag", and `previews` the videos that are read from their preview copies.
+ * "media/tag", and `previews` the videos that are read from their preview copies. `small(id)` tells
+ * that the small preview copy of a video is sharp enough.
  */
 export function fileFinder(
   project,
-  { projectDir, engine, library, soundOnly, made = [], previews = [] },
+  { projectDir, engine, library, soundOnly, made = [], previews = [], small = () => false },
 ) {
   const mediaOf = (id) => project.media.find((one) => one.id === id);
+  const preview = (id, names) =>
+    small(id) && mediaOf(id)?.kind === 'video' && cacheOf(projectDir, id)
+      ? firstIn(cacheOf(projectDir, id), names)
+      : null;
 
   function media(id) {
     const found = mediaOf(id);
@@ -94,8 +100,8 @@ export function fileFinder(
     if (!isFile(found.path || '')) throw new Problem(missingFile(found));
     const cache = cacheOf(projectDir, id);
     const heard = soundOnly || found.kind === 'audio';
-    const master = heard ? soundMaster(cache) : largestMaster(cache);
-    if (master) return { name: safeName(id) + extname(master), source: master, as: 'link' };
+    const copy = heard ? soundMaster(cache) : (preview(id, SMALL) ?? largestMaster(cache));
+    if (copy) return { name: safeName(id) + extname(copy), source: copy, as: 'link' };
     let source = found.path;
     if (found.kind === 'image' && cache)
       source = firstIn(cache, ['upright.png', 'upright.jpg']) ?? source;
@@ -123,7 +129,7 @@ export function fileFinder(
     // A look is not heard.
     const tag = soundOnly ? parsed?.denoise : asked;
     if (!parsed || !tag || !cacheOf(projectDir, id) || !mediaOf(id)) return media(id);
-    const source = preparedFile(id, tag);
+    const source = preview(id, [`clean-${tag}.mp4`]) ?? preparedFile(id, tag);
     if (source) return { name: `${safeName(id)}.${tag}${extname(source)}`, source, as: 'hard' };
     if (made.includes(`${id}/${tag}`))
       throw new Problem('The prepared copy of a clip is missing. Please export again.');
@@ -135,7 +141,7 @@ export function fileFinder(
     const cache = cacheOf(projectDir, id);
     if (!/^[A-Za-z0-9._-]+$/.test(file) || file.startsWith('.') || !cache)
       throw new Problem('A reversed clip has a bad file name.');
-    const source = firstIn(cache, [masterOf(file), file]);
+    const source = preview(id, [file]) ?? firstIn(cache, [masterOf(file), file]);
     if (!source)
       throw new Problem(
         'The reversed copy of a clip is missing. Turn Reverse off and on again to make it.',

@@ -1,6 +1,7 @@
 // Which copies a film needs of the files that it plays.
 import { cutoutNeedOf, joinCutoutNeeds } from '../model/drawn.js';
 import { parsePreparedTag } from '../grade.js';
+import { PREVIEW } from './sizes.js';
 
 const SIDES = [1920, 2560, 3840];
 const LARGEST = 8192;
@@ -30,16 +31,21 @@ function copyOf({ type, id }, soundOnly) {
  * which they are made: {kind, media, name?, side?}. `kind` is "file" for a file as the renderer can
  * show it, "reversed" for a part of that file name, "prepared" for one of that tag, or "cutout" with
  * `need`, one of `cutoutNeeds`. `sizes` has the pixels at which each file is drawn at most.
+ *
+ * For still pictures, `small` tells the files whose preview copies will do. They wait for no look and
+ * for no less noise.
  */
-export function copiesFor(project, uses, { sizes, soundOnly, shortSide = 0 }) {
+export function copiesFor(project, uses, { sizes, soundOnly, shortSide = 0, small }) {
   const { width, height } = project.canvas;
   const larger = Math.max(1, shortSide / Math.min(width, height));
   const copies = new Map();
   for (const use of uses) {
-    const copy = copyOf(use, soundOnly);
-    if (!copy) continue;
-    const side = soundOnly ? {} : { side: copySide(sizes[copy.media], larger) };
-    copies.set(Object.values(copy).join(' '), { ...copy, ...side });
+    let copy = copyOf(use, soundOnly);
+    if (small && copy?.kind === 'prepared') copy = { kind: 'file', media: copy.media };
+    if (!copy || (copy.kind === 'file' && small?.(copy.media))) continue;
+    const glance = small && copy.kind === 'reversed';
+    const side = glance ? PREVIEW : copySide(sizes[copy.media], larger);
+    copies.set(Object.values(copy).join(' '), { ...copy, ...(soundOnly ? {} : { side }) });
   }
   const items = soundOnly ? [] : uses.map(({ item }) => item && cutoutNeedOf(project, item));
   const cutouts = joinCutoutNeeds(items.filter(Boolean)).map((need) => ({

@@ -139,6 +139,13 @@ export function link(source, path, project) {
     hardLink(source, path);
 }
 
+/** Gives a file of the page's folder a second name; `target` is its way from the folder of `path`. */
+export function alias(path, target) {
+  if (here(path)?.isSymbolicLink() && readlinkSync(path) === target) return;
+  if (!attempt(() => (putInPlace(path, (temporary) => symlinkSync(target, temporary)), true)))
+    hardLink(join(dirname(path), target), path);
+}
+
 /** Removes what is in a folder but not among `names`. */
 export function keepOnly(folder, names) {
   for (const name of namesIn(folder)) if (!names.has(name)) remove(join(folder, name));

@@ -2,17 +2,27 @@
 import { dirname, join } from 'node:path';
 import { drawn, stageMarkup } from '../draw/tree.js';
 import { cutoutNeeds } from '../model/drawn.js';
-import { getRenderRange, layout } from '../model/time.js';
+import { frameTime, getRenderRange, layout } from '../model/time.js';
 import { cutoutNames, fileFinder, missingAmong, pageNames } from './assets.js';
 import { buildBundle } from './bundle.js';
 import { copiesFor } from './copies.js';
-import { copy, hardLink, isFile, keepOnly, link, makeFolder, readText, writeFile } from './disk.js';
+import {
+  alias,
+  copy,
+  hardLink,
+  isFile,
+  keepOnly,
+  link,
+  makeFolder,
+  readText,
+  writeFile,
+} from './disk.js';
 import { writeFonts } from './fonts.js';
 import { pageHtml, rendererSettings } from './page.js';
 import { Problem } from './problem.js';
 import { pageProject, projectToDraw, soundOnlyPage, withCutouts } from './project.js';
 import { SILENCE, silentFile, silentTag } from './silence.js';
-import { sizeClassNames, sizeNeeds } from './sizes.js';
+import { previewWillDo, sizeClassNames, sizeNeeds } from './sizes.js';
 
 const STAGE = join(import.meta.dirname, '..');
 const PLACE = { link, hard: hardLink, copy };
@@ -25,8 +35,13 @@ function readProject(file) {
   }
 }
 
-/** The parts of a film that are exported, as `stageMarkup` takes them; undefined for the whole. */
-function partsOf(project, { range }) {
+/**
+ * The parts of a film that are drawn, as `stageMarkup` takes them; undefined for the whole. `at` are
+ * the seconds of still pictures.
+ */
+function partsOf(project, { range, at }) {
+  const last = Math.max(0, layout(project).duration - frameTime(project));
+  if (at) return at.map((t) => ({ in: Math.min(t, last), out: Math.min(t, last) }));
   const marked = range === 'all' ? null : getRenderRange(project);
   return marked ? [marked] : undefined;
 }
@@ -50,17 +65,19 @@ function readFilm(project, parts) {
  * silent?}. `files` are the copies that this film reads, see `copiesFor`; `cutouts` those without
  * background that the project needs in any sequence. A film without any sound is `silent`.
  */
-export function planProject(projectFile, { sequence, soundOnly, range, shortSide } = {}) {
+export function planProject(projectFile, options = {}) {
+  const { sequence, soundOnly, shortSide, at, width } = options;
   const stored = readProject(projectFile);
   const project = projectToDraw(stored, sequence);
   const shown = drawn(project, { clean: true });
-  const parts = partsOf(project, { range });
+  const parts = partsOf(project, options);
   const { uses, silent } = readFilm(shown, parts);
   const plan = sizeNeeds(
     project,
     uses.filter((use) => use.media),
   );
-  const files = copiesFor(project, uses, { sizes: plan, soundOnly, shortSide });
+  const small = at && previewWillDo(project, plan, width);
+  const files = copiesFor(project, uses, { sizes: plan, soundOnly, shortSide, small });
   const cutouts = cutoutNeeds(sequence ? projectToDraw(stored) : project);
   const missing = missingAmong(project, uses);
   return {
@@ -76,10 +93,16 @@ export function planProject(projectFile, { sequence, soundOnly, range, shortSide
  * The markup of a project's page, and the files that it needs: {markup, files: Map(name, file),
  * silent}.
  */
-function drawPage(project, find, parts) {
+function drawPage(project, parts, options) {
   const name = pageNames();
   const keyOf = (type, id, scale) => `${type} ${id} ${scale ?? ''}`;
   const film = readFilm(project, parts);
+  const sizes = sizeNeeds(
+    project,
+    film.uses.filter((use) => use.media),
+  );
+  const small = options.at && previewWillDo(project, sizes, options.width);
+  const find = fileFinder(project, { ...options, small });
   const uses = film.uses.map((use) => {
     const file = find(use.type, use.id);
     const known = project.media.find((one) => one.id === use.id.split('/')[0]);
@@ -111,8 +134,8 @@ function refuseBroken(markup) {
 
 /**
  * Writes a project's page into `out`. Options: the engine's and the library's folder, `soundOnly`,
- * `sequence`, `range` ("all" for the whole length), and `made`, the prepared copies that an export
- * has just made. Answers {ok, dir, duration, width, height, fps, names, range?}; `names` tells what
+ * `sequence`, `range` ("all" for the whole length), `at` and `width` of still pictures, and `made`,
+ * the prepared copies that an export has just made. Answers {ok, dir, duration, width, height, fps, names, range?}; `names` tells what
  * the person calls the files in the page's folder.
  */
 export function compose(projectFile, out, options) {
@@ -127,19 +150,20 @@ export function compose(projectFile, out, options) {
   if (!isFile(gsap)) throw new Problem('The video engine is not set up yet (GSAP is missing).');
 
   const parts = partsOf(project, options);
-  const find = fileFinder(project, { projectDir, ...options });
-  const { markup, files, silent } = drawPage(shown, find, parts);
+  const { markup, files, silent } = drawPage(shown, parts, { projectDir, ...options });
   refuseBroken(markup);
-  for (const folder of ['', 'lib', 'assets']) makeFolder(join(out, folder));
+  for (const folder of ['', 'lib', 'lib/vendor', 'assets']) makeFolder(join(out, folder));
   for (const [name, { source, as }] of files) PLACE[as](source, join(out, name), dirname(out));
-  const quiet = !!parts && silent && !readFilm(shown).silent;
+  const quiet = !!parts && !options.at && silent && !readFilm(shown).silent;
   if (quiet) writeFile(join(out, SILENCE), silentFile());
   const names = [...files.keys(), ...(quiet ? [SILENCE] : [])];
   keepOnly(join(out, 'assets'), new Set(names.map((name) => name.slice(7))));
 
   copy(gsap, join(out, 'lib/gsap.min.js'));
   const bundle = buildBundle((path) => readText(join(STAGE, path)));
-  writeFile(join(out, 'lib/ovr-stage.js'), bundle);
+  // The renderer reads scripts through for advice, which takes a second, but none of a vendor.
+  writeFile(join(out, 'lib/vendor/ovr-stage.js'), bundle);
+  alias(join(out, 'lib/ovr-stage.js'), 'vendor/ovr-stage.js');
   const fonts = writeFonts(project, STAGE, out);
   const html = pageHtml({
     project: pageProject(project),
@@ -154,6 +178,6 @@ export function compose(projectFile, out, options) {
   return {
     ...{ ok: true, dir: out, duration: Number(duration.toFixed(3)), width, height, fps },
     names: Object.fromEntries([...files].map(([name, { known }]) => [name, known])),
-    ...(parts ? { range: parts[0] } : {}),
+    ...(parts && !options.at ? { range: parts[0] } : {}),
   };
 }

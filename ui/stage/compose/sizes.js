@@ -36,3 +36,15 @@ export function sizeNeeds(project, uses) {
   }
   return needs;
 }
+
+/** The long side of the editor's preview copies. */
+export const PREVIEW = 960;
+
+/**
+ * Whether preview copies will do for still pictures of that width: a test for media ids. A frame of a
+ * large original takes many seconds to read; for a small picture, half its sharpness is enough.
+ */
+export const previewWillDo = (project, sizes, width) => {
+  const enough = width <= PREVIEW ? 2 * PREVIEW : PREVIEW;
+  return (id) => (sizes[id] * width) / project.canvas.width <= enough;
+};
