@@ -165,6 +165,16 @@ test('a list is refused when the project has new problems compared with the file
   );
 });
 
+test('a patch leaves the same behind as an edit', () => {
+  const clips = [{ ...base().clips[0], reverse: true }];
+  write({ nests: { n: { name: 'N', duration: 9, clips } } });
+  const before = join(dir, 'before.json');
+  writeFileSync(before, readFileSync(file));
+  assert.equal(ops('update', { ops: [], before }).ok, true);
+  const { n } = read().nests;
+  assert.deepEqual([n.duration, n.clips[0].reversed.file], [4, 'rev-0-4000.mp4']);
+});
+
 test('arguments can come from a file, and broken ones are refused', () => {
   write();
   const args = join(dir, 'args.json');

@@ -15,14 +15,12 @@ import {
   listComponents,
   planImport,
 } from './ops/components.js';
-import { nameItems } from './model/clean-items.js';
 import { normalizeProject } from './model/clean.js';
-import { isPlain } from './model/numbers.js';
 import { describe } from './ops/describe.js';
 import { headline } from './ops/describe-text.js';
 import { renewSequence } from './model/import-sequence.js';
 import { motionPresets } from './ops/keys.js';
-import { change, changeAll, CHANGE_NAMES, isChange } from './ops/run.js';
+import { change, changeAll, CHANGE_NAMES, isChange, settlePatched } from './ops/run.js';
 import { patchAdvice } from './ops/validate-shape.js';
 import { newProblems, validate } from './ops/validate.js';
 
@@ -102,8 +100,8 @@ const unknownOp = (op) =>
 /** Runs a list of operations; it is refused when the project has new problems afterwards. */
 function update(file, { ops = [], own, before }) {
   if (!Array.isArray(ops)) fail('"ops" must be a list of {op, args}.');
-  const project = readProject(file);
-  if (before) [project, ...Object.values(project.nests ?? {})].filter(isPlain).forEach(nameItems);
+  const stored = readProject(file);
+  const project = before ? settlePatched(stored) : stored;
   const done = changeAll(project, ops, own);
   const checked = ops.length > 0 || before !== undefined;
   const { problems } = checked ? validate(project) : { problems: [] };

@@ -4,6 +4,7 @@ import { textsOf } from './steps.js';
 const SAVE_DELAY = 800;
 const GUARD_DELAY = 1500;
 const UNSURE_MAX = 5;
+const TRIES_MAX = 5;
 export const CHANGED_ELSEWHERE = 'This project was changed somewhere else.';
 
 /**
@@ -71,14 +72,11 @@ export class Saver {
     return this.state === 'dirty' || this.state === 'error';
   }
 
-  /** Saves what is unsaved. `leaving`: the page is going away, so nothing is asked before. */
+  /** Saves what is unsaved. `leaving`: the page is going away, so the file is looked at only afterwards. */
   async flush({ leaving = false } = {}) {
     this.#stopTimer();
     // Without a wait before it, the request still leaves while the page is being closed.
-    if (leaving) {
-      await this.#send();
-      return;
-    }
+    if (leaving && ((await this.#send()) || !this.#session.guard)) return;
     while (this.#running) await this.#running;
     if (!this.#pending) return;
     this.#running = this.#write();
@@ -101,11 +99,11 @@ export class Saver {
   }
 
   async #write() {
-    if (!(await this.#allowed())) return;
-    if ((await this.#send()) || !this.#session.guard) return;
-    // Somebody wrote the file between the question and the save: ask again, then save once more.
-    this.#set('dirty');
-    if (await this.#allowed()) await this.#send();
+    for (let tries = 1; await this.#allowed(); tries++) {
+      if ((await this.#send()) || !this.#session.guard || tries === TRIES_MAX) return;
+      // Somebody wrote the file between the look at it and the save.
+      this.#set('dirty');
+    }
   }
 
   /** Sends what is unsaved; false when it was refused because somebody else had changed the file. */

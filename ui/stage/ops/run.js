@@ -6,7 +6,8 @@ import { eachItem, findNest } from '../model/items.js';
 import { isPlain } from '../model/numbers.js';
 import { TrackError } from '../model/refuse.js';
 import { openNest, refreshNest } from '../model/sequences.js';
-import { settle } from '../model/settle.js';
+import { settle, settleAll } from '../model/settle.js';
+import { sequencesOf } from '../model/usage.js';
 import { ANY, fail, isMissing, OpError } from './args.js';
 import { captionOps } from './captions.js';
 import { clipOps } from './clips.js';
@@ -86,6 +87,23 @@ function fillIn(project) {
       item.start ??= 0;
       item.duration ??= type === 'sound' ? 1 : 3;
     }
+  }
+}
+
+/** The project after a patch, which leaves the same behind as any other edit. */
+export function settlePatched(project) {
+  [project, ...Object.values(project.nests ?? {})].filter(isPlain).forEach(nameItems);
+  const copy = structuredClone(project);
+  try {
+    for (const { timeline } of sequencesOf(copy)) {
+      withTracks(timeline);
+      fillIn(timeline);
+    }
+    settleAll(copy);
+    return copy;
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error;
+    return project; // What is broken is found by the checks.
   }
 }
 
