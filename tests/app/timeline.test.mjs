@@ -231,6 +231,29 @@ test('a film that fits stays where it is: scrolled, trimmed at its end, and play
   assert.deepEqual(page.errors, []);
 });
 
+test('while an edge is trimmed, the player shows its picture, and then that of the playhead again', async () => {
+  await start({ clips: [{ id: 'c1', in: 0, out: 4 }, { id: 'c2', in: 5, out: 8 }] }); // prettier-ignore
+  await page.keyboard.press('Shift+z');
+  const state = () =>
+    page.evaluate(() => [document.querySelector('.ovr-host').__ovrStage.time, window.__S.time]);
+  const [x, y] = await at('V1', 4);
+  for (const [from, to] of [
+    [x - 3, x - 60], // its end, inward
+    [x - 3, x + 60], // its end, outward
+    [x + 3, x + 60], // the start of the next clip
+  ]) {
+    await pull([from, y], [to, y]);
+    await frames();
+    const [shown, playhead] = await state();
+    assert.ok(shown > 1 && playhead === 0, `${shown} s, with the playhead at ${playhead} s`);
+    assert.match(await page.locator('.tl-tip').textContent(), /^\d+(\.\d+)? s$/);
+    await page.keyboard.press('Escape');
+    await page.mouse.up();
+    assert.deepEqual(await state(), [0, 0]);
+  }
+  assert.deepEqual(page.errors, []);
+});
+
 test('names from a file are text, and a locked layer says why nothing happens', async () => {
   const name = '"><img src=x onerror="window.hit=1">';
   await start({ titles: [{ id: name, text: name, start: 0, duration: 3, track: 'T1' }] });

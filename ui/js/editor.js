@@ -21,7 +21,7 @@ import {
   DEFAULT_WORKSPACE,
   TAB_ALIAS,
   layoutFor,
-  playerWidth,
+  usualSizes,
   workspaceOf,
 } from './editor/workspaces.js';
 import { getStatus, setupMissing } from './engine.js';
@@ -131,8 +131,9 @@ export async function mountEditor(root, projectId, { goHome }) {
   // --- Workspaces ----------------------------------------------------------------------------------
 
   const frame = () => S.root.canvas;
+  const room = () => ({ width: innerWidth, height: innerHeight, wide: isWide(frame()) });
   const saveLayout = (id, sizes) => saveSizes(id, frame(), sizes, ctx.ui.collapsed);
-  let wide = false; // the shape of the film that the player's width was chosen for
+  let fitted = ''; // the room that the panels were given their sizes for
 
   function mountWorkspace(id, { fresh } = {}) {
     ctx.pause();
@@ -142,8 +143,8 @@ export async function mountEditor(root, projectId, { goHome }) {
     layout = null;
     ctx.ws = id;
     ctx.ui.collapsed = { ...(!fresh && getSetting(`layout.${id}`)?.collapsed) };
-    wide = isWide(frame());
-    const cfg = layoutFor(id, { width: innerWidth, height: innerHeight, wide });
+    const cfg = layoutFor(id, room());
+    fitted = JSON.stringify(room());
     page.dataset.workspace = id;
     bar = createTopBar(S, page, ctx, { kind: cfg.bar, openMenu });
     layout = buildLayout(page, cfg, {
@@ -156,14 +157,17 @@ export async function mountEditor(root, projectId, { goHome }) {
       inactive: (tab) => (CAPTION_TABS.includes(tab) && !hasCaptions(S) ? CAPTIONS_HINT : ''),
       onInactive: tellInactive,
     });
-    if (fresh) saveLayout(id);
+    if (fresh) saveLayout(id, null);
   }
 
-  /** The film became wide or upright, as with the first video of an empty project. */
-  function fitPlayer() {
-    if (isWide(frame()) === wide) return;
-    wide = !wide;
-    layout.setSize('pv', readSizes(ctx.ws, frame()).pv ?? playerWidth(innerWidth, wide));
+  /** The window got another size, or the film became wide or upright, as with its first video. */
+  function fitPanels() {
+    const now = JSON.stringify(room());
+    if (now === fitted) return;
+    fitted = now;
+    const own = readSizes(ctx.ws, frame());
+    for (const [key, size] of Object.entries(usualSizes(ctx.ws, room())))
+      layout.setSize(key, own[key] ?? size);
   }
 
   function switchWorkspace(id, { fresh = false } = {}) {
@@ -198,6 +202,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     if (S.sel?.type === 'title' && target.closest('.pv-area, .ti')) ctx.typeWords();
   }
   page.addEventListener('dblclick', typeText);
+  window.addEventListener('resize', fitPanels);
   window.addEventListener('ovr-menu', nativeMenu);
   window.addEventListener('ovr-drop', drop);
 
@@ -211,9 +216,10 @@ export async function mountEditor(root, projectId, { goHome }) {
     clearMissing,
     S.on('change', () => {
       layout.groups.forEach((group) => group.refresh());
-      fitPlayer();
+      fitPanels();
     }),
     watch.stop,
+    () => window.removeEventListener('resize', fitPanels),
     () => window.removeEventListener('ovr-menu', nativeMenu),
     () => window.removeEventListener('ovr-drop', drop),
   ];

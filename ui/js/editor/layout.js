@@ -10,8 +10,8 @@ const LEAST = 80; // px, for a child that names no minimum
 /**
  * Builds the layout `cfg` (from workspaces.js) in `host`. `env` gives mount(panelId, host, opts) and
  * panelOf(id) (from panels.js), the saved `sizes`, the remembered `tabs` (group to tab),
- * onSizes(sizes), onTab(group, tab), inactive(tab) (why a tab cannot be used, or "") and
- * onInactive(hint).
+ * onSizes({key: px}) after a change by hand, onTab(group, tab), inactive(tab) (why a tab cannot be
+ * used, or "") and onInactive(hint).
  */
 export function buildLayout(host, cfg, env) {
   const groups = new Map();
@@ -98,7 +98,7 @@ export function buildLayout(host, cfg, env) {
         return { size: now, min: least(sized), max: now + length(rest.el) - least(rest) };
       },
       write: (px) => (sized.el.style.flexBasis = `${px}px`),
-      done: () => env.onSizes?.(sizes()),
+      done: () => sized.node.save && env.onSizes?.({ [sized.node.save]: sizes()[sized.node.save] }),
     });
     return bar;
   }

@@ -19,8 +19,9 @@ export function readSizes(id, canvas) {
   return { left, tl, pv: players[playerKey(canvas)] };
 }
 
-/** Remembers the sizes, and which groups are folded; without sizes the usual ones come back. */
-export function saveSizes(id, canvas, { pv, ...sizes } = {}, collapsed = {}) {
-  const now = pv ? { ...stored(id), ...sizes, [playerKey(canvas)]: pv } : {};
-  setSetting(`layout.${id}`, { ...now, collapsed });
+/** Remembers changed sizes, and which groups are folded; with null the usual sizes come back. */
+export function saveSizes(id, canvas, changed, collapsed = {}) {
+  const { pv, ...sizes } = changed ?? {};
+  const all = changed && { ...stored(id), ...sizes, ...(pv && { [playerKey(canvas)]: pv }) };
+  setSetting(`layout.${id}`, { ...all, collapsed });
 }

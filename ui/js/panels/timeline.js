@@ -376,6 +376,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     destroy() {
       for (const stop of stops) stop();
       ctx.keyHooks.delete(cutKey);
+      if (view.fitted) ctx.ui.pps = 0; // in another workspace it fits again
       endStrip?.();
       endCards();
       presses.destroy();

@@ -119,17 +119,13 @@ export function linkStage(S, host, on) {
 
   /** During a drag the whole picture is built anew only as often as that leaves time for the page. */
   let next = 0;
-  function rebuildInTime() {
+  const showLive = raf((live) => {
+    if (!stage || trying || stage.retouch(S.project) || !live || !S.dragging) return;
     const from = performance.now();
-    if (from < next) return false;
+    if (from < next) return showLive(live);
     reload();
     reload.flush();
     next = performance.now() + 3 * (performance.now() - from);
-    return true;
-  }
-  const showLive = raf((live) => {
-    if (!stage || trying || stage.retouch(S.project) || !live || !S.dragging) return;
-    if (!rebuildInTime()) showLive(live);
   });
   function seekStage(t) {
     seeking = true;
@@ -138,12 +134,8 @@ export function linkStage(S, host, on) {
     stage?.seek(t);
     seeking = false;
   }
-  const showPeek = raf((t) => {
-    if (!stage || trying || !S.dragging) return;
-    const built = rebuildInTime();
-    seekStage(t);
-    if (!built) showPeek(t);
-  });
+  const showPeek = raf((t) => peeking && stage?.seek(t));
+  let peeked = null; // the project that is loaded for it
 
   let videos = '';
   const ends = [
@@ -173,13 +165,19 @@ export function linkStage(S, host, on) {
       if (stage?.duration > 0) stage.play();
     },
 
-    /** Shows the picture at `t` in the middle of a drag; null brings back that at the playhead. */
-    peek(t) {
+    /**
+     * Shows the picture at `t` in the middle of a drag, of another `project` when one is given; null brings
+     * back that at the playhead.
+     */
+    peek(t, project = null) {
       if (t !== null) {
         peeking = true;
+        if (project && project !== peeked) stage?.load((peeked = project));
         return showPeek(t);
       }
       showPeek.cancel();
+      if (peeked) reload();
+      peeked = null;
       seekStage(S.time);
       peeking = false;
     },

@@ -4,6 +4,7 @@ import { clipOfSound, speedOf } from '../adv.js';
 import { secs } from '../format.js';
 import { M } from '../stage-api.js';
 import { places, spansOn } from '../tl-plan.js';
+import { edgePicture } from './edge-picture.js';
 import { dragEdit } from './live.js';
 import { snap } from '../timescale/snap.js';
 import { snapTimes } from './snap-times.js';
@@ -51,6 +52,7 @@ export function dragTrim(tl, press, hit, side) {
   const clip = type === 'clip';
   const [least, most] = trimLimits(S, type, id)[side];
   const times = clip ? null : snapTimes(S, { without: new Set([id]) });
+  const picture = edgePicture(tl, id, side, side === 'start' ? least : most);
 
   dragEdit(
     tl,
@@ -72,10 +74,10 @@ export function dragTrim(tl, press, hit, side) {
         lines.snap(to === t ? line : null);
         live.step((project) => M.trimItem(project, id, { [side]: roundMs(to) }));
         const now = tl.placeOf(id);
-        ctx.player?.peek(side === 'start' ? now.start : now.end - 1 / S.fps);
+        picture.show(side === 'start' ? to < place.start : to > place.end);
         lines.tip(secs(now.end - now.start, 2), pointer);
       },
-      finish: () => ctx.player?.peek(null),
+      finish: picture.end,
     },
     { threshold: 2, cursor: 'ew-resize', still: !clip },
   );
