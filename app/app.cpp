@@ -42,6 +42,7 @@ App::App(std::uint16_t port, std::string token, std::optional<fs::path> ui_dir, 
       token(std::move(token)),
       ui_dir(std::move(ui_dir)),
       stage_dir(stage_folder(tools)),
+      updater(tools.data_dir),
       tools_(std::move(tools)) {}
 
 Json App::call(std::string_view method, std::string_view body) {

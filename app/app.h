@@ -12,6 +12,7 @@
 #include <variant>
 
 #include "app/jobs/jobs.h"
+#include "app/updates/updater.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
 #include "ovr-core/tools.h"
@@ -86,6 +87,7 @@ class App {
   const std::optional<std::filesystem::path> ui_dir;
   const std::filesystem::path stage_dir;
   Jobs jobs;
+  updates::Updater updater;
   std::atomic<bool> in_process = false;  // made by the command line or the assistants' server
   std::atomic<Splash> splash = Splash::Off;
 

@@ -69,6 +69,7 @@ int run_app() {
   const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/" + token + "/";
   if (!headless) {
     write_run(tools.data_dir, port, token);
+    app->updater.start_auto();
     const int code = window::run(app, url);
     remove_run(tools.data_dir);
     leave(code);

@@ -25,6 +25,7 @@
 #include "app/projects/storage.h"
 #include "app/requests.h"
 #include "app/setup/install.h"
+#include "app/updates/requests.h"
 
 namespace ovr {
 namespace {
@@ -35,7 +36,6 @@ constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kFonts = "Fonts of this Mac are";
 constexpr std::string_view kReferences = "Reference videos are";
 constexpr std::string_view kSounds = "Sound packs are";
-constexpr std::string_view kUpdates = "Updates are";
 
 // Every request, by area. Assistants get those that name an access.
 constexpr RouteRow kRoutes[] = {
@@ -99,15 +99,15 @@ constexpr RouteRow kRoutes[] = {
     {"review.pace", review_pace, Access::Read},
     {"review.delivery", review_delivery, Access::Read},
 
-    {"update.status", kUpdates},
-    {"update.check", kUpdates},
-    {"update.download", kUpdates},
-    {"update.cancel", kUpdates},
-    {"update.install", kUpdates},
-    {"update.skip", kUpdates},
-    {"update.unskip", kUpdates},
-    {"update.remindLater", kUpdates},
-    {"update.setAutoCheck", kUpdates},
+    {"update.status", update_status},
+    {"update.check", update_check},
+    {"update.download", update_download},
+    {"update.cancel", update_cancel},
+    {"update.install", update_install},
+    {"update.skip", update_skip},
+    {"update.unskip", update_unskip},
+    {"update.remindLater", update_remind_later},
+    {"update.setAutoCheck", update_set_auto_check},
 
     {"hf.list", kCompositions, Access::Read},
     {"hf.open", kCompositions, Access::Read},

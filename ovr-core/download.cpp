@@ -27,7 +27,8 @@ constexpr int kTries = 3;
 constexpr auto kPause = std::chrono::seconds(2);
 
 Command curl(const Source& source) {
-  const bool plain = source.local && source.url.starts_with("http://127.0.0.1");
+  const bool plain = source.local && (source.url.starts_with("http://127.0.0.1:") ||
+                                      source.url.starts_with("http://127.0.0.1/"));
   const char* const protocols = plain ? "=http,https" : "=https";
   // The person's own settings may allow what must not be; an address is never a pattern.
   Command command{.program = "/usr/bin/curl"};
