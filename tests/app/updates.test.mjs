@@ -16,6 +16,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
+import { openBrowser, openPage } from '../support/browser.mjs';
 import { program, root, startApp } from './harness.mjs';
 
 const run = (command, ...args) =>
@@ -163,12 +164,30 @@ test('what its publisher did not sign, or is not what it says, is never installe
   }
 });
 
-test('a new version takes the place of the old one, which is kept', async () => {
+test('a person is told of a new version, and one click installs it', async () => {
   offer('1.1.0');
+  await app.api('update.check');
+  const browser = await openBrowser();
+  const page = await openPage(browser, app.url, { width: 1280, height: 800 });
+  const box = page.locator('.upd-dialog');
+  assert.match(
+    await box.innerText(),
+    /Ovrel 1.1.0 is ready. You have 1.0.0.\s+What is new\s+Faster/,
+  );
+  if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });
+  await box.getByText('Update now').click();
+  await box.getByText('The update is installed. Open Ovrel again to use it.').waitFor();
+  assert.equal(json(at('apps/Ovrel/app.json')).version, '1.1.0');
+  assert.equal(await page.locator('.upd-badge').count(), 0);
+  await browser.close();
+});
+
+test('a new version takes the place of the old one, which is kept', async () => {
+  offer('1.2.0');
   const found = await app.api('update.check');
   assert.deepEqual(
     [found.state, found.latest.version, found.latest.notes],
-    ['available', '1.1.0', '- Faster'],
+    ['available', '1.2.0', '- Faster'],
   );
   await app.api('update.download');
   assert.deepEqual((({ state, canInstall }) => [state, canInstall])(await settled()), [
@@ -178,8 +197,8 @@ test('a new version takes the place of the old one, which is kept', async () => 
   const installs = await Promise.allSettled([app.api('update.install'), app.api('update.install')]);
   assert.equal(installs.filter(({ status }) => status === 'fulfilled').length, 1);
   assert.equal((await settled()).state, 'upToDate');
-  assert.equal(json(at('apps/Ovrel/app.json')).version, '1.1.0');
-  assert.equal(json(path.join(app.data, 'updates/previous/Ovrel/app.json')).version, '1.0.0');
+  assert.equal(json(at('apps/Ovrel/app.json')).version, '1.2.0');
+  assert.equal(json(path.join(app.data, 'updates/previous/Ovrel/app.json')).version, '1.1.0');
   assert.deepEqual(readdirSync(at('apps')), ['Ovrel']);
   assert.equal((await app.api('update.check')).state, 'upToDate');
 });

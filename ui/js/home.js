@@ -425,7 +425,7 @@ export async function mountHome(root, { openProject, openComposition }) {
         `<button class="home-nav home-new" type="button">${ic('download', 17)}A new version is ready</button>`,
       );
       line.addEventListener('click', async () => {
-        const { openUpdateBoxNow } = await import('./upd-dialog.js');
+        const { openUpdateBoxNow } = await import('./updates/upd-dialog.js');
         await (
           await openUpdateBoxNow()
         )?.done;

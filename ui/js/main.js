@@ -4,6 +4,7 @@ import { inWindow } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
 import { comboOf } from './keys.js';
 import { toast } from './ui.js';
+import { startUpdatePrompt } from './updates/upd-boot.js';
 
 const NO_DROP =
   'Files cannot be dropped in a browser. Add them in the window of Ovrel, or with "ovrel import" in a terminal.';
@@ -137,6 +138,7 @@ async function boot() {
   }
   window.addEventListener('hashchange', routeNext);
   await routeNext();
+  startUpdatePrompt();
 }
 
 boot();

@@ -1,7 +1,7 @@
 // Nothing that a person did may be lost when the page goes away.
 import { api, outlivesPage } from '../api.js';
 import { flushSettings, saveSettings } from '../settings.js';
-import { BEFORE_RESTART, flushBeforeRestart } from './upd-flush.js';
+import { BEFORE_RESTART, flushBeforeRestart } from '../updates/upd-flush.js';
 
 // The window waits a little longer than this for an answer.
 const LONGEST = 4000;

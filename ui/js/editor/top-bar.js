@@ -18,6 +18,12 @@ const iconButton = (id, icon, title) =>
 const menuButton = (id, label, icon = '') =>
   `<button class="bar-menu" type="button" data-menu="${id}" aria-haspopup="menu" aria-expanded="false">${icon && ic(icon, 16)}${label}</button>`;
 
+// The id is where the sign of a new version goes.
+const settingsButton = iconButton('settings', 'settings', 'Settings').replace(
+  '<button',
+  '<button id="t-set"',
+);
+
 const MIDDLE = `
   <div class="bar-mid">
     <input class="bar-name" type="text" aria-label="Project name" maxlength="${NAME_MAX}" spellcheck="false" autocomplete="off" />
@@ -38,7 +44,7 @@ const BARS = {
       <div class="bar-end">
         ${iconButton('shortcuts', 'keyboard', 'Keyboard shortcuts')}
         <button class="ib" type="button" data-menu="file" title="More" aria-label="More">${ic('dots', 17)}</button>
-        ${iconButton('settings', 'settings', 'Settings')}
+        ${settingsButton}
         <button class="ib" type="button" data-menu="workspace" title="Workspace" aria-label="Workspace">${ic('layout-dashboard', 17)}</button>
       </div>
     </header>`,
@@ -49,7 +55,7 @@ const BARS = {
       ${MIDDLE}
       <div class="bar-end">
         <button class="ib" type="button" data-menu="workspace" title="Workspace" aria-label="Workspace">${ic('layout-dashboard', 17)}</button>
-        ${iconButton('settings', 'settings', 'Settings')}
+        ${settingsButton}
         <button class="btn ghost sm" type="button" data-do="shortcuts">${ic('keyboard', 16)}Shortcuts</button>
         <button class="btn primary sm" type="button" data-do="export">${ic('upload', 15)}Export</button>
       </div>
