@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
+import { CAPTION_STYLES, captionSettings, titleStyleOf } from '../../ui/stage/model.js';
 import { OPEN_NAMES } from '../../ui/stage/ops/run.js';
 
 const script = fileURLToPath(new URL('../../ui/stage/ops.mjs', import.meta.url));
@@ -104,6 +105,25 @@ const words = 'red green blue gold pink grey black white brown amber'.split(' ')
 }));
 const captions = () =>
   ops('describe').project.captions.lines.map((line) => line.words.map(({ id }) => id));
+
+test('another style brings its own colours, as it does in the page', () => {
+  write({ captions: { words, style: 'bold-pop', color: '#FFFFFF', highlight: '#FFD84A' } });
+  ops('set-captions', { style: 'blue-glow' });
+  const look = () => {
+    const { color, highlight } = captionSettings(read());
+    return [color, highlight];
+  };
+  const { color, highlight } = CAPTION_STYLES.find(({ id }) => id === 'blue-glow');
+  assert.deepEqual(look(), [color, highlight]);
+  ops('set-captions', { highlight: '#00FF00' });
+  ops('set-captions', { style: 'blue-glow', size: 1.2 });
+  assert.deepEqual(look(), [color, '#00FF00'], 'a colour that was chosen stays with its style');
+  const { id } = ops('add-text', { text: 'Hi', style: 'label' });
+  const text = () => read().titles.find((title) => title.id === id).color;
+  assert.equal(text(), titleStyleOf('label').color);
+  ops('set-item', { id, style: 'hook' });
+  assert.equal(text(), titleStyleOf('hook').color);
+});
 
 test('captions follow their style, and groups made by hand stay', () => {
   write({ captions: { words } });

@@ -152,7 +152,12 @@ export {
   CAPTION_STYLES,
 } from './model/captions-styles.js';
 export { CAPTION_LOOK, ROLE_DEFAULT } from './model/captions-look.js';
-export { captionDefaults, captionSettings, resolveMotion } from './model/captions-settings.js';
+export {
+  applyCaptionStyle,
+  captionDefaults,
+  captionSettings,
+  resolveMotion,
+} from './model/captions-settings.js';
 export { captionWordInfo, parseCaptionText, pickKey } from './model/captions-words.js';
 export { segmentWords } from './model/captions-breaks.js';
 export {

@@ -8,14 +8,6 @@ const PERCENT = { step: 0.01, mul: 100, unit: '%' };
 const FOLLOW = ['', 'Follow the style'];
 const names = (list) => [FOLLOW, ...list.map(({ id, label }) => [id, label])];
 
-/** Another style decides anew about everything that it sets. */
-function applyStyle(captions, id) {
-  const style = M.CAPTION_STYLES.find((one) => one.id === id);
-  const follow = { mode: null, color: null, highlight: null, uppercase: null };
-  Object.assign(captions, { style: id, ...follow, active: null, motion: null });
-  captions.maxWords = style.words ?? style.maxWords ?? captions.maxWords;
-}
-
 /** Adds the settings to `root`; answers their update functions. */
 export function captionSettings(S, root) {
   const rows = itemRows(S);
@@ -56,7 +48,7 @@ export function captionSettings(S, root) {
       options: M.CAPTION_STYLES.map(({ id, label }) => [id, label]),
       current: () => now().style,
       write: (id) =>
-        tryEdit(S, 'Change caption style', (project) => applyStyle(project.captions, id), {
+        tryEdit(S, 'Change caption style', (project) => M.applyCaptionStyle(project.captions, id), {
           src: 'capstyle',
         }),
     }),

@@ -36,6 +36,14 @@ export function captionDefaults() {
   };
 }
 
+/** Picks a style, which decides anew about everything that it sets. */
+export function applyCaptionStyle(captions, id) {
+  const style = captionStyleOf(id);
+  const follow = { mode: null, color: null, highlight: null, uppercase: null };
+  Object.assign(captions, { style: id, ...follow, active: null, motion: null });
+  captions.maxWords = style.words ?? style.maxWords ?? captions.maxWords;
+}
+
 const listed = (list, v, other) => (list.some(({ id }) => id === v) ? v : other);
 const flag = (v, other) => (typeof v === 'boolean' ? v : other);
 const effects = (v, other) =>

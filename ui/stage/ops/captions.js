@@ -44,7 +44,10 @@ function setCaptions(project, a) {
   if (!listed(M.CAPTION_ACTIVE, a.active)) fail(`Unknown active-word marking "${a.active}".`);
   const places = ['x', 'y'].filter((k) => a[k] !== undefined && a[k] !== null);
   const given = Object.fromEntries(places.map((k) => [k, num(a[k], k, 0, 1)]));
-  project.captions = { ...project.captions, ...a, ...given };
+  const captions = { ...project.captions };
+  if (a.style !== undefined && a.style !== M.captionSettings(project).style)
+    M.applyCaptionStyle(captions, a.style);
+  project.captions = { ...captions, ...a, ...given };
   const { style, mode, lead, fit, tick } = M.captionSettings(project);
   return { style, mode, lead, fit, tick };
 }

@@ -58,7 +58,7 @@ function addTitle(project, args) {
     anim,
     y: numOr(a.y, 0.22, 'y', 0, 1),
     size: numOr(a.size, 1, 'size', 0.2, 4),
-    color: a.color ?? '#FFFFFF',
+    color: a.color ?? M.titleStyleOf(style).color,
     ...present(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
   };
   item.track = placeOn(project, 'text', a.track, start, duration);
@@ -247,6 +247,8 @@ export function setItem(project, args) {
     delete fields.in;
     delete fields.out;
   }
+  if (type === 'title' && !isMissing(fields.style))
+    fields.color ??= M.titleStyleOf(fields.style).color;
   checkFields(type, item, fields);
   checkCropMask(fields);
   checkLabel(fields.label, 'A label is a number from 0 to 11 (or null for none).');

@@ -13,6 +13,21 @@ const EVENTS = ['loadedmetadata', 'seeked', 'emptied', 'error'];
 
 const seeks = new WeakMap(); // element -> {to, busy}: where it should go, and whether it is on its way
 
+const asked = new WeakSet();
+
+/**
+ * Chromium sometimes goes on showing the picture from before a seek, unless somebody waits for the new
+ * one: a paused video then shows another moment than its own.
+ */
+function askForPicture(el) {
+  if (!el.requestVideoFrameCallback || asked.has(el)) return;
+  asked.add(el);
+  el.requestVideoFrameCallback((now, { mediaTime }) => {
+    asked.delete(el);
+    if (isSeeking(el) || Math.abs(mediaTime - el.currentTime) > 0.1) askForPicture(el);
+  });
+}
+
 function send(el) {
   const seek = seeks.get(el);
   if (seek.to === null || seek.busy || el.readyState < 1) return;
@@ -23,6 +38,7 @@ function send(el) {
     seek.to = null;
     return;
   }
+  askForPicture(el);
   seek.busy = true;
   seek.sent = to;
   seek.since = performance.now();
