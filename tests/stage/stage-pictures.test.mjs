@@ -82,28 +82,57 @@ test('the preview shows what the film will show', async () => {
   }
 });
 
-test('words of a right-to-left text run from right to left', async () => {
-  const rtl = (id, text, more) => ({ id, text, track: 'T1', start: 0, duration: 2, ...more });
+test('words and letters that are boxes of their own are read in order', async () => {
+  const mixed = 'עולם iPhone 15 ו123';
+  const title = (id, text, y) => ({
+    ...{ id, text, y, track: 'T1', start: 0, duration: 2, size: 0.5 },
+    motion: { in: { id: 'letters-rise' } },
+  });
   const { page, at } = await stage.open({
     canvas: { width: 640, height: 360, fps: 30 },
-    titles: [rtl('t1', 'שלום עולם', { motion: { in: { id: 'letters-rise' } } })],
+    titles: [title('t1', mixed, 0.2), title('t2', 'abc שלום 12', 0.5)],
     captions: {
-      words: ['مرحبا', 'بالعالم'].map((text, i) => ({
-        id: `w${i}`,
-        free: true,
-        text,
-        start: 0,
-        end: 2,
-      })),
+      words: 'עולם iPhone 15'
+        .split(' ')
+        .map((text, i) => ({ id: `w${i}`, free: true, text, start: 0, end: 2 })),
     },
   });
   await at(1.5);
-  for (const words of ['.ovr-tw', '.ovr-w']) {
-    const [first, second] = await page.$$eval(words, (all) =>
-      all.map((el) => el.getBoundingClientRect().left),
+  /** What stands in the elements of `selector`, from left to right. */
+  const seen = (selector) =>
+    page.$$eval(selector, (all) =>
+      all
+        .map((el) => [el.getBoundingClientRect().left, el.textContent])
+        .sort(([a], [b]) => a - b)
+        .map(([, text]) => text)
+        .join('|'),
     );
-    assert.ok(first > second, words);
-  }
+  assert.equal(await seen('[data-title="t1"] .ovr-tw'), 'ו123|iPhone|15|עולם');
+  assert.equal(
+    await seen('[data-title="t1"] .ovr-mu'),
+    [...'123ו', ...'iPhone15', ...'םלוע'].join('|'),
+  );
+  assert.equal(await seen('[data-title="t2"] .ovr-mu'), [...'abc', ...'12', ...'םולש'].join('|'));
+  assert.equal(await seen('.ovr-w'), 'iPhone|15|עולם');
+});
+
+test('a word that is wider than the frame gets smaller until it fits, with its strip', async () => {
+  const long = 'Donaudampfschifffahrtsgesellschaft';
+  const { page, at } = await stage.open({
+    canvas: { width: 360, height: 640, fps: 30 },
+    titles: ['hook', 'banner', 'lower-third', 'label'].map((style, i) => ({
+      ...{ id: style, text: `Die ${long}`, style, track: 'T1', start: 0, duration: 2 },
+      ...{ y: 0.2 + 0.2 * i, size: 2 },
+    })),
+  });
+  await at(1);
+  const outside = await page.$$eval('.ovr-ti, .ovr-tlb, .ovr-tw', (all) =>
+    all
+      .map((el) => [el.className, el.getBoundingClientRect()])
+      .filter(([, box]) => box.left < 0 || box.right > 360)
+      .map(([name]) => name),
+  );
+  assert.deepEqual(outside, []);
 });
 
 test('a sequence of another size is drawn in its own pixels, to the middle of the frame', async () => {

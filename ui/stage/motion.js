@@ -7,6 +7,8 @@ import { titleAnimIn, titleAnimOut } from './model/titles.js';
 import { bezierValue, fitBezier } from './motion/bezier.js';
 import { PRESET_TABLE, VECTORS } from './motion/preset-table.js';
 
+export { inReadingOrder, textDirection } from './motion/reading-order.js';
+
 export const DUR_MIN = 0.05;
 export const DUR_MAX = 5;
 export const DUR_DEFAULT = 0.5;
@@ -422,15 +424,6 @@ const JOINED =
 
 /** Matches a script whose letters join: such letters are never moved one by one. */
 export const JOINED_SCRIPT = new RegExp(`[${JOINED}]`, 'u');
-
-const RIGHT_TO_LEFT =
-  /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
-
-/** "rtl" or "ltr": the way a text runs, told by its first strong letter. */
-export function textDirection(text) {
-  const letter = String(text ?? '').match(/\p{L}/u)?.[0];
-  return letter && RIGHT_TO_LEFT.test(letter) ? 'rtl' : 'ltr';
-}
 
 const segmenter = globalThis.Intl?.Segmenter ? new Intl.Segmenter() : null;
 

@@ -1,5 +1,5 @@
 // Texts of components: cleaned as a control asks, and cut into the pieces that motion moves.
-import { graphemes, JOINED_SCRIPT, textDirection } from '../motion.js';
+import { graphemes, inReadingOrder, JOINED_SCRIPT, textDirection } from '../motion.js';
 import { markupText } from './markup-write.js';
 
 const GAPS = /([ \t\u00a0\u2000-\u200a\u202f\u205f\u3000]+)/;
@@ -45,19 +45,22 @@ export function splitText(text, mode, { layers = [] } = {}) {
     pieces.push(words);
     return `<span class="ovrcp${more}" data-pi="${pieces.length - 1}"${dir}>${inner}</span>`;
   };
-  const word = (letters) => {
+  const word = (letters, dir) => {
     // Letters that join lose their form when they stand alone.
     const parts = JOINED_SCRIPT.test(letters) ? [letters] : graphemes(letters);
-    return `<span class="ovrcw"${direction(letters)}>${parts.map((one) => piece(one)).join('')}</span>`;
+    const made = parts.map((text) => ({ text, html: () => piece(text) }));
+    return `<span class="ovrcw">${inReadingOrder(made, dir)}</span>`;
   };
   const line = (words) => {
-    const made = words
-      .split(GAPS)
-      .map((token, i) => {
-        if (!token || i % 2) return markupText(token);
-        return mode === 'letter' ? word(token) : piece(token);
-      })
-      .join('');
+    const tokens = words.split(GAPS).filter(Boolean);
+    const parts = tokens.map((text) => ({
+      text,
+      html(dir) {
+        if (GAPS.test(text)) return markupText(text);
+        return mode === 'letter' ? word(text, dir) : piece(text);
+      },
+    }));
+    const made = inReadingOrder(parts, textDirection(words));
     const dir = direction(words);
     return dir ? `<span${dir}>${made}</span>` : made;
   };

@@ -6,7 +6,7 @@ import { captionStyleOf } from '../model/captions-styles.js';
 import { captionGroups, captionShowTimes } from '../model/captions.js';
 import { isWithin, ON_FRAME } from '../model/frames.js';
 import { clamp } from '../model/numbers.js';
-import { textDirection } from '../motion.js';
+import { inReadingOrder, textDirection } from '../motion.js';
 import { captionEase, captionState, flickerAt, REST } from './caption-motion.js';
 import { clockOf, putStyle } from './clock.js';
 import { attr, esc, num } from './markup.js';
@@ -36,9 +36,13 @@ function blockMarkup(group, style) {
   const lines = group.lines.map((words, i) => {
     const role = group.roles[i];
     // Words are boxes, which would otherwise run from left to right.
-    const rtl = textDirection(words.map(({ text }) => text).join(' ')) === 'rtl';
-    const inner = words.map((word) => wordMarkup(word, group.key)).join(' ');
-    const line = `<div class="ovr-ln ovr-r-${attr(role)} ovr-f-${lineFontRole(style, role)}"><span class="ovr-lni"${rtl ? ' dir="rtl"' : ''}>${inner}</span></div>`;
+    const dir = textDirection(words.map(({ text }) => text).join(' '));
+    const parts = words.flatMap((word, k) => [
+      ...(k ? [{ text: ' ', html: () => ' ' }] : []),
+      { text: word.text, html: () => wordMarkup(word, group.key) },
+    ]);
+    const inner = inReadingOrder(parts, dir);
+    const line = `<div class="ovr-ln ovr-r-${attr(role)} ovr-f-${lineFontRole(style, role)}"><span class="ovr-lni"${dir === 'rtl' ? ' dir="rtl"' : ''}>${inner}</span></div>`;
     return { role, line };
   });
   const join = (some) => some.map(({ line }) => line).join('');

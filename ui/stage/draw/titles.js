@@ -3,6 +3,7 @@ import { cleanTextFx, safeColor } from '../model/clean-members.js';
 import { titleFontOf, titleHasFont } from '../model/fonts.js';
 import {
   graphemes,
+  inReadingOrder,
   isNeutral,
   JOINED_SCRIPT,
   motionOf,
@@ -64,23 +65,23 @@ export function titleUnitKinds(mo, text) {
 const SLANT = `display:inline-block;transform:skewX(-${FAKE_SLANT_DEG}deg);transform-origin:0 calc(50% + 0.33em);`;
 
 function textMarkup(t, kinds, font) {
-  const word = (text) => {
-    let inner = esc(text);
-    if (kinds.letter) {
-      const classes = kinds.inline ? 'ovr-mu ovr-mu--i' : 'ovr-mu';
-      inner = graphemes(text)
-        .map((letter) => `<span class="${classes}">${esc(letter)}</span>`)
-        .join('');
-    }
+  const classes = kinds.inline ? 'ovr-mu ovr-mu--i' : 'ovr-mu';
+  const letter = (text) => ({ text, html: () => `<span class="${classes}">${esc(text)}</span>` });
+  const word = (text, dir) => {
+    let inner = kinds.letter ? inReadingOrder(graphemes(text).map(letter), dir) : esc(text);
     if (font?.fakeItalic) inner = `<span style="${SLANT}">${inner}</span>`;
     return `<span class="ovr-tw">${inner}</span>`;
   };
   return t.text
     .split(/\r\n?|\n/)
     .map((line) => {
-      const words = line.split(/\s+/).filter(Boolean);
-      const rtl = textDirection(line) === 'rtl' ? ' dir="rtl"' : '';
-      return `<div class="ovr-tl"${rtl}><span class="ovr-tlb">${words.length ? words.map(word).join(' ') : '\u00a0'}</span></div>`;
+      const dir = textDirection(line);
+      const parts = (line.trim().match(/\s+|\S+/g) ?? []).map((text) => ({
+        text,
+        html: (around) => (/\s/.test(text) ? ' ' : word(text, around)),
+      }));
+      const rtl = dir === 'rtl' ? ' dir="rtl"' : '';
+      return `<div class="ovr-tl"${rtl}><span class="ovr-tlb">${inReadingOrder(parts, dir) || '\u00a0'}</span></div>`;
     })
     .join('');
 }
@@ -118,20 +119,33 @@ function titleShadow(t, font, color, fs) {
   return { fx, shadow };
 }
 
+/** Makes a text smaller until its longest word lies within its row; answers its font size in px. */
+function fitRows(el, rows, fs) {
+  const wide = rows
+    .map((row) => [row.clientWidth, row.firstChild.offsetWidth + 1])
+    .filter(([room, width]) => room > 0 && width > room + 2);
+  if (!wide.length) return fs;
+  const fitting = Math.floor(10 * fs * Math.min(...wide.map(([room, width]) => room / width))) / 10;
+  el.style.fontSize = `${num(fitting)}px`;
+  return fitting;
+}
+
 /** Sets the text of a title that comes on screen; answers what draws it at `local` seconds. */
-function titleDrawer(P, t, el, { U, fs, color }) {
+function titleDrawer(P, t, el, { U, fs: wanted, color }) {
   const block = el.firstChild;
   const motion = motionOf(t);
   const kinds = titleUnitKinds(motion, t.text);
   const font = titleFontOf(t);
   block.innerHTML = textMarkup(t, kinds, titleHasFont(t) ? font : null);
   const css = titleFontCss(t, font);
-  const { fx, shadow } = titleShadow(t, titleHasFont(t) ? font : {}, color, fs);
-  putStyle(block, { ...css.block, 'text-shadow': shadow });
+  putStyle(block, css.block);
   const boxes = [...block.querySelectorAll('.ovr-tlb')].map((box) => {
     putStyle(box, css.line);
     return { el: box, words: [...box.querySelectorAll('.ovr-tw')] };
   });
+  const fs = fitRows(el, [...block.children], wanted);
+  const { fx, shadow } = titleShadow(t, titleHasFont(t) ? font : {}, color, fs);
+  putStyle(block, { 'text-shadow': shadow });
   const bars =
     font.underline || font.strike ? addBars(boxes, { font, fx, fs, color, style: t.style }) : null;
 
