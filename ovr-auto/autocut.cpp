@@ -16,8 +16,6 @@ constexpr float kSteady = 0.003f;     // between quiet and loud: there are no pa
 constexpr float kSteadyLoud = 0.02f;  // a steady sound above it is no silence
 constexpr int kMeasured = 4000;       // samples a second
 
-double thousandths(double seconds) { return std::round(seconds * 1000) / 1000; }
-
 // What is left of the stretches without the cut.
 std::vector<Span> subtract(const std::vector<Span>& kept, const Span& cut) {
   std::vector<Span> left;
@@ -149,11 +147,11 @@ Plan plan(std::span<const float> levels, std::span<const Word> words, const Opti
     plan.kept += span.end - span.start;
     if (span.start - end > kNothing) ++plan.cuts;
     end = span.end;
-    span = {thousandths(span.start), thousandths(span.end)};
+    span = {rounded(span.start, 3), rounded(span.end, 3)};
   }
   if (total - end > kNothing) ++plan.cuts;
-  plan.removed = thousandths(total - plan.kept);
-  plan.kept = thousandths(plan.kept);
+  plan.removed = rounded(total - plan.kept, 3);
+  plan.kept = rounded(plan.kept, 3);
   plan.keep = std::move(keep);
   return plan;
 }

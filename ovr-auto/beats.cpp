@@ -8,6 +8,8 @@
 #include <numbers>
 #include <numeric>
 
+#include "ovr-core/helpers.h"
+
 namespace ovr::beats {
 namespace {
 
@@ -384,7 +386,7 @@ Map Listener::finish() {
   map.beats = find_beats(onset, period, phase, map.duration);
   map.bars = find_bars(onset, map.beats);
   const double sure = (tempo->confidence + contrast(onset, map.beats, period)) / 2;
-  map.confidence = std::round(std::clamp(sure, 0.0, 1.0) * 100) / 100;
+  map.confidence = rounded(std::clamp(sure, 0.0, 1.0), 2);
   return map;
 }
 

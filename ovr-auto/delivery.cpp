@@ -8,11 +8,7 @@
 namespace ovr::checks {
 namespace {
 
-double rounded(double value, int decimals) {
-  const double scale = std::pow(10, decimals);
-  return std::round(value * scale) / scale;
-}
-Json rounded(const std::optional<double>& value, int decimals) {
+Json known(const std::optional<double>& value, int decimals) {
   return value ? Json(rounded(*value, decimals)) : Json();
 }
 template <class T>
@@ -171,9 +167,9 @@ Json delivery_json(const Facts& facts) {
              {"sampleRate", known(facts.sample_rate)},
              {"channels", known(facts.channels)},
              {"start", known(facts.audio_start)},
-             {"duration", rounded(facts.audio_duration, 2)},
-             {"loudness", rounded(facts.loudness, 1)},
-             {"truePeak", rounded(facts.true_peak, 1)}};
+             {"duration", known(facts.audio_duration, 2)},
+             {"loudness", known(facts.loudness, 1)},
+             {"truePeak", known(facts.true_peak, 1)}};
   }
   for (const Span& span : facts.black)
     black.push_back({{"from", rounded(span.start, 2)}, {"to", rounded(span.end, 2)}});
@@ -183,12 +179,12 @@ Json delivery_json(const Facts& facts) {
           {"duration", rounded(facts.duration, 2)},
           {"width", facts.width},
           {"height", facts.height},
-          {"fps", rounded(known_fps, 2)},
+          {"fps", known(known_fps, 2)},
           {"video",
            {{"codec", facts.video_codec},
             {"pixelFormat", facts.pixel_format},
             {"start", known(facts.video_start)},
-            {"duration", rounded(facts.video_duration, 2)}}},
+            {"duration", known(facts.video_duration, 2)}}},
           {"audio", audio},
           {"startMismatch", mismatch},
           {"black", black},

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
 
 #include "ovr-core/files.h"
 #include "ovr-core/hash.h"
@@ -90,9 +89,7 @@ Result<std::string> check_url(std::string_view text) {
 std::string folder_name(std::string_view url) {
   Fnv1a hash;
   hash.feed(url.data(), url.size());
-  char name[17];
-  std::snprintf(name, sizeof name, "%016llx", static_cast<unsigned long long>(hash.value()));
-  return name;
+  return hash.hex();
 }
 
 Result<fs::path> download(const Tools& tools, std::string_view text, const fs::path& folder,

@@ -16,9 +16,8 @@ constexpr std::size_t kBusyFor = 2;
 constexpr double kCut = 30, kCutContrast = 2.5;
 constexpr double kLateStart = 2;  // seconds
 
-double rounded(double value, double scale) { return std::round(value * scale) / scale; }
-double seconds(double value) { return rounded(value, 100); }
-std::string tenths(double value) { return number_text(rounded(value, 10), 1); }
+double seconds(double value) { return rounded(value, 2); }
+std::string tenths(double value) { return number_text(rounded(value, 1), 1); }
 std::string from_to(const Span& span) {
   return "from " + tenths(span.start) + " s to " + tenths(span.end) + " s";
 }
@@ -38,7 +37,7 @@ std::vector<double> activity_of(const Changes& changes) {
     const std::size_t end = std::min(i + group, changes.diffs.size());
     double sum = 0;
     for (std::size_t k = i; k < end; ++k) sum += changes.diffs[k];
-    activity.push_back(rounded(sum / static_cast<double>(end - i), 10));
+    activity.push_back(rounded(sum / static_cast<double>(end - i), 1));
   }
   return activity;
 }

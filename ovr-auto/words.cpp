@@ -206,14 +206,13 @@ std::vector<Word> finish(std::vector<Word> words, double duration) {
     word.end = std::clamp(word.end, word.start, duration);
   }
   std::ranges::stable_sort(words, {}, &Word::start);
-  const auto whole = [](double seconds) { return std::round(seconds * 1000) / 1000; };
   for (std::size_t i = 0; i < words.size(); ++i) {
     Word& word = words[i];
     const double next = i + 1 < words.size() ? words[i + 1].start : duration;
     // Recognisers give some words no time at all.
     if (word.end - word.start < kShortest) word.end = word.start + kShown;
     word.end = std::min(word.end, next);
-    word = {"w" + std::to_string(i), word.text, whole(word.start), whole(word.end)};
+    word = {"w" + std::to_string(i), word.text, rounded(word.start, 3), rounded(word.end, 3)};
   }
   return words;
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <cstdio>
+#include <string>
 
 namespace ovr {
 
@@ -12,6 +14,11 @@ class Fnv1a {
     for (std::size_t i = 0; i < size; ++i) hash_ = (hash_ ^ bytes[i]) * 0x100000001b3ull;
   }
   std::uint64_t value() const { return hash_; }
+  std::string hex() const {  // 16 digits
+    char text[17];
+    std::snprintf(text, sizeof text, "%016llx", static_cast<unsigned long long>(hash_));
+    return text;
+  }
 
  private:
   std::uint64_t hash_ = 0xcbf29ce484222325ull;

@@ -251,6 +251,11 @@ std::optional<double> read_number(std::string_view text) {
   return value;
 }
 
+double rounded(double value, int decimals) {
+  const double scale = std::pow(10, decimals);
+  return std::round(value * scale) / scale;
+}
+
 std::optional<std::string> env(const char* name) {
   const char* value = std::getenv(name);
   if (!value) return std::nullopt;

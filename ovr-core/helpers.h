@@ -40,6 +40,7 @@ std::string extension_of(const std::filesystem::path& path);
 std::string number_text(double value);
 std::string number_text(double value, int decimals);
 std::optional<double> read_number(std::string_view text);  // the whole text, finite
+double rounded(double value, int decimals);                // halves away from zero
 
 // A whole number that fits `T` and is all of the text; one "+" may stand before it.
 template <std::integral T>

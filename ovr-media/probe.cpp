@@ -266,9 +266,7 @@ Result<std::string> fingerprint(const fs::path& path) {
       left -= static_cast<std::uint64_t>(n);
     }
   }
-  char text[24];
-  std::snprintf(text, sizeof text, "f%016llx", static_cast<unsigned long long>(hash.value()));
-  return text;
+  return "f" + hash.hex();
 }
 
 std::optional<std::string> read_fingerprint(const fs::path& cache_dir) {

@@ -19,8 +19,8 @@ constexpr double kLongest = 10'000'000;  // seconds; as milliseconds more would 
 constexpr std::size_t kMostTimes = 500;
 constexpr const char* kWhichProject = "Say which project the sound belongs to (\"projectId\").";
 
-double thousandths(double seconds) { return std::round(seconds * 1000) / 1000; }
-double hundredths(double value) { return std::round(value * 100) / 100; }
+double thousandths(double seconds) { return rounded(seconds, 3); }
+double hundredths(double value) { return rounded(value, 2); }
 
 // A part of a file, in seconds.
 struct Range {

@@ -3,7 +3,6 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <vector>
 
 #include "app/projects/media_files.h"
@@ -23,9 +22,7 @@ const std::vector<std::string_view> kSounds = {"mp3",  "wav",  "m4a", "aac",  "a
 std::string key_of(std::string_view name) {
   Fnv1a hash;
   hash.feed(name.data(), name.size());
-  char text[18];
-  std::snprintf(text, sizeof text, "f%016llx", static_cast<unsigned long long>(hash.value()));
-  return text;
+  return "f" + hash.hex();
 }
 
 // Whether a file lies in a folder, wherever links and ".." lead.

@@ -77,7 +77,7 @@ void drop_old_folders(const fs::path& pictures) {
     fs::remove_all(folders[i].second, ignored);
 }
 
-double tenth(double seconds) { return std::round(seconds * 10) / 10; }
+double tenth(double seconds) { return rounded(seconds, 1); }
 
 Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path& stage_dir,
                   const Wish& wish, const Ctx& job) {

@@ -36,7 +36,7 @@ Json main_sequence(const Json& project) {
   for (const char* list : {"clips", "titles", "overlays", "shapes", "audio"}) {
     if (!sequence.contains(list)) sequence[list] = Json::array();
   }
-  sequence["duration"] = std::round(duration_of(project) * 1000) / 1000;
+  sequence["duration"] = rounded(duration_of(project), 3);
   if (const Json& range = object_in(project, "renderRange"); !range.empty()) {
     sequence["renderRange"] = range;
   }

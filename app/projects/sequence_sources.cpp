@@ -24,7 +24,7 @@ Json sequence_entry(const std::string& id, const std::string& name, const Json& 
                     double duration, const Frame& frame) {
   return {{"id", id},
           {"name", name},
-          {"duration", jnum(std::round(duration * 1000) / 1000)},
+          {"duration", jnum(rounded(duration, 3))},
           {"width", jnum(frame.width)},
           {"height", jnum(frame.height)},
           {"fps", jnum(frame.fps)},

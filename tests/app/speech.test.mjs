@@ -187,6 +187,20 @@ test('a failure and a stop leave the old words, and nothing goes on listening', 
   );
 });
 
+test('what is changed while it listens stays, beside the new words', async (t) => {
+  const project = await projectOf(['tone.wav']);
+  writeFileSync(instead, `touch '${at('begun')}'; sleep 1; cp '${at('told.json')}' "$out.json"\n`);
+  t.after(() => rmSync(instead));
+  const args = { projectId: project.id, mediaId: project.media[0], apply: true };
+  const { job } = await app.api('captions.transcribe', args);
+  await until(() => existsSync(at('begun')), 'it listens');
+  const title = { id: 't', text: 'Mine', start: 0, duration: 2 };
+  await app.api('project.save', { project: { ...app.stored(project.id), titles: [title] } });
+  assert.equal((await app.job(job)).result.applied, true);
+  assert.equal(app.stored(project.id).titles[0].text, 'Mine');
+  assert.equal(words(project).length, 4);
+});
+
 test('pauses go from what the film plays, and nothing that was cut out comes back', async () => {
   const talk = sine('lt(t\\,4)+gte(t\\,7)');
   ffmpeg(...picture(10), ...talk, ...both, at('talk.mp4'));
