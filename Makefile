@@ -11,9 +11,10 @@ APP = $(BUILD)/Ovrel/bin/ovrel
 # The app folder's program, and beside it all that it brings along.
 all: $(BUILD)/build.ninja
 	@$(MAKE) --no-print-directory -j2 program resources
+	@ln -f $(BUILD)/ovr-matte $(BUILD)/Ovrel/Resources/bin/ovr-matte
 
 program:
-	@cmake --build $(BUILD) --target ovrel ovrel-window -j $(JOBS) -- --quiet
+	@cmake --build $(BUILD) --target ovrel ovrel-window ovr-matte -j $(JOBS) -- --quiet
 
 resources:
 	@tools/resources.sh $(BUILD)

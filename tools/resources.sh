@@ -53,6 +53,32 @@ speech() { # whisper-cli, from sources that are compared before anything of them
   cp "$work/speech/$source/LICENSE" licenses/whisper-cli.txt
 }
 
+matte() { # nets that find people in pictures; only these files, and nothing of the packages runs
+  local file
+  mkdir -p matte "$work/matte"
+  pushd "$work/matte" >/dev/null
+  npm pack --silent @mediapipe/selfie_segmentation@0.1.1675465747 @mediapipe/pose@0.5.1675469404 >/dev/null
+  for file in *.tgz; do tar -xf "$file" --transform 's,^package,nets,' --no-same-permissions; done
+  popd >/dev/null
+  take() { install -m 644 "$work/matte/nets/$1" "matte/$2"; }
+  take selfie_segmentation.tflite outline.net
+  take pose_solution_packed_assets.data finder.net
+  take pose_landmark_full.tflite body.net
+  take pose_landmark_heavy.tflite body-best.net
+  sha256sum --check --quiet <<'END'
+8d13b7fae74af625c641226813616a2117bd6bca19eb3b75574621fc08557f27  matte/outline.net
+a63c614bef30d35947f13be361820b1e4e3bec9cfeebf4d11216a18373108e85  matte/finder.net
+e9a5c5cb17f736fafd4c2ec1da3b3d331d6edbe8a0d32395855aeb2cdfd64b9f  matte/body.net
+59e42d71bcd44cbdbabc419f0ff76686595fd265419566bd4009ef703ea8e1fe  matte/body-best.net
+END
+  cp /usr/share/common-licenses/Apache-2.0 matte/LICENSE
+  cat >matte/NOTICE <<'END'
+The nets in this folder come unchanged, under other names, from the npm packages
+@mediapipe/selfie_segmentation 0.1.1675465747 and @mediapipe/pose 0.5.1675469404.
+They are licensed under the Apache License, Version 2.0; see the file LICENSE.
+END
+}
+
 steps=() wanted=
 # step <function> <what it gets> <the files that it depends on…>
 step() {
@@ -82,6 +108,7 @@ step nodejs "Node.js"
 step renderer "the renderer" "$root"/assets/engine/package-lock.json
 step library "the built-in library" "$root/library/make.mjs"
 step speech "the recogniser of speech"
+step matte "the nets that find people"
 
 target=$build/Ovrel/Resources
 if [ "$(cat "$target/.version" 2>/dev/null)" != "$wanted" ]; then

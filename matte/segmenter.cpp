@@ -1,0 +1,382 @@
+#include "matte/segmenter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "matte/edges.h"
+#include "matte/fail.h"
+#include "matte/fast.h"
+#include "matte/net_file.h"
+
+namespace matte {
+namespace {
+
+constexpr int kFinderSide = 224, kSide = 256;  // pixels that the nets look at
+constexpr int kEdgeSide = 480;                 // long side at which edges are worked out
+constexpr int kPlaces = 2254;                  // that the finder judges, with 12 values each
+constexpr std::size_t kMostPeople = 6;
+
+struct Guess {
+  float score = 0;
+  Area area;
+};
+
+// A picture with smaller and smaller copies, so that a net sees every pixel of a large area.
+std::vector<Picture> copies_of(const Picture& picture) {
+  std::vector<Picture> copies{picture};
+  while (std::max(copies.back()[0].width, copies.back()[0].height) > kSide) {
+    const Picture& last = copies.back();
+    copies.push_back({halved(last[0]), halved(last[1]), halved(last[2])});
+  }
+  return copies;
+}
+
+// Between which two pixels of a line a place lies; -1 and the line's length are black.
+struct Between {
+  int before = 0, after = 0;
+  float share = 0;
+};
+
+MATTE_FAST void fill(const Picture& from, const Between* across, const Between* down, int side,
+                     float black, float factor, float* out) {
+  const int width = from[0].width, height = from[0].height;
+  for (int y = 0; y < side; ++y) {
+    const Between row = down[y];
+    const float top = row.before >= 0 && row.before < height ? 1 - row.share : 0,
+                bottom = row.after >= 0 && row.after < height ? row.share : 0;
+    const int above = std::clamp(row.before, 0, height - 1),
+              below = std::clamp(row.after, 0, height - 1);
+    for (int colour = 0; colour < 3; ++colour) {
+      const std::uint8_t *a = from[static_cast<std::size_t>(colour)].row(above),
+                         *b = from[static_cast<std::size_t>(colour)].row(below);
+      float* to = out + static_cast<std::size_t>(y) * side * 3 + colour;
+      for (int x = 0; x < side; ++x) {
+        const Between column = across[x];
+        const float left = column.before >= 0 && column.before < width ? 1 - column.share : 0,
+                    right = column.after >= 0 && column.after < width ? column.share : 0;
+        const int l = std::clamp(column.before, 0, width - 1),
+                  r = std::clamp(column.after, 0, width - 1);
+        to[3 * x] = black + factor * (top * (left * a[l] + right * a[r]) +
+                                      bottom * (left * b[l] + right * b[r]));
+      }
+    }
+  }
+}
+
+// An area as a net sees it: from `black` to 1, and black beyond the picture.
+void cut(const std::vector<Picture>& copies, const Area& area, int side, float black,
+         std::span<float> out) {
+  const float most = std::max(area.width, area.height) / static_cast<float>(side);
+  std::size_t level = 0;
+  while (level + 1 < copies.size() && most >= static_cast<float>(3 << level)) ++level;
+  const Picture& from = copies[level];
+  const auto places = [&](float start, float length, int whole, int now) {
+    const float shrink = static_cast<float>(now) / static_cast<float>(whole);
+    std::vector<Between> list(static_cast<std::size_t>(side));
+    for (int i = 0; i < side; ++i) {
+      const float at =
+          (start + (static_cast<float>(i) + 0.5f) * length / static_cast<float>(side)) * shrink -
+          0.5f;
+      const float before = std::floor(at);
+      list[static_cast<std::size_t>(i)] = {static_cast<int>(before), static_cast<int>(before) + 1,
+                                           at - before};
+    }
+    return list;
+  };
+  const auto across = places(area.left, area.width, copies[0][0].width, from[0].width),
+             down = places(area.top, area.height, copies[0][0].height, from[0].height);
+  fill(from, across.data(), down.data(), side, black, (1 - black) / 255, out.data());
+}
+
+// What a net said of an area, at places of the whole picture.
+class Answer {
+ public:
+  Answer(std::span<const float> values, const Area& area) : values_(values), area_(area) {}
+
+  // Writes the values along a line of the mask at height `y`; what lies outside stays as it is.
+  void onto(float* line, int width, float step, float y) const {
+    const float v = (y - area_.top) / area_.height * kSide - 0.5f;
+    for (int x = 0; x < width; ++x) {
+      const float u =
+          ((static_cast<float>(x) + 0.5f) * step - area_.left) / area_.width * kSide - 0.5f;
+      if (u > -0.5f && u < kSide - 0.5f && v > -0.5f && v < kSide - 0.5f) line[x] = at(u, v);
+    }
+  }
+
+ private:
+  float at(float u, float v) const {
+    u = std::clamp(u, 0.0f, kSide - 1.0f);
+    v = std::clamp(v, 0.0f, kSide - 1.0f);
+    const int x = static_cast<int>(u), y = static_cast<int>(v);
+    const int right = std::min(x + 1, kSide - 1), below = std::min(y + 1, kSide - 1);
+    const float a = u - static_cast<float>(x), b = v - static_cast<float>(y);
+    const auto value = [&](int column, int row) {
+      return values_[static_cast<std::size_t>(row) * kSide + static_cast<std::size_t>(column)];
+    };
+    return (1 - b) * ((1 - a) * value(x, y) + a * value(right, y)) +
+           b * ((1 - a) * value(x, below) + a * value(right, below));
+  }
+
+  std::span<const float> values_;
+  Area area_;
+};
+
+// How much of the surroundings of each pixel a mask covers, from 0 to 1.
+std::vector<float> surroundings(const std::vector<float>& mask, int width, int height) {
+  constexpr int kReach = 12;
+  std::vector<float> lines(mask.size()), out(mask.size()), sums(static_cast<std::size_t>(width));
+  for (int y = 0; y < height; ++y) {
+    const float* in = mask.data() + static_cast<std::size_t>(y) * width;
+    float sum = 0;
+    for (int x = -kReach; x < width; ++x) {
+      if (x + kReach < width) sum += in[x + kReach];
+      if (x - kReach - 1 >= 0) sum -= in[x - kReach - 1];
+      if (x >= 0) lines[static_cast<std::size_t>(y) * width + x] = sum;
+    }
+  }
+  for (int y = -kReach; y < height; ++y) {
+    const float* in = lines.data();
+    for (int x = 0; x < width; ++x) {
+      float& sum = sums[static_cast<std::size_t>(x)];
+      if (y + kReach < height) sum += in[static_cast<std::size_t>(y + kReach) * width + x];
+      if (y - kReach - 1 >= 0) sum -= in[static_cast<std::size_t>(y - kReach - 1) * width + x];
+      if (y >= 0) {
+        out[static_cast<std::size_t>(y) * width + x] = sum / ((2 * kReach + 1) * (2 * kReach + 1));
+      }
+    }
+  }
+  return out;
+}
+
+// Round all that an answer holds for a person; empty when it holds nothing.
+Area box_of(std::span<const float> values, const Area& area) {
+  int left = kSide, top = kSide, right = -1, bottom = -1;
+  for (int y = 0; y < kSide; ++y) {
+    for (int x = 0; x < kSide; ++x) {
+      if (values[static_cast<std::size_t>(y) * kSide + static_cast<std::size_t>(x)] <= 0.5f)
+        continue;
+      left = std::min(left, x);
+      right = std::max(right, x);
+      top = std::min(top, y);
+      bottom = std::max(bottom, y);
+    }
+  }
+  if (right < 0) return {};
+  const float across = area.width / kSide, down = area.height / kSide;
+  return {area.left + across * static_cast<float>(left), area.top + down * static_cast<float>(top),
+          across * static_cast<float>(right + 1 - left),
+          down * static_cast<float>(bottom + 1 - top)};
+}
+
+Area square_round(Area area, int width, int height) {
+  // What lies beyond the edges is black, whatever a net makes of it.
+  const float right = std::min(area.left + area.width, static_cast<float>(width)),
+              low = std::min(area.top + area.height, static_cast<float>(height));
+  area.left = std::max(area.left, 0.0f);
+  area.top = std::max(area.top, 0.0f);
+  area.width = right - area.left;
+  area.height = low - area.top;
+  const float side = 1.15f * std::max(area.width, area.height);
+  const auto start = [&](float middle, int limit) {
+    const float at = middle - side / 2, room = static_cast<float>(limit) - side;
+    return room >= 0 ? std::clamp(at, 0.0f, room) : at;
+  };
+  return {start(area.left + area.width / 2, width), start(area.top + area.height / 2, height), side,
+          side};
+}
+
+// The squares in which people are looked for: the whole picture, and parts of it where it is much
+// longer than high, or the other way; small people would be missed otherwise.
+std::vector<Area> areas_to_search(int width, int height) {
+  const float w = static_cast<float>(width), h = static_cast<float>(height);
+  const float longer = std::max(w, h), shorter = std::min(w, h);
+  std::vector<Area> areas{{(w - longer) / 2, (h - longer) / 2, longer, longer}};
+  if (longer < 1.3f * shorter) return areas;
+  const int parts = static_cast<int>(std::ceil(longer / shorter - 0.1f));
+  for (int i = 0; i < parts; ++i) {
+    const float start = (longer - shorter) * static_cast<float>(i) / static_cast<float>(parts - 1);
+    areas.push_back(w > h ? Area{start, 0, shorter, shorter} : Area{0, start, shorter, shorter});
+  }
+  return areas;
+}
+
+// The middle of the place that a value of the finder is about, in pixels of the square.
+std::pair<float, float> middle_of(int place) {
+  struct Grid {
+    int side, each;
+  };
+  for (const Grid grid : {Grid{28, 2}, Grid{14, 2}, Grid{7, 6}}) {
+    const int count = grid.side * grid.side * grid.each;
+    if (place < count) {
+      const int cell = place / grid.each;
+      const float size = static_cast<float>(kFinderSide) / static_cast<float>(grid.side);
+      return {(static_cast<float>(cell % grid.side) + 0.5f) * size,
+              (static_cast<float>(cell / grid.side) + 0.5f) * size};
+    }
+    place -= count;
+  }
+  return {0, 0};
+}
+
+bool is_same_person(const Area& a, const Area& b) {
+  return std::hypot(a.left + a.width / 2 - b.left - b.width / 2,
+                    a.top + a.height / 2 - b.top - b.height / 2) < std::max(a.width, b.width) / 4;
+}
+
+Area mixed(const Area& a, const Area& b, float share) {
+  const auto mix = [&](float from, float to) { return from + share * (to - from); };
+  return {mix(a.left, b.left), mix(a.top, b.top), mix(a.width, b.width), mix(a.height, b.height)};
+}
+
+const Size kMask{kSide, kSide, 1};
+
+Net open(const std::filesystem::path& file, const std::vector<Size>& outputs, int side) {
+  try {
+    Net net(file, outputs);
+    if (net.input() == Size{side, side, 3}) return net;
+  } catch (const Damaged&) {
+  }
+  throw Fail("The background could not be removed, because a part of Ovrel is missing.");
+}
+
+}  // namespace
+
+Segmenter::Segmenter(const std::filesystem::path& nets, Quality quality)
+    : finder_(open(nets / "finder.net", {{1, kPlaces, 12}, {1, kPlaces, 1}}, kFinderSide)),
+      body_(open(nets / (quality == Quality::Best ? "body-best.net" : "body.net"), {kMask}, kSide)),
+      outline_(open(nets / "outline.net", {kMask}, kSide)) {}
+
+std::vector<Area> Segmenter::Worker::find(const std::vector<Picture>& copies) {
+  std::vector<Guess> guesses;
+  for (const Area& area : areas_to_search(copies[0][0].width, copies[0][0].height)) {
+    cut(copies, area, kFinderSide, -1, finder_.input());
+    const auto outputs = finder_.run();
+    const auto values = outputs[0], scores = outputs[1];
+    const float scale = area.width / kFinderSide;
+    for (int i = 0; i < kPlaces; ++i) {
+      const float score = scores[static_cast<std::size_t>(i)];
+      if (!(score >= 0)) continue;  // less than one half
+      const float* value = values.data() + static_cast<std::size_t>(i) * 12;
+      const auto [x, y] = middle_of(i);
+      const float hips_x = x + value[4], hips_y = y + value[5];
+      const float side = 2.5f * scale * std::hypot(x + value[6] - hips_x, y + value[7] - hips_y);
+      if (!(side > 8) || !std::isfinite(side)) continue;
+      guesses.push_back({score,
+                         {area.left + scale * hips_x - side / 2,
+                          area.top + scale * hips_y - side / 2, side, side}});
+    }
+  }
+  std::ranges::stable_sort(guesses, std::greater{}, &Guess::score);
+  std::vector<Area> people;
+  for (const Guess& guess : guesses) {
+    const auto same = [&](const Area& one) { return is_same_person(one, guess.area); };
+    if (std::ranges::none_of(people, same)) people.push_back(guess.area);
+    if (people.size() == kMostPeople) break;
+  }
+  return people;
+}
+
+const std::vector<float>& Segmenter::Worker::body_in(const std::vector<Picture>& copies,
+                                                     const Area& area) {
+  cut(copies, area, kSide, 0, body_.input());
+  const auto values = body_.run()[0];
+  found_.resize(values.size());
+  apply(values.data(), values.size(), Then::Logistic, found_.data());
+  return found_;
+}
+
+Scene Segmenter::Worker::look(const Picture& picture) {
+  const auto copies = copies_of(picture);
+  Scene scene;
+  for (const Area& area : find(copies)) {
+    const Area box = box_of(body_in(copies, area), area);
+    if (box.width > 0) {
+      scene.push_back({area, square_round(box, picture[0].width, picture[0].height)});
+    }
+  }
+  return scene;
+}
+
+Scene follow(const Scene& before, Scene now) {
+  for (Person& person : now) {
+    const auto known = std::ranges::find_if(
+        before, [&](const Person& one) { return is_same_person(one.body, person.body); });
+    if (known == before.end()) continue;
+    // Sizes hardly change from one look to the next; what does is the finder's guess.
+    Area& body = person.body;
+    const Area& old = known->body;
+    const float side = old.width + 0.2f * (body.width - old.width);
+    const float x = body.left + body.width / 2 + old.left + old.width / 2,
+                y = body.top + body.height / 2 + old.top + old.height / 2;
+    body = {(x - side) / 2, (y - side) / 2, side, side};
+    person.outline = mixed(known->outline, person.outline, 0.4f);
+  }
+  return now;
+}
+
+Scene between(const Scene& before, const Scene& after, float share) {
+  Scene scene = before;
+  for (Person& person : scene) {
+    const auto later = std::ranges::find_if(
+        after, [&](const Person& one) { return is_same_person(one.body, person.body); });
+    if (later == after.end()) continue;
+    person = {mixed(person.body, later->body, share), mixed(person.outline, later->outline, share)};
+  }
+  return scene;
+}
+
+Plane Segmenter::Worker::matte(const Picture& picture, const Scene& scene) {
+  const int width = picture[0].width, height = picture[0].height;
+  const auto copies = copies_of(picture);
+  const float longest = static_cast<float>(std::max(width, height));
+  const float step = std::max(1.0f, longest / kEdgeSide);
+  const auto smaller = [&](int side) {
+    return std::max(1, static_cast<int>(std::lround(static_cast<float>(side) / step)));
+  };
+  const int columns = smaller(width), rows = smaller(height);
+  const float across = static_cast<float>(width) / static_cast<float>(columns),
+              down = static_cast<float>(height) / static_cast<float>(rows);
+  const std::size_t count = static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows);
+  const auto lay = [&](std::span<const float> values, const Area& area, std::vector<float>& onto) {
+    const Answer answer(values, area);
+    for (int y = 0; y < rows; ++y) {
+      answer.onto(onto.data() + static_cast<std::size_t>(y) * columns, columns, across,
+                  (static_cast<float>(y) + 0.5f) * down);
+    }
+  };
+  const auto outline_in = [&](const Area& area) {
+    cut(copies, area, kSide, 0, outline_.input());
+    return outline_.run()[0];
+  };
+
+  std::vector<float> mask(count);
+  if (scene.empty()) {
+    const Area whole{0, 0, static_cast<float>(width), static_cast<float>(height)};
+    lay(outline_in(whole), whole, mask);
+  }
+  std::vector<float> bodies(count), body(count), outline(count);
+  for (const Person& person : scene) {
+    std::ranges::fill(body, 0.0f);
+    std::ranges::fill(outline, 0.0f);
+    lay(body_in(copies, person.body), person.body, body);
+    lay(outline_in(person.outline), person.outline, outline);
+    for (std::size_t i = 0; i < count; ++i) {
+      bodies[i] = std::max(bodies[i], body[i]);
+      mask[i] = std::max(mask[i], (body[i] + outline[i]) / 2);
+    }
+  }
+  for (float& value : mask) value = std::clamp((value - 0.3f) / 0.5f, 0.0f, 1.0f);
+  if (!scene.empty()) {
+    // The net for outlines also likes what people hold; that stays only close to where they are.
+    const auto near = surroundings(bodies, columns, rows);
+    for (std::size_t i = 0; i < count; ++i) mask[i] *= std::min(1.0f, 5 * near[i]);
+  }
+
+  const Picture& source = copies[step >= 2 ? 1 : 0];
+  const Picture small{resized(source[0], columns, rows), resized(source[1], columns, rows),
+                      resized(source[2], columns, rows)};
+  return refine(mask, small, picture);
+}
+
+}  // namespace matte

@@ -1,0 +1,58 @@
+#pragma once
+#include <filesystem>
+#include <memory>
+#include <vector>
+
+#include "matte/net.h"
+#include "matte/picture.h"
+
+namespace matte {
+
+// A part of a picture, in its pixels; it may reach beyond the edges.
+struct Area {
+  float left = 0, top = 0, width = 0, height = 0;
+};
+
+// Where a person is: what the nets for the body and for the outline look at.
+struct Person {
+  Area body, outline;
+};
+using Scene = std::vector<Person>;
+
+// In a video it is enough to look now and then: what was seen now follows on what was seen before,
+// and between the two everybody moves evenly. Nets judge things anew when their view jumps.
+Scene follow(const Scene& before, Scene now);
+Scene between(const Scene& before, const Scene& after, float share);
+
+// Finds people in pictures. One net tells where they are, a second one knows people from things, a
+// third one knows their outlines; the edges then follow the colours of the picture.
+class Segmenter {
+ public:
+  enum class Quality { Best, Balanced };
+
+  // Reads the nets of a folder. Throws Fail when they are not there or damaged.
+  Segmenter(const std::filesystem::path& nets, Quality quality);
+
+  // What one thread works with.
+  class Worker {
+   public:
+    explicit Worker(const Segmenter& segmenter)
+        : finder_(segmenter.finder_), body_(segmenter.body_), outline_(segmenter.outline_) {}
+
+    Scene look(const Picture& picture);
+    // White where these people are, black elsewhere, as large as the picture.
+    Plane matte(const Picture& picture, const Scene& scene);
+
+   private:
+    std::vector<Area> find(const std::vector<Picture>& copies);
+    const std::vector<float>& body_in(const std::vector<Picture>& copies, const Area& area);
+
+    Net::Scratch finder_, body_, outline_;
+    std::vector<float> found_;
+  };
+
+ private:
+  Net finder_, body_, outline_;
+};
+
+}  // namespace matte
