@@ -8,6 +8,7 @@
 #include "app/app.h"
 #include "app/cli/cli.h"
 #include "app/client/client.h"
+#include "app/fonts/fonts.h"
 #include "app/quit_signals.h"
 #include "app/routes.h"
 #include "app/server/server.h"
@@ -65,6 +66,7 @@ int run_app() {
   log("Ovrel " + std::string(kVersion) + " started (pid " + std::to_string(::getpid()) +
       "), server on 127.0.0.1:" + std::to_string(port));
   write_stage(ui, *app);
+  fonts::warm_up();
   serve(*listener, app_door(app));
   const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/" + token + "/";
   if (!headless) {

@@ -14,6 +14,7 @@
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
 #include "app/exports/requests.h"
+#include "app/fonts/requests.h"
 #include "app/projects/copies.h"
 #include "app/projects/import.h"
 #include "app/projects/library_requests.h"
@@ -33,7 +34,6 @@ namespace {
 constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
 constexpr std::string_view kCutouts = "Background removal is";
-constexpr std::string_view kFonts = "Fonts of this Mac are";
 constexpr std::string_view kReferences = "Reference videos are";
 constexpr std::string_view kSounds = "Sound packs are";
 
@@ -64,7 +64,7 @@ constexpr RouteRow kRoutes[] = {
     {"library.backgrounds", library_backgrounds, Access::Read},
     {"library.addBackground", library_add_background, Access::Edit},
     {"sfx.list", sfx_list, Access::Read},
-    {"fonts.list", kFonts, Access::Read},
+    {"fonts.list", fonts_list, Access::Read},
 
     {"project.list", project_list, Access::Read},
     {"project.open", project_open, Access::Read, project_open_text},
@@ -190,7 +190,7 @@ constexpr FileRow kFiles[] = {
     {"sfx/", sfx_route},
     {"sounds/", nullptr},
     {"library/", library_route},
-    {"font/", nullptr},
+    {"font/", font_route},
     {"hf/", nullptr},
     {"vendor/gsap.min.js", gsap_route},
     {"vendor/hyperframes-player.js", nullptr},

@@ -1,6 +1,7 @@
 #include "app/assistants/catalogue.h"
 
 #include "app/assistants/guide.h"
+#include "app/fonts/fonts.h"
 #include "ovr-media/library.h"
 #include "ovr-media/run_stage.h"
 
@@ -36,9 +37,10 @@ Result<Json> agent_catalog(App& app, const Json&) {
   Json all = stage ? object_in(*stage, "catalogue") : Json::object();
   all["soundEffects"] = library::all_sfx(tools);
   all["backgrounds"] = library::load().backgrounds;
-  // Until sound packs and the computer's fonts can be listed there are none to name.
+  // Until sound packs can be added there are none to name.
   all["soundPacks"] = Json::array();
   all["fonts"] = Json::array();
+  for (const auto& family : fonts::list().families) all["fonts"].push_back(family.family);
   all["itemFields"] = guide_text("fields");
   all["crop"] = sides();
   all["mask"] = masks();

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "app/fonts/fonts.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
@@ -37,8 +38,8 @@ Result<Json> read_ops(const Json& request) {
   Json ops = *given;
   for (auto& entry : ops) {
     const Json* args = member(entry, "args");
-    // Nobody lists the fonts of the machine yet; the model then takes the app's own.
-    if (args && !s(*args, "font").empty()) entry["args"]["fontList"] = nullptr;
+    const std::string font = args ? s(*args, "font") : "";
+    if (!font.empty()) entry["args"]["fontList"] = fonts::named(font);
   }
   return ops;
 }

@@ -75,7 +75,9 @@ export const mediaUrl = (projectId, mediaId, variant) =>
   abs(`media/${enc(projectId)}/${enc(mediaId)}/${variant}`);
 export const sfxUrl = (name) => abs(`sfx/${enc(name)}.mp3`);
 export const gsapUrl = () => abs('vendor/gsap.min.js');
-export const fontUrl = (ref) => (ref?.id ? abs(`font/${enc(ref.id)}`) : '');
+/** A project from another computer has other ids: the name behind it finds the same face here. */
+export const fontUrl = (ref) =>
+  ref?.id ? abs(`font/${enc(ref.id)}${ref.psName ? `/${enc(ref.psName)}` : ''}`) : '';
 export const compUrl = (projectId, key, file) =>
   abs(`comp/${enc(projectId)}/${enc(key)}/${encPath(file)}`);
 export const libraryUrl = (rel) => abs(`library/${encPath(rel)}`);

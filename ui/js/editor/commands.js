@@ -1,6 +1,6 @@
 // What the editor does on a key or a menu row, by command.
 import { copy, paste } from '../items/item-clip-ops.js';
-import { onlyText, toggleFontStyle } from '../items/text-font-model.js';
+import { onlyText, toggleFontStyle } from '../fonts/text-font-model.js';
 import {
   deleteSelection,
   groupSelection,

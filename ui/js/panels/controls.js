@@ -4,6 +4,7 @@ import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
 import { STACK, TABS } from '../inspector/bodies.js';
 import { renderFxTab } from '../inspector/fx-control.js';
+import { mountTextFont } from '../fonts/text-font.js';
 import { headingOf } from '../inspector/heading.js';
 import { itemRows } from '../items/item-rows.js';
 import { mountMotion } from '../motion/motion-ctl.js';
@@ -14,7 +15,7 @@ import { mountTransition } from '../transitions/transition-panel.js';
  * items `refs` [{type, id}], `fields` (takes functions that repaint) and `rebuild()` (draws all anew).
  * `component` and `font` stand above the other rows of a component and of a text.
  */
-const CARDS = { motion: mountMotion, transition: mountTransition };
+const CARDS = { font: mountTextFont, motion: mountMotion, transition: mountTransition };
 
 /** "clip", "title" and so on; "none" for nothing, "multi" for several items. */
 function kindOf({ multi, sel }) {

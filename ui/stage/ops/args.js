@@ -155,17 +155,11 @@ export function fontArgs({ fontList, bold, ...a }) {
   if (isMissing(a.font)) return a;
   let { font } = a;
   if (typeof font === 'string' && !ownFamilies().some((name) => folded(name) === folded(font))) {
-    const families = Array.isArray(fontList) ? fontList : [];
+    const families = M.titleFontFamilies(fontList);
     font = families.find((entry) => folded(entry?.family) === folded(font)) ?? font;
   }
   const clean = M.cleanTitleFont(font);
-  if (!clean.builtin && !clean.faces) {
-    if (fontList === null)
-      fail(
-        `Fonts of this Mac are not available yet in this version of Ovrel. Use one of the app's own: ${ownFamilies().join(', ')}.`,
-      );
-    fail(fontMissing(clean.family));
-  }
+  if (!clean.builtin && !clean.faces) fail(fontMissing(clean.family));
   return { ...a, font: clean };
 }
 
