@@ -1,6 +1,7 @@
 // Two sides change one project: nothing of either is lost, and only a real clash is asked about.
 import assert from 'node:assert/strict';
 import test from 'node:test';
+import { mergeProjects } from '../../ui/stage/model/merge.js';
 import * as M from '../../ui/stage/model.js';
 import { validate } from '../../ui/stage/ops/validate.js';
 import { EDITS, all, checkSound, picker, randomFrom, start } from '../support/random-edits.mjs';
@@ -232,7 +233,7 @@ for (const [why, more, mine, theirs, look, want, asked = []] of CASES)
     };
     const [own, other] = [change(mine), change(theirs)];
     const before = JSON.stringify([was, own, other]);
-    const { project, conflicts } = M.mergeProjects(was, own, other);
+    const { project, conflicts } = mergeProjects(was, own, other);
     assert.equal(JSON.stringify([was, own, other]), before, 'nothing is changed in place');
     assert.deepEqual(look(project), want);
     assert.deepEqual(
@@ -270,7 +271,7 @@ for (let seed = 1; seed <= 60; seed++)
       return M.normalizeProject(copy(project));
     };
     const [mine, theirs] = [change(), change()];
-    const { project, conflicts } = M.mergeProjects(was, mine, theirs);
+    const { project, conflicts } = mergeProjects(was, mine, theirs);
 
     const old = new Map(all(was).map((item) => [item.id, item]));
     const now = new Set(all(project).map((item) => item.id));
@@ -295,7 +296,7 @@ for (let seed = 1; seed <= 60; seed++)
     checkSound(project);
     if (conflicts.length) return;
     assert.deepEqual(
-      film(M.mergeProjects(was, theirs, mine).project),
+      film(mergeProjects(was, theirs, mine).project),
       film(project),
       'other way round',
     );

@@ -381,6 +381,15 @@ test('a change of others is one step, between the steps of the person', () => {
   assert.deepEqual([travel(() => S.redo()), S.canRedo], [steps.slice(1), false]);
 });
 
+test('files that others add are no step', async () => {
+  const { S, file } = open();
+  S.edit('Text', (project) => void project.titles.push({ id: 't', start: 0, duration: 1 }));
+  await S.flush();
+  const [disk] = file.saves;
+  S.replaceFromDisk({ ...disk, media: [video], modified: 'm2' });
+  assert.deepEqual([S.root.media.length, S.lastUndoLabel, S.saveState], [1, 'Text', 'saved']);
+});
+
 test('when both changed one text, nothing happens until somebody chose', () => {
   const { S } = open({ titles: [{ id: 't', text: 'old', start: 0, duration: 1, size: 1 }] });
   const disk = JSON.parse(JSON.stringify(S.root));

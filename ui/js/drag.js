@@ -6,9 +6,6 @@ const SPEED = 0.45; // px per frame for each px beyond that line
 
 let current = null;
 
-/** Whether something is being dragged. */
-export const isDragging = () => !!current?.moved;
-
 /** Ends the drag under way as if Escape had been pressed. */
 export const cancelDrag = () => current?.finish('cancel');
 

@@ -88,7 +88,7 @@ export {
   mainInsertStart,
   NOT_A_CUT,
 } from './model/insert.js';
-export { clipUnder, splitAt, splitItem, splitItems, trimItem } from './model/split.js';
+export { splitAt, splitItem, splitItems, trimItem } from './model/split.js';
 export {
   applyKeep,
   clipsFromKeep,
@@ -102,7 +102,6 @@ export { addShape, SEQUENCE_THROUGH, setItemFields } from './model/fields.js';
 export { SEQUENCE_SPEED, setDenoise, setDisabled, setReversed, setSpeed } from './model/speed.js';
 export { fixReversed, reversedPart } from './model/reversed.js';
 export { settle, settleAll } from './model/settle.js';
-export { mergeProjects } from './model/merge.js';
 export { linkSound, unlinkSound } from './model/sound-links.js';
 export { addMarker, moveMarker, removeMarker } from './model/markers.js';
 export { clearRenderRange, setRenderRange } from './model/render-range.js';

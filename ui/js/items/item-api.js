@@ -9,7 +9,6 @@ import { clamp } from '../dom.js';
 export { K, LISTS as LIST, MASK_DEFAULT, findItem };
 
 export const VISUAL = ['clip', 'overlay', 'title', 'shape', 'comp'];
-export const WITH_SOUND = ['clip', 'overlay', 'audio'];
 
 export const EASE_IDS = K.EASINGS.map(({ id }) => id);
 export const EASE_NAMES = Object.fromEntries(K.EASINGS.map(({ id, name }) => [id, name]));

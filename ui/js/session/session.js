@@ -1,4 +1,5 @@
 import { noteCaptions } from '../../stage/captions-used.js';
+import { mergeProjects } from '../../stage/model/merge.js';
 import { equal } from '../../stage/model/three-way.js';
 import { M } from '../stage-api.js';
 import { Saver } from './saver.js';
@@ -357,7 +358,7 @@ export class Session extends Selection {
     const base = read(known);
     for (const texts of [...unsure].reverse()) {
       const sent = read(texts);
-      const { project, conflicts } = M.mergeProjects(base, sent, theirs);
+      const { project, conflicts } = mergeProjects(base, sent, theirs);
       // It came to the file when nothing of it is missing there.
       if (!conflicts.length && equal(project, theirs)) return sent;
     }
@@ -373,13 +374,14 @@ export class Session extends Selection {
     this.end();
     const theirs = M.normalizeProject(raw);
     const { project, conflicts } = this.unsaved
-      ? M.mergeProjects(this.#common(theirs), this.root, theirs, prefer)
+      ? mergeProjects(this.#common(theirs), this.root, theirs, prefer)
       : { project: theirs, conflicts: [] };
     if (conflicts.length && !prefer) return conflicts;
     const before = this.root;
     this.root = project;
     const moved = this.#reopen();
-    if (!equal(edited(before), edited(project))) this.#outsideStep(textsOf(before));
+    const same = equal(edited(M.normalizeProject(before)), edited(project));
+    if (!same) this.#outsideStep(textsOf(before));
     if (before.name !== project.name) this.#keepName();
     this.#saver.read(textsOf(theirs), !equal(project, theirs));
     const detail = { live: false, history: true, external: true };

@@ -301,7 +301,3 @@ export function trimItem(project, id, edges) {
   giveWay(project, partners);
   return item;
 }
-
-/** The main clip whose span holds `t` away from its edges, or null. */
-export const clipUnder = (project, t) =>
-  mainLayout(project).clips.find(({ start, end }) => inside(t, start, end))?.clip ?? null;
