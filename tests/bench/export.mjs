@@ -58,10 +58,18 @@ const bytesIn = (folder) =>
     .filter((entry) => entry.isFile())
     .reduce((sum, entry) => sum + statSync(path.join(entry.parentPath, entry.name)).size, 0);
 
+/** Makes a film; answers after how many seconds its first frame was drawn. */
 async function exported(folder, options) {
   const start = { projectId: path.basename(folder), options };
-  const record = await app.job(await app.api('render.start', start));
+  const began = performance.now();
+  let first = 0;
+  const onProgress = ({ message }) => {
+    if (!first && message.startsWith('Drawing')) first = (performance.now() - began) / 1000;
+  };
+  const job = await app.api('render.start', start);
+  const record = await app.job(job, { every: 10, onProgress });
   if (record.state !== 'done') throw new Error(record.message);
+  return first;
 }
 
 const tell = (what, value, limit) => console.log(`${what}: ${value} (at most ${limit})`);
@@ -85,13 +93,15 @@ try {
   await exported(plain, {});
   const out = path.join(app.home, 'alone.mp4');
   const options = ['-o', out, '--sdr', '--quality', 'standard', '--workers', '4'];
-  let [film, alone] = [Infinity, Infinity];
+  let [film, alone, first] = [Infinity, Infinity, Infinity];
+  const timed = async () => (first = Math.min(first, await exported(plain, {})));
   for (let i = 0; i < 2; i += 1) {
-    film = Math.min(film, await seconds(() => exported(plain, {})));
+    film = Math.min(film, await seconds(timed));
     const drawing = () => run(renderer, 'render', path.join(plain, 'build'), ...options);
     alone = Math.min(alone, await seconds(drawing));
   }
   tell('seconds of a film', film.toFixed(1), `${(1.15 * alone + 3).toFixed(1)}, by the renderer`);
+  tell('seconds until the first frame is drawn', first.toFixed(1), '1.05 of the state before');
   const draft = await seconds(() => exported(plain, { quality: 'draft' }));
   const sound = await seconds(() => exported(plain, { format: 'mp3' }));
   tell('an MP3 against the draft film', (sound / draft).toFixed(2), 0.5);

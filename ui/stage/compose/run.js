@@ -50,13 +50,13 @@ function partsOf(project, { range, at }) {
  * What a film shows and plays: {uses, silent}. `uses` names every file as often as it comes, as
  * {type, id, item, media, scale}.
  */
-function readFilm(project, parts) {
+function readFilm(project, parts, soundOnly) {
   const uses = [];
   const asset = (type, id, use) => {
     uses.push({ type, id, ...use });
     return `assets/${type}`;
   };
-  const markup = stageMarkup(project, { mode: 'render', asset, parts });
+  const markup = stageMarkup(project, { mode: 'render', asset, parts, soundOnly });
   return { uses, silent: !/<audio |data-has-audio="true"/.test(markup) };
 }
 
@@ -71,7 +71,7 @@ export function planProject(projectFile, options = {}) {
   const project = projectToDraw(stored, sequence);
   const shown = drawn(project, { clean: true });
   const parts = partsOf(project, options);
-  const { uses, silent } = readFilm(shown, parts);
+  const { uses, silent } = readFilm(shown, parts, soundOnly);
   const plan = sizeNeeds(
     project,
     uses.filter((use) => use.media),
@@ -96,7 +96,7 @@ export function planProject(projectFile, options = {}) {
 function drawPage(project, parts, options) {
   const name = pageNames();
   const keyOf = (type, id, scale) => `${type} ${id} ${scale ?? ''}`;
-  const film = readFilm(project, parts);
+  const film = readFilm(project, parts, options.soundOnly);
   const sizes = sizeNeeds(
     project,
     film.uses.filter((use) => use.media),
@@ -116,7 +116,8 @@ function drawPage(project, parts, options) {
     files.set(own, file);
   });
   const asset = (type, id, use) => names.get(keyOf(type, id, use?.scale));
-  const markup = stageMarkup(project, { mode: 'render', asset, parts });
+  const { soundOnly } = options;
+  const markup = stageMarkup(project, { mode: 'render', asset, parts, soundOnly });
   return { markup, files, silent: film.silent };
 }
 

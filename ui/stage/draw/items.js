@@ -69,6 +69,8 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const src = itemSource(item, P);
   const times = pictureTimes(start, end, ctx.P.canvas.fps);
   if (!ctx.plays(Number(times.start), Number(times.start) + Number(times.duration))) return '';
+  const heard = level > 0 && media?.kind !== 'image' && media?.hasAudio !== false;
+  if (ctx.soundOnly && !heard) return '';
   const timed = `id="${attr(id)}" class="clip" data-start="${times.start}" data-duration="${times.duration}" data-track-index="${lane}"`;
   if (media?.kind === 'image')
     return `<img ${timed} src="${attr(sourceAsset(ctx.asset, item, src, { item }))}" alt="">`;
@@ -76,11 +78,13 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const url = attr(sourceAsset(ctx.asset, item, src, use));
   const speed = piece?.rate ?? src.speed;
   const rate = speed === 1 && !id.startsWith('v-') ? '' : ` data-playback-rate="${num(speed, 4)}"`;
-  const heard = level > 0 && media?.hasAudio !== false;
+  const at = ` data-media-start="${num((piece?.at ?? src.start) + ON_FRAME, 6)}"`;
+  if (ctx.soundOnly)
+    return `<audio ${timed} src="${url}"${at}${rate}${soundAttrs(item, level)}></audio>`;
   const sound = heard
     ? ` data-has-audio="true"${soundAttrs(item, level)}`
     : ' muted data-volume="0"';
-  return `<video ${timed} src="${url}" playsinline data-media-start="${num((piece?.at ?? src.start) + ON_FRAME, 6)}"${rate}${sound}${alphaAttr(src)}></video>`;
+  return `<video ${timed} src="${url}" playsinline${at}${rate}${sound}${alphaAttr(src)}></video>`;
 }
 
 /** The picture of a video-layer item in the preview, which the player keeps in step. */

@@ -61,9 +61,10 @@ export function drawn(project, { clean = false } = {}) {
 /**
  * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
  * or "preview"; `asset(type, id, use)` gives the address of a file. `parts` leaves out of a film's
- * page what plays only outside of them, a list of {in, out}.
+ * page what plays only outside of them, a list of {in, out}; `soundOnly` leaves out footage that is
+ * not heard, and the pictures of what is.
  */
-export function stageMarkup(project, { mode = 'preview', asset, parts }) {
+export function stageMarkup(project, { mode = 'preview', asset, parts, soundOnly = false }) {
   const P = drawn(project);
   const film = mode === 'render';
   const L = layout(P);
@@ -71,7 +72,7 @@ export function stageMarkup(project, { mode = 'preview', asset, parts }) {
   const heard = (item) => itemSoundOn(P, item);
   const pieces = transitionPieces(P, L);
   const plays = playsIn(parts, P.canvas.fps);
-  const ctx = { P, L, film, asset, heard, pieces, plays, ...lanesOf(P, rows) };
+  const ctx = { P, L, film, asset, heard, pieces, plays, soundOnly, ...lanesOf(P, rows) };
   let level = 0;
   const z = () => `z-index:${(level += 1)};`;
 
