@@ -285,8 +285,17 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     toolbar.draw();
     tl.lanes.select();
   }
+  let empty = !tl.contentEnd();
+  function change({ live } = {}) {
+    if (live) return tl.redraw();
+    // The first thing on a timeline is shown whole.
+    const was = empty;
+    empty = !tl.contentEnd();
+    if (was && !empty) view.fit();
+    tl.redraw();
+  }
   const stops = [
-    S.on('change', () => tl.redraw()),
+    S.on('change', change),
     S.on('select', selection),
     S.on('busy', () => tl.redraw()),
     S.on('time', time),

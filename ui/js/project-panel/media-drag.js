@@ -35,7 +35,7 @@ function ghostOf({ picture, el: card, ghost: own }) {
  * folder, range, take} for a pressed element, or null; `ghost` is an element that follows the pointer
  * in place of the picture. Whoever takes drops listens on the window to
  * "ovr-mdrag": {phase: "move" | "drop" | "end", clientX, clientY, alt, state}; `state.ok = false`
- * marks a place that takes nothing. Answers the function that ends it.
+ * marks a place that takes nothing, `state.small = true` one that the picture must not cover. Answers the function that ends it.
  */
 export function mediaDrag(root, cardOf) {
   function press(event) {
@@ -59,10 +59,11 @@ export function mediaDrag(root, cardOf) {
           ghost = ghostOf(card);
         },
         move(at) {
-          state.ok = true;
+          Object.assign(state, { ok: true, small: false });
           tell('move', at);
-          ghost.style.transform = `translate(${at.x + 14}px, ${at.y + 12}px)`;
+          ghost.style.translate = `${at.x + 14}px ${at.y + 12}px`;
           ghost.classList.toggle('no', state.ok === false);
+          ghost.classList.toggle('small', state.small);
         },
         drop: (at) => tell('drop', at),
         finish() {

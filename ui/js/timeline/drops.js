@@ -73,6 +73,7 @@ export function takeCards(tl) {
   function move() {
     const what = card();
     if (!what || !at || !overPanel(at)) return leave();
+    at.state.small = true;
     const swap = replaced(what);
     tl.outline(swap && fitsItems(what.media, swap) ? swap : []);
     if (swap) {
