@@ -1,10 +1,10 @@
 #include "ovr-auto/beats.h"
 
-#include <kiss_fftr.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <complex>
+#include <kissfft/kissfft.hh>
 #include <numbers>
 #include <numeric>
 
@@ -14,7 +14,8 @@ namespace ovr::beats {
 namespace {
 
 constexpr int kHop = 220, kFrame = 1024;
-constexpr int kBefore = 768;  // samples of a frame that lie before its time
+constexpr std::size_t kPair = kFrame + kHop;  // samples of two frames
+constexpr int kBefore = 768;                  // samples of a frame that lie before its time
 constexpr double kStep = static_cast<double>(kHop) / kRate;  // seconds between frames
 constexpr std::size_t kBassBins = 5;                         // up to about 110 Hz
 constexpr std::size_t kMostHits = 48;
@@ -280,11 +281,13 @@ std::vector<double> find_bars(const Curve& onset, const std::vector<double>& bea
 }  // namespace
 
 struct Listener::State {
-  kiss_fftr_cfg transform = kiss_fftr_alloc(kFrame, 0, nullptr, nullptr);
+  using Tones = std::array<float, kFrame / 2>;  // how strong each is
+
+  kissfft<float> transform{kFrame, false};
   std::array<float, kFrame> window;
   std::vector<float> pending = std::vector<float>(kBefore);  // from the next frame's start on
   std::size_t samples = 0;
-  std::array<float, kFrame / 2> magnitudes{}, before;  // of the last frame; as `loud` below
+  Tones magnitudes{}, before;  // of the last frame; as `loud` below
   double loud_before = 0;
   Curve flux, loudness, bass;
 
@@ -293,13 +296,11 @@ struct Listener::State {
       window[i] = static_cast<float>(0.5 - 0.5 * std::cos(2 * std::numbers::pi * i / kFrame));
     before.fill(1);
   }
-  State(const State&) = delete;
-  ~State() { kiss_fftr_free(transform); }
 
   // How much the logarithms of all tones that grow louder grow. They are those of two products,
   // since taking one for each tone would cost more than all else; no product of 64 factors is too
   // large for a number.
-  double growth(const std::array<float, kFrame / 2>& now) {
+  double growth(const Tones& now) {
     constexpr std::size_t lanes = 8;
     std::array<double, lanes> own, larger;
     own.fill(1);
@@ -321,15 +322,7 @@ struct Listener::State {
     return std::max(0.0, grown);
   }
 
-  void look_at(const float* frame) {
-    std::array<float, kFrame> shaped;
-    for (int i = 0; i < kFrame; ++i) shaped[i] = frame[i] * window[i];
-    std::array<kiss_fft_cpx, kFrame / 2 + 1> bins;
-    kiss_fftr(transform, shaped.data(), bins.data());
-    std::array<float, kFrame / 2> now;
-    for (std::size_t k = 0; k < now.size(); ++k)
-      now[k] = std::sqrt(bins[k].r * bins[k].r + bins[k].i * bins[k].i);
-    now[0] = 0;  // says nothing about tones
+  void keep(const float* frame, const Tones& now) {
     double deep = 0;
     for (std::size_t k = 1; k <= kBassBins; ++k) deep += std::max(0.0f, now[k] - magnitudes[k]);
     bass.push_back(deep);
@@ -345,9 +338,27 @@ struct Listener::State {
     loudness.push_back(own > 0 ? std::sqrt(squares / static_cast<double>(own)) : 0);
   }
 
+  // Two frames at once: the transform of numbers that have two parts tells of both.
+  void look_at(const float* frame) {
+    std::array<std::complex<float>, kFrame> shaped, bins;
+    for (int i = 0; i < kFrame; ++i)
+      shaped[i] = {frame[i] * window[i], frame[i + kHop] * window[i]};
+    transform.transform(shaped.data(), bins.data());
+    Tones first{}, second{};  // what does not change says nothing about tones
+    for (std::size_t k = 1; k < first.size(); ++k) {
+      const auto one = bins[k], other = bins[kFrame - k];
+      const float a = one.real() + other.real(), b = one.imag() - other.imag();
+      const float c = one.imag() + other.imag(), d = one.real() - other.real();
+      first[k] = std::sqrt(a * a + b * b) / 2;
+      second[k] = std::sqrt(c * c + d * d) / 2;
+    }
+    keep(frame, first);
+    keep(frame + kHop, second);
+  }
+
   void look() {
     std::size_t from = 0;
-    for (; from + kFrame <= pending.size(); from += kHop) look_at(pending.data() + from);
+    for (; from + kPair <= pending.size(); from += 2 * kHop) look_at(pending.data() + from);
     pending.erase(pending.begin(), pending.begin() + static_cast<std::ptrdiff_t>(from));
   }
 };
@@ -365,9 +376,10 @@ Map Listener::finish() {
   State& state = *state_;
   const std::size_t frames = state.samples / kHop + 1;
   while (state.flux.size() < frames) {
-    state.pending.resize(kFrame);  // silence follows
+    state.pending.resize(kPair);  // silence follows
     state.look();
   }
+  for (Curve* curve : {&state.flux, &state.loudness, &state.bass}) curve->resize(frames);
 
   Map map;
   map.duration = static_cast<double>(state.samples) / kRate;
