@@ -18,6 +18,10 @@ export function groups(S) {
 
 export const groupById = (S, id) => groups(S).find((group) => group.id === id) ?? null;
 
+/** The caption that holds a word of the project, or null. */
+export const groupOfWord = (S, wordId) =>
+  groups(S).find((group) => group.source.includes(wordId)) ?? null;
+
 export const captionTracks = (S) =>
   (S.project.tracks ?? []).filter((track) => track.kind === 'captions');
 
@@ -148,6 +152,50 @@ export function setCaptionText(S, group, text, opts) {
     (project) => M.setCaptionLine(project, group.first, { text: own }),
     { on: group, key: `captext:${group.first}`, ...opts },
   );
+}
+
+const wordStep = (S, wordId, label, fn, opts) =>
+  run(
+    S,
+    label,
+    (project) =>
+      fn(
+        project.captions.words.find(({ id }) => id === wordId),
+        project,
+      ),
+    {
+      ...{ on: groupOfWord(S, wordId) ?? [], src: 'captions' },
+      ...opts,
+    },
+  );
+
+export const setWordOff = (S, wordId, off) =>
+  wordStep(S, wordId, off ? 'Remove word' : 'Put word back', (word) => (word.off = off));
+
+/** With `merge`, corrections of one word that follow one another are one step. */
+export const setWordText = (S, wordId, text, merge = true) =>
+  wordStep(S, wordId, 'Fix spelling', (word) => (word.text = text), {
+    key: merge ? `word:${wordId}` : '',
+  });
+
+/** Marks the big word of a caption; there is one at most. */
+export function setBigWord(S, wordId, big) {
+  const group = groupOfWord(S, wordId);
+  const ids = new Set(group?.source ?? [wordId]);
+  return wordStep(S, wordId, big ? 'Mark big word' : 'Unmark big word', (word, project) => {
+    for (const other of project.captions.words) if (ids.has(other.id)) other.key = false;
+    word.key = big;
+  });
+}
+
+export const splitLineAt = (S, wordId) =>
+  wordStep(S, wordId, 'Split caption line', (_, project) => M.splitCaptionAt(project, wordId));
+
+/** Takes one of the words of a typed text away; the last one takes the caption along. */
+export function removeTypedWord(S, group, index) {
+  const words = squash(group.line.text).split(' ');
+  words.splice(index, 1);
+  return words.length ? setCaptionText(S, group, words.join(' ')) : removeCaptions(S, [group.id]);
 }
 
 /** The caption text in a popover beside `anchor`; null when its layer is locked. */

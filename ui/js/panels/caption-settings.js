@@ -1,15 +1,135 @@
 // How all captions of the film look: the Captions tab beside Controls.
+import { captionStyleOf } from '../../stage/model/captions-styles.js';
 import { el } from '../dom.js';
+import { fontPickerRow } from '../fonts/fontpicker.js';
 import { itemRows } from '../items/item-rows.js';
 import { section, switchRow, tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
+import { applyStyle } from './caption-gallery.js';
 
 const PERCENT = { step: 0.01, mul: 100, unit: '%' };
 const FOLLOW = ['', 'Follow the style'];
+const MODES = [
+  { id: 'caption', label: 'One line' },
+  { id: 'stack', label: 'Stacked' },
+  { id: 'mixed', label: 'Mixed' },
+];
+const FONT_ROLES = [
+  ['sans', 'Sans font'],
+  ['serif', 'Serif font'],
+];
+const FILLED = 0.9; // of the width
 const names = (list) => [FOLLOW, ...list.map(({ id, label }) => [id, label])];
 
-/** Adds the settings to `root`; answers their update functions. */
-export function captionSettings(S, root) {
+/** How the words come and go; while that follows the style, a sentence says so. */
+function motionRows(host, { rows, now, own, change }) {
+  const follows = switchRow(host, {
+    label: 'Follow the style',
+    get: () => !own().motion,
+    on: (on) =>
+      change('Change caption motion', 'motion', (captions) => {
+        captions.motion = on ? null : structuredClone(now().motion);
+      }),
+  });
+  const box = el('<div class="caps-motion"></div>');
+  host.append(box);
+  let updates = [];
+  let drawn = null;
+
+  const put = (side, key, value, live) =>
+    change(
+      side === 'in' ? 'Change motion in' : 'Change motion out',
+      `motion-${side}-${key}`,
+      (captions) => {
+        const motion = structuredClone(captions.motion ?? now().motion);
+        motion[side][key] = value;
+        captions.motion = motion;
+      },
+      !!live,
+    );
+  const of = (side) => now().motion[side];
+  const list = (side, key, label, entries) =>
+    rows.select(box, {
+      ...{ label, options: entries.map((entry) => [entry.id, entry.label]) },
+      current: () => of(side)[key],
+      write: (id) => put(side, key, id),
+    });
+  const seconds = (side, max) =>
+    rows.number(box, {
+      ...{ label: 'Duration', min: 0.05, max, step: 0.01, unit: 's' },
+      current: () => of(side).duration,
+      write: (v, live) => put(side, 'duration', v, live),
+    });
+  const on = (side, key, label) =>
+    switchRow(box, { label, get: () => !!of(side)[key], on: (v) => put(side, key, v) }).paint;
+
+  function effects() {
+    const row = el('<div class="flt-chips" role="group" aria-label="Effects"></div>');
+    const paint = () => {
+      for (const chip of row.children)
+        chip.setAttribute('aria-pressed', String(of('in').fx.includes(chip.dataset.fx)));
+    };
+    for (const { id, label } of M.CAPTION_MOTIONS.fx) {
+      const chip = el(`<button class="chip" type="button" data-fx="${id}">${label}</button>`);
+      chip.addEventListener('click', () => {
+        const chosen = new Set(of('in').fx);
+        if (!chosen.delete(id)) chosen.add(id);
+        const order = M.CAPTION_MOTIONS.fx.map((fx) => fx.id);
+        put(
+          'in',
+          'fx',
+          order.filter((fx) => chosen.has(fx)),
+        );
+      });
+      row.append(chip);
+    }
+    box.append(row);
+    return paint;
+  }
+
+  function draw() {
+    drawn = !!own().motion;
+    box.replaceChildren();
+    if (!drawn) {
+      box.append(el('<p class="col-hint">The style decides how the words come in and go out.</p>'));
+      updates = [];
+      return;
+    }
+    const { inTypes, outTypes, by, eases } = M.CAPTION_MOTIONS;
+    box.append(el('<h4>Coming in</h4>'));
+    updates = [
+      list('in', 'type', 'Style', inTypes),
+      list('in', 'by', 'Animate', by),
+      on('in', 'followSpeech', 'Follow the speech'),
+      seconds('in', 1.5),
+      rows.number(box, {
+        ...{ label: 'Distance', min: 0, max: 1.5, step: 0.05, mul: 100, unit: '%' },
+        current: () => of('in').distance,
+        write: (v, live) => put('in', 'distance', v, live),
+      }),
+      list('in', 'ease', 'Easing', eases),
+      on('in', 'fade', 'Fade in'),
+      effects(),
+    ];
+    box.append(el('<h4>Going out</h4>'));
+    updates.push(
+      list('out', 'type', 'Style', outTypes),
+      seconds('out', 1),
+      on('out', 'fade', 'Fade out'),
+    );
+  }
+  return () => {
+    follows.paint();
+    if (drawn !== !!own().motion) draw();
+    updates.forEach((update) => update());
+  };
+}
+
+/**
+ * Adds the settings to `root`; answers their update functions. Without `style` the choice of the style
+ * stands elsewhere.
+ */
+export function captionSettings(S, root, { style = true } = {}) {
   const rows = itemRows(S);
   const updates = [];
   const now = () => M.captionSettings(S.project);
@@ -42,21 +162,19 @@ export function captionSettings(S, root) {
     on: (on) => change('Captions on or off', 'on', (captions) => (captions.enabled = on)),
   });
   updates.push(shown.paint);
-  updates.push(
-    rows.select(root, {
-      label: 'Style',
-      options: M.CAPTION_STYLES.map(({ id, label }) => [id, label]),
-      current: () => now().style,
-      write: (id) =>
-        tryEdit(S, 'Change caption style', (project) => M.applyCaptionStyle(project.captions, id), {
-          src: 'capstyle',
-        }),
-    }),
-  );
+  if (style)
+    updates.push(
+      rows.select(root, {
+        label: 'Style',
+        options: M.CAPTION_STYLES.map(({ id, label }) => [id, label]),
+        current: () => now().style,
+        write: (id) => applyStyle(S, id),
+      }),
+    );
 
   const layout = section(root, 'Layout').body;
   choice(layout, 'mode', {
-    ...{ label: 'Mode', edit: 'Change caption mode', options: names(M.CAPTION_MODES) },
+    ...{ label: 'Mode', edit: 'Change caption mode', options: names(MODES) },
   });
   number(layout, 'maxWords', {
     ...{ label: 'Words per line', edit: 'Change words per line', min: 1, max: 8, usual: 3 },
@@ -69,38 +187,125 @@ export function captionSettings(S, root) {
     ...{ ...PERCENT, step: 0.05 },
   });
 
-  const text = section(root, 'Text').body;
-  choice(text, 'active', {
-    ...{ label: 'Spoken word', edit: 'Change spoken word marking' },
+  const words = el('<p class="col-hint"></p>');
+  layout.append(words);
+  updates.push(() => {
+    const fixed = captionStyleOf(now().style).words;
+    words.hidden = !fixed;
+    words.textContent = `This style always shows ${fixed} ${fixed === 1 ? 'word' : 'words'} at a time.`;
+  });
+
+  const spoken = section(root, 'Spoken word').body;
+  choice(spoken, 'active', {
+    ...{ label: 'Marking', edit: 'Change spoken word marking' },
     options: names(M.CAPTION_ACTIVE),
   });
+
+  const text = section(root, 'Text').body;
   color(text, 'color', 'Text colour');
   color(text, 'highlight', 'Highlight');
+  const follow = el(
+    '<button class="btn sm" type="button" title="Uses the colours of the style">Follow the style</button>',
+  );
+  follow.addEventListener('click', () =>
+    change('Follow the style colour', 'colours', (captions) => {
+      captions.color = captions.highlight = null;
+    }),
+  );
+  text.append(follow);
+  updates.push(() => (follow.disabled = !own().color && !own().highlight));
   choice(text, 'uppercase', {
     ...{ label: 'Capital letters', edit: 'Change capital letters' },
     options: [FOLLOW, ['true', 'On'], ['false', 'Off']],
     read: (v) => (typeof v === 'boolean' ? String(v) : ''),
   });
-  number(text, 'lineHeight', {
+
+  const spacing = section(root, 'Fonts and spacing').body;
+  const fonts = FONT_ROLES.map(([role, label]) => {
+    const row = fontPickerRow({
+      ...{ label, role, get: () => now().fonts[role] },
+      onPick: (ref) =>
+        change('Change caption font', `font-${role}`, (captions) => {
+          captions.fonts = { ...captions.fonts, [role]: ref };
+        }),
+    });
+    spacing.append(row.el);
+    return [role, row];
+  });
+  const poster = el(
+    '<p class="col-hint">This style uses its own poster letters, so there is no font to choose.</p>',
+  );
+  spacing.append(poster);
+  updates.push(() => {
+    const { roles } = captionStyleOf(now().style);
+    for (const [role, row] of fonts) {
+      row.el.hidden = !roles.includes(role);
+      row.sync();
+    }
+    poster.hidden = fonts.some(([role]) => roles.includes(role));
+  });
+  number(spacing, 'lineHeight', {
     ...{ label: 'Line spacing', edit: 'Change line spacing', min: 0.6, max: 2, usual: 1 },
     ...{ ...PERCENT, step: 0.05 },
   });
-  number(text, 'letterSpacing', {
+  number(spacing, 'letterSpacing', {
     ...{ label: 'Letter spacing', edit: 'Change letter spacing', min: -0.1, max: 0.5, usual: 0 },
     ...PERCENT,
   });
-  number(text, 'speed', {
+
+  const motion = section(root, 'Motion').body;
+  number(motion, 'speed', {
     ...{ label: 'Speed', edit: 'Change caption speed', min: 0.25, max: 3, usual: 1 },
     ...{ ...PERCENT, step: 0.05 },
   });
+  updates.push(motionRows(motion, { rows, now, own, change }));
+
+  const timing = section(root, 'Timing and sound').body;
+  const rate = () => S.project.canvas?.fps || 30;
+  updates.push(
+    rows.number(timing, {
+      ...{ label: 'Text comes in early', min: 0, max: 15, step: 1, unit: 'frames', usual: 0 },
+      current: () => Math.round((now().lead || 0) * rate()),
+      write: (frames, live) =>
+        change(
+          'Change caption timing',
+          'lead',
+          (captions) => (captions.lead = frames / rate()),
+          !!live,
+        ),
+    }),
+  );
+  const fill = switchRow(timing, {
+    label: 'Fill the width',
+    get: () => now().fit > 0,
+    on: (on) => change('Fill the width', 'fit', (captions) => (captions.fit = on ? FILLED : 0)),
+  });
+  const width = rows.number(timing, {
+    ...{ label: 'How much of the width', min: 0.5, max: 1, usual: FILLED, ...PERCENT },
+    current: () => now().fit || FILLED,
+    write: (v, live) => change('Fill the width', 'fit', (captions) => (captions.fit = v), !!live),
+  });
+  updates.push(fill.paint, width, () => width.row.el.toggleAttribute('inert', !now().fit));
+  const tick = own().tick;
+  const sounds = (S.sfx ?? []).map(({ name, label }) => [name, label]);
+  if (tick && !sounds.some(([name]) => name === tick)) sounds.push([tick, tick]);
+  updates.push(
+    rows.select(timing, {
+      ...{ label: 'Tick sound', options: [['', 'Off'], ...sounds] },
+      title: 'A soft sound each time a new line of captions appears.',
+      current: () => own().tick ?? '',
+      write: (name) =>
+        change('Change tick sound', 'tick', (captions) => (captions.tick = name || null)),
+    }),
+  );
   updates.forEach((update) => update());
   return updates;
 }
 
-export function createCaptionSettings(S, host) {
+export function createCaptionSettings(S, host, ctx, opts) {
   const root = el('<div class="insp-host"></div>');
   host.append(root);
-  const updates = captionSettings(S, root);
+  const updates = captionSettings(S, root, opts);
   const end = S.on('change', () => updates.forEach((update) => update()));
   return {
     destroy() {

@@ -1,50 +1,199 @@
-// The Captions tab: every caption of the film in order, to go to and to read through.
-import { groups, plainText } from '../captions/caption-edit.js';
+// The Captions tab: making captions from speech, their words, and how they look.
+import { ic } from '../../icons/icons.js';
 import { openTypeCaption } from '../captions/caption-free.js';
-import { $, $$, el, esc } from '../dom.js';
-import { duration } from '../format.js';
+import { createTranscript } from '../captions/transcript.js';
+import { $, el, esc } from '../dom.js';
+import { downloadable, missingLabel } from '../engine.js';
+import { mediaName } from '../ops.js';
+import {
+  LANGS,
+  canTranscribe,
+  defaultLang,
+  pickMedia,
+  rememberLang,
+  speechMedia,
+} from '../speech.js';
+import { confirmDialog, toast } from '../ui.js';
+import { captionGallery } from './caption-gallery.js';
+import { createCaptionSettings } from './caption-settings.js';
 
-const lineHtml = (group) => `
-  <button class="capl" type="button" data-id="${esc(group.id)}">
-    <time>${duration(group.start)}</time><span>${esc(plainText(group))}</span>
-  </button>`;
+// Lives as long as the page; what belongs to one project is forgotten when another one opens.
+const kept = { project: '', tab: 'transcript', tabEd: 'style' };
+const fresh = () => ({ mediaId: '', word: '', find: '', repl: '', frOpen: false });
 
-/** Answers {el, destroy}. */
+const options = (list, value) =>
+  list
+    .map(
+      ([id, label]) =>
+        `<option value="${esc(id)}" ${id === value ? 'selected' : ''}>${esc(label)}</option>`,
+    )
+    .join('');
+
+/** Answers {el, destroy, setTab(id)}. */
 export function captionsPanel(S, ctx) {
-  const root = el(`
-    <div class="txt">
-      <button class="btn" type="button" data-do="type">Type a caption</button>
-      <div class="capl-list"></div>
-    </div>`);
-  const list = $('.capl-list', root);
-  let drawn = '';
+  if (kept.project !== S.id) Object.assign(kept, fresh(), { project: S.id });
+  // The Editing workspace has the settings in a tab of their own.
+  const tabbed = ctx.ws === 'editing';
+  const tabKey = tabbed ? 'tabEd' : 'tab';
+  const root = el('<div class="caps"></div>');
+  let parts = [];
+  let shown = '';
+  let transcript = null;
 
-  function paint() {
-    const html = groups(S).map(lineHtml).join('') || '<p class="col-hint">No captions yet.</p>';
-    if (html !== drawn) list.innerHTML = drawn = html;
-    for (const line of $$('.capl', list))
-      line.setAttribute('aria-pressed', String(S.isSelected('caption', line.dataset.id)));
+  const hasWords = () => S.project.captions.words.length > 0;
+  const busy = () => ctx.actions.isBusy('captions');
+  const ready = () => canTranscribe(ctx.status);
+
+  // --- Without captions --------------------------------------------------------------------------
+
+  function drawStart(host) {
+    const ids = speechMedia(S);
+    kept.mediaId = pickMedia(S, kept.mediaId);
+    const tools = ready() ? [] : downloadable(ctx.status);
+    host.innerHTML = `
+      <div class="caps-start">
+        <h2>Make captions for your video</h2>
+        <p class="muted">The words are found on this Mac. Nothing is uploaded. Then you can fix any word.</p>
+        ${ids.length ? '' : '<p class="muted">Auto captions listen to a video. With no video, type your captions instead.</p>'}
+        ${
+          ids.length < 2
+            ? ''
+            : `<label class="field"><span>Video</span><select class="select" data-pick="video">${options(
+                ids.map((id) => [id, mediaName(S, id)]),
+                kept.mediaId,
+              )}</select></label>`
+        }
+        <label class="field"><span>Language</span><select class="select" data-pick="lang">${options(
+          LANGS.map(({ id, label }) => [id, label]),
+          defaultLang(S),
+        )}</select></label>
+        ${
+          ready()
+            ? ''
+            : `<p class="banner warn">Captions need the caption tools, which are not on this Mac yet.</p>
+              ${tools.length ? `<button class="btn tint" type="button" data-do="setup">${esc(missingLabel(tools))}</button>` : ''}`
+        }
+        <button class="btn primary" type="button" data-do="make" ${ids.length && ready() && !busy() ? '' : 'disabled'}>
+          ${busy() ? `${ic('loader-2', 16, 'spin')}Working…` : `${ic('microphone', 16)}Auto captions`}</button>
+        <button class="btn" type="button" data-do="type">Type a caption</button>
+      </div>`;
   }
+
+  // --- With captions -------------------------------------------------------------------------------
+
+  const TABS = tabbed
+    ? [
+        ['style', 'Style'],
+        ['transcript', 'Transcript'],
+      ]
+    : [
+        ['transcript', 'Transcript'],
+        ['style', 'Style'],
+      ];
+
+  function drawTabs(host) {
+    host.innerHTML = `
+      <div class="caps-tabs" role="tablist">
+        ${TABS.map(([id, label]) => `<button class="chip" type="button" role="tab" data-tab="${id}" aria-selected="${id === kept[tabKey]}" aria-pressed="${id === kept[tabKey]}">${label}</button>`).join('')}
+      </div>
+      <div class="caps-body"></div>`;
+    const body = $('.caps-body', host);
+    if (kept[tabKey] === 'style') {
+      const gallery = captionGallery(S);
+      body.append(gallery.el);
+      parts.push(gallery);
+      if (!tabbed) parts.push(createCaptionSettings(S, body, ctx, { style: false }));
+      return;
+    }
+    const again = busy() || !speechMedia(S).length || !ready();
+    body.append(
+      el(`
+        <div class="caps-tools">
+          <button class="btn sm" type="button" data-do="find">${ic('search', 14)}Find and replace</button>
+          <button class="btn sm" type="button" data-do="again" ${again ? 'disabled' : ''}>${ic('refresh', 14)}Make again</button>
+          <button class="btn sm" type="button" data-do="type">Type a caption</button>
+        </div>`),
+    );
+    transcript = createTranscript(S, body, { pause: ctx.pause, kept });
+    parts.push(transcript);
+  }
+
+  function clear() {
+    for (const part of parts) part.destroy();
+    parts = [];
+    transcript = null;
+  }
+
+  const stateNow = () => JSON.stringify([hasWords(), hasWords() && kept[tabKey], busy(), ready()]);
+  function draw() {
+    clear();
+    shown = stateNow();
+    (hasWords() ? drawTabs : drawStart)(root);
+  }
+  const update = () => {
+    if (stateNow() !== shown || !hasWords()) draw();
+  };
+
+  function setTab(id) {
+    if (kept[tabKey] === id) return;
+    kept[tabKey] = id;
+    draw();
+  }
+
+  // --- What the buttons do ---------------------------------------------------------------------------
+
+  const actions = {
+    async make() {
+      const language = $('[data-pick="lang"]', root).value;
+      rememberLang(language);
+      await ctx.actions.transcribe(kept.mediaId, language);
+    },
+    async again() {
+      const sure = await confirmDialog({
+        title: 'Make captions again?',
+        message: 'This finds all the words again. Words you fixed or turned off will be replaced.',
+        okLabel: 'Make again',
+      });
+      if (!sure) return;
+      const mediaId = pickMedia(S);
+      if (mediaId) await ctx.actions.transcribe(mediaId, defaultLang(S));
+      else toast('Add a video to the timeline first.');
+    },
+    type: (button) =>
+      openTypeCaption(S, button, () => {
+        kept.tab = kept.tabEd = 'transcript';
+        draw();
+      }),
+    find: () => transcript?.toggleFind(),
+    setup: () =>
+      ctx.setupMissing().then(draw, (error) => {
+        if (!error.cancelled) toast(error.message, { kind: 'err' });
+      }),
+  };
   root.addEventListener('click', ({ target }) => {
+    const tab = target.closest('[data-tab]');
     const button = target.closest('[data-do]');
-    if (button) return openTypeCaption(S, button);
-    const line = target.closest('.capl');
-    const group = line && groups(S).find(({ id }) => id === line.dataset.id);
-    if (!group) return;
-    ctx.pause?.();
-    S.select('caption', group.id);
-    S.seek(group.start + 0.001);
+    if (tab) setTab(tab.dataset.tab);
+    else if (button && root.contains(button)) actions[button.dataset.do]?.(button);
   });
-  function picked() {
-    paint();
-    $('[aria-pressed="true"]', list)?.scrollIntoView({ block: 'nearest' });
-  }
-  picked();
-  const ends = [S.on('change', paint), S.on('select', picked)];
+  root.addEventListener('change', ({ target }) => {
+    if (target.dataset.pick === 'video') kept.mediaId = target.value;
+    if (target.dataset.pick === 'lang') rememberLang(target.value);
+  });
+
+  if (S.selection.some(({ type }) => type === 'caption')) kept[tabKey] = 'transcript';
+  const ends = [
+    S.on('change', ({ live } = {}) => !live && update()),
+    S.on('busy', update),
+    S.on('nest', draw),
+  ];
+  draw();
   return {
     el: root,
+    setTab,
     destroy() {
       ends.forEach((end) => end());
+      clear();
       root.remove();
     },
   };

@@ -2,6 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
+import { createCaptionHandles } from '../captions/caption-handles.js';
 import { createHandles } from '../handles/canvas-handles.js';
 import { createTrial, registerTrial } from '../keyframes/ease-try.js';
 import { createFullView, fullViewButton } from '../preview/fullview.js';
@@ -129,6 +130,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       find('fit').setAttribute('aria-pressed', String(!!state.fit));
       safe.place(g);
       ctx.handles?.refresh();
+      ctx.captionHandles?.refresh();
     },
     onSpaceTap: () => player.toggle(),
     readout: (words) => (find('read').textContent = words),
@@ -145,6 +147,8 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   if (editing) options.prepend(handles.tools);
   else find('read').after(handles.tools);
   ctx.handles = handles;
+  const captions = createCaptionHandles(S, { area, view, ctx });
+  ctx.captionHandles = captions;
   const full = createFullView({
     ...{ root: box, view, state },
     hooks: {
@@ -205,6 +209,8 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       ends.forEach((end) => end());
       full.destroy();
       handles.destroy();
+      captions.destroy();
+      ctx.captionHandles = null;
       if (ctx.handles === handles) ctx.handles = null;
       link.destroy();
       view.destroy();

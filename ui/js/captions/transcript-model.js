@@ -1,0 +1,99 @@
+// What the transcript shows, from the words and captions of a project. No page code.
+
+const NEAR = 0.02; // seconds before a word that already count as the word
+const SHORTEST = 0.05;
+
+/** The words as they are read: by the place of their file in the film, then by time. */
+function inOrder(project) {
+  const place = new Map();
+  for (const { media } of project.clips ?? []) if (!place.has(media)) place.set(media, place.size);
+  const rank = (word) => (word.free ? -1 : (place.get(word.media) ?? Infinity));
+  return project.captions.words
+    .map((word) => [word, rank(word)])
+    .sort(([a, x], [b, y]) => (x === y ? 0 : x - y) || a.start - b.start)
+    .map(([word]) => word);
+}
+
+/**
+ * The lines of the transcript: [{id, group, words}]. A line begins where a caption begins; `group` is
+ * null for words before the first one.
+ */
+export function transcriptLines(project, groups) {
+  const firsts = new Map(groups.map((group) => [group.source[0], group]));
+  const lines = [];
+  for (const word of inOrder(project)) {
+    const group = firsts.get(word.id);
+    if (group || !lines.length) lines.push({ id: word.id, group: group ?? null, words: [] });
+    lines.at(-1).words.push(word);
+  }
+  return lines;
+}
+
+/** When a word is seen in the film; null when it was cut out. `toTimeline(media, t)` is the model's. */
+export const wordTime = (word, toTimeline) =>
+  word.free ? word.start : toTimeline(word.media, word.start + 0.001);
+
+const isAt = (word, t) => t >= word.start - NEAR && t < Math.max(word.end, word.start + SHORTEST);
+
+/** Finds the word at a moment quickly: `(clipAt, t) => word or null`. */
+export function wordFinder(words) {
+  const byMedia = new Map();
+  const free = [];
+  for (const word of words) {
+    if (word.free) free.push(word);
+    else if (byMedia.has(word.media)) byMedia.get(word.media).push(word);
+    else byMedia.set(word.media, [word]);
+  }
+  const byStart = (a, b) => a.start - b.start;
+  for (const list of [free, ...byMedia.values()]) list.sort(byStart);
+  const find = (list, t) => {
+    let [low, high] = [0, list.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (list[middle].start - NEAR <= t) low = middle + 1;
+      else high = middle;
+    }
+    // Words may overlap a little.
+    for (let i = low - 1; i >= Math.max(0, low - 4); i--) if (isAt(list[i], t)) return list[i];
+    return null;
+  };
+  return (at, t) =>
+    (at && find(byMedia.get(at.clip.media) ?? [], at.mediaTime)) ??
+    find(
+      free.filter((word) => !word.off),
+      t,
+    );
+}
+
+const escaped = (text) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+/** Matches a text literally, in any letter case; null for an empty one. */
+const finder = (text) => (text.trim() ? new RegExp(escaped(text.trim()), 'giu') : null);
+
+/** The ids of the words that hold a text, and how often it stands in all of them: {ids, count}. */
+export function findWords(words, text) {
+  const wanted = finder(text);
+  const ids = new Set();
+  let count = 0;
+  if (wanted)
+    for (const word of words) {
+      const found = word.text.match(wanted)?.length ?? 0;
+      if (found) ids.add(word.id);
+      count += found;
+    }
+  return { ids, count };
+}
+
+/** Writes another text in its place, in `words`; a word that would be empty is turned off instead. */
+export function replaceInWords(words, text, by) {
+  const wanted = finder(text);
+  let changed = 0;
+  if (wanted)
+    for (const word of words) {
+      const next = word.text.replace(wanted, () => by).trim();
+      if (next === word.text) continue;
+      changed++;
+      if (next) word.text = next;
+      else word.off = true;
+    }
+  return changed;
+}
