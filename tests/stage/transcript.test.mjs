@@ -1,0 +1,52 @@
+// The words of a film as a transcript: their order, the one that is spoken, and replacing text.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import {
+  findWords,
+  replaceInWords,
+  transcriptLines,
+  wordFinder,
+} from '../../ui/js/captions/transcript-model.js';
+
+const word = (id, media, start, text = id) => ({ id, media, text, start, end: start + 0.4 });
+
+test('lines stand in the order of the film and begin where captions begin', () => {
+  const words = [
+    word('a', 'one', 5),
+    word('b', 'two', 1),
+    word('c', 'one', 2),
+    word('d', 'gone', 0),
+  ];
+  const project = { clips: [{ media: 'two' }, { media: 'one' }], captions: { words } };
+  const lines = transcriptLines(project, [{ source: ['c', 'a'] }]);
+  assert.deepEqual(
+    lines.map((line) => [!!line.group, line.words.map(({ id }) => id).join('')]),
+    [
+      [false, 'b'],
+      [true, 'cad'],
+    ],
+  );
+});
+
+test('the spoken word is found, between words none', () => {
+  const typed = { ...word('t', '', 9), free: true };
+  const find = wordFinder([word('b', 'm', 2), word('a', 'm', 1), { ...typed, off: true }, typed]);
+  const at = (mediaTime, t = 0) => find({ clip: { media: 'm' }, mediaTime }, t)?.id;
+  assert.deepEqual(
+    [at(0.97), at(0.99), at(1.39), at(1.5), at(2.2), at(5, 9.1)],
+    [...[undefined, 'a', 'a', undefined, 'b', 't']],
+  );
+});
+
+for (const [why, text, by, want, changed] of [
+  ['a point is a point', '.', '!', 'End! a$&b x', 1],
+  ['signs of patterns are written as they are', 'A$&B', '$1', 'End. $1 x', 1],
+  ['a word that would be empty is turned off', 'x', '', 'End. a$&b (x)', 1],
+  ['nothing to look for', ' ', 'y', 'End. a$&b x', 0],
+])
+  test(`replacing: ${why}`, () => {
+    const words = ['End.', 'a$&b', 'x'].map((one, i) => word(String(i), 'm', i, one));
+    assert.equal(findWords(words, text).ids.size, changed);
+    assert.equal(replaceInWords(words, text, by), changed);
+    assert.equal(words.map((one) => (one.off ? `(${one.text})` : one.text)).join(' '), want);
+  });
