@@ -6,7 +6,7 @@ import { secs } from '../format.js';
 import { sizeText } from '../sequences.js';
 import { M } from '../stage-api.js';
 import { soundsByTrack } from '../tl-plan.js';
-import { cutIds, cutOf } from '../transitions/transition-model.js';
+import { cutInto } from '../transitions/transition-model.js';
 import { MOTION_TYPES } from '../../stage/model/catalog.js';
 
 const SHAPES = new Map([
@@ -132,12 +132,13 @@ function mainBoxes(S) {
         ];
     boxes.push(boxOf(S, 'clip', clip, start, end, { labels }));
   });
-  for (const id of cutIds(clips)) {
-    const cut = cutOf(clips, id);
+  clips.forEach(({ clip: { id } }, i) => {
+    const cut = cutInto(clips, i);
+    if (!cut) return;
     const { pre, post } = cut.span;
     const mark = { ...{ id, what: 'cut', type: 'transition', key: `cut ${id}` }, cut };
     boxes.push({ ...mark, start: cut.at - pre, end: cut.at + post });
-  }
+  });
   return boxes;
 }
 

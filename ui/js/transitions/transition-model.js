@@ -21,8 +21,14 @@ const HALF_FRAME = 0.5;
  * The cut into a clip: {index, clip, prev, at, lenA, lenB, tr, def, span}; `tr` is null for a plain cut.
  * Null where no clip stands right before this one.
  */
-export function cutOf(segs, id) {
-  const index = segs.findIndex(({ clip }) => clip.id === id);
+export const cutOf = (segs, id) =>
+  cutInto(
+    segs,
+    segs.findIndex(({ clip }) => clip.id === id),
+  );
+
+/** The same for the clip at `index`. */
+export function cutInto(segs, index) {
   if (index < 1 || segs[index].gap > EMPTY) return null;
   const [before, after] = [segs[index - 1], segs[index]];
   const [lenA, lenB] = [before, after].map(({ start, end }) => end - start);
