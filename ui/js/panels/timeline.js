@@ -289,9 +289,9 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   function change({ live } = {}) {
     if (live) return tl.redraw();
     // The first thing on a timeline is shown whole.
-    const was = empty;
-    empty = !tl.contentEnd();
-    if (was && !empty) view.fit();
+    const end = tl.contentEnd();
+    if (empty && end > view.span.to) view.fit();
+    empty = !end;
     tl.redraw();
   }
   const stops = [
