@@ -2,5 +2,7 @@
 // what it is given: {v: the values, C: prefix of classes, id: prefix of ids, lt: the item's time, tm:
 // its parts, W, H: the design pixels of the box}. Its markup is made with the tag `html` of
 // draw/markup.js only, which escapes every value: texts that people typed are among them.
+import { COUNTERS } from './counters/drawing.js';
+import { FRAMES } from './frames/drawing.js';
 
-export const LIVE_KINDS = {};
+export const LIVE_KINDS = { ...COUNTERS, ...FRAMES };

@@ -1,0 +1,10 @@
+// The ready-made components. Not for what draws a film: a project holds its own copies.
+export {
+  BUILTIN_GROUPS,
+  BUILTINS,
+  builtinCards,
+  builtinDef,
+  builtinInput,
+  builtinKeys,
+  isBuiltinKey,
+} from './components/ready-made.js';
