@@ -14,6 +14,11 @@ export function el(html) {
   return template.content.firstElementChild;
 }
 
+/** An element that holds a text, wherever the text comes from. */
+export function textEl(tag, text, className = '') {
+  return Object.assign(document.createElement(tag), { className, textContent: text });
+}
+
 /** Text cut to `n` characters, never in the middle of one. */
 export const cutText = (text, n) => {
   const points = [...String(text ?? '').toWellFormed()];

@@ -24,6 +24,7 @@ import {
   usualSizes,
   workspaceOf,
 } from './editor/workspaces.js';
+import { effectRows } from './effects/fx-menu.js';
 import { getStatus, setupMissing } from './engine.js';
 import { openExport } from './export.js';
 import { addTextHere } from './items/text-here.js';
@@ -77,7 +78,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     ui: { collapsed: {}, snap: true, tool: 'select', pvZoom: 'fit', tabs: {} },
     keyHooks: new Set(),
     dropHook: null,
-    itemRows: [],
+    itemRows: [(items, under) => effectRows(S, under)],
     get player() {
       return layout?.panel('player') ?? null;
     },

@@ -1,4 +1,5 @@
 // What the editor does on a key or a menu row, by command.
+import { copyKey, pasteKey } from '../effects/fx-ops.js';
 import { copy, paste } from '../items/item-clip-ops.js';
 import { onlyText, toggleFontStyle } from '../fonts/text-font-model.js';
 import {
@@ -20,7 +21,6 @@ import { everyItem } from './select-all.js';
  * the arrow keys themselves. These and the `held` ones run again while the key is held down.
  */
 export function createCommands(S, ctx) {
-  const soon = (what) => ({ run: () => toast(notYet(what)) });
   const frame = () => 1 / S.fps;
   const seekTo = (time) => {
     ctx.pause();
@@ -93,8 +93,8 @@ export function createCommands(S, ctx) {
     'range-in': range('in'),
     'range-out': range('out'),
     'range-clear': range('clear'),
-    'copy-effects': soon('Copying effects is'),
-    'paste-effects': soon('Pasting effects is'),
+    'copy-effects': { run: () => copyKey(S) },
+    'paste-effects': { run: () => pasteKey(S) },
     // Text that is marked in the page is copied by the browser.
     copy: { when: () => getSelection().isCollapsed, run: () => copy(S) },
     paste: { run: () => paste(S) },

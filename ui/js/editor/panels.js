@@ -2,6 +2,7 @@
 import { createCaptionSettings } from '../panels/caption-settings.js';
 import { captionsPanel } from '../panels/captions.js';
 import { createControls } from '../panels/controls.js';
+import { effectsPanel } from '../panels/effects.js';
 import { filtersPanel } from '../panels/filters.js';
 import { mediaPanel } from '../panels/media.js';
 import { createPending } from '../panels/pending.js';
@@ -57,7 +58,7 @@ const PANELS = [
     id: 'effects',
     label: 'Effects',
     icon: 'wand-sparkles',
-    make: pending('The gallery of effects is', 'Pick a clip: Controls has its look and overlay.'),
+    make: hosted(effectsPanel),
   },
   { id: 'filters', label: 'Filters', icon: 'contrast', make: hosted(filtersPanel) },
   { id: 'zarerezav', label: 'Za-Rerezav', icon: 'sparkles', make: pending('Za-Rerezav is') },

@@ -5,6 +5,7 @@ import { cardOf } from '../../stage/model/drawn.js';
 import { ITEM_FIELDS, SPARE_FIELDS } from '../../stage/model/item-fields.js';
 import { mountColorPanel } from '../color/color-panel.js';
 import { el } from '../dom.js';
+import { fxButtons } from '../effects/fx-menu.js';
 import { MASK_DEFAULT, VISUAL } from '../items/item-api.js';
 import { mountBlendRow, mountTextFxPanel } from '../items/text-fx-panel.js';
 import { tryEdit } from '../panel-kit.js';
@@ -206,7 +207,9 @@ export function renderFxTab(env, host) {
   const bar = el('<div class="fxc-bar"></div>');
   const more = el(`<button class="btn sm" type="button">${ic('plus', 14)}Add effect</button>`);
   more.addEventListener('click', () => ctx.showPanel('effects', true));
-  bar.append(more);
+  const copying = fxButtons(S);
+  env.ends.push(copying.destroy);
+  bar.append(more, copying.el);
   host.append(bar);
 
   if (refs.some(({ type }) => type === 'caption')) {

@@ -162,16 +162,31 @@ export async function confirmDialog({
   return answer === true;
 }
 
-/** Asks for one line of text; the trimmed text, or null on cancel. */
-export async function promptDialog({ title, label, value = '', okLabel = 'OK', placeholder = '' }) {
+/**
+ * Asks for one line of text; the trimmed text, or null on cancel. `accept(text)` may be slow; the sentence
+ * that it answers is shown, and the dialog stays open.
+ */
+export async function promptDialog({
+  title,
+  label,
+  value = '',
+  okLabel = 'OK',
+  placeholder = '',
+  maxLength,
+  accept,
+}) {
   const body = el(`
     <label class="field">
       <span>${esc(label)}</span>
       <input class="input" type="text" data-autofocus autocomplete="off" spellcheck="false"
         placeholder="${esc(placeholder)}" />
+      <span class="field-problem" role="alert"></span>
     </label>`);
   const input = body.querySelector('input');
+  const problem = body.querySelector('.field-problem');
   input.value = value;
+  if (maxLength) input.maxLength = maxLength;
+  const text = () => input.value.trim().toWellFormed();
   const answer = await openDialog({
     title,
     body,
@@ -181,13 +196,17 @@ export async function promptDialog({ title, label, value = '', okLabel = 'OK', p
         label: okLabel,
         kind: 'primary',
         value: true,
-        onClick() {
-          if (input.value.trim()) return true;
+        async onClick(button) {
+          if (button.disabled) return false;
+          button.disabled = true;
+          problem.textContent = (text() && (await accept?.(text()))) || '';
+          button.disabled = false;
+          if (text() && !problem.textContent) return true;
           input.focus();
           return false;
         },
       },
     ],
   }).done;
-  return answer === true ? input.value.trim().toWellFormed() : null;
+  return answer === true ? text() : null;
 }
