@@ -139,3 +139,164 @@ test('the whole video fills its frame, one clip does not, and the project keeps 
   const { look, clips } = await stored();
   assert.deepEqual([look.fit, clips[0].fit], ['fill', 'fit']);
 });
+
+// The headings of Controls, and the tabs of the other workspace.
+const SETTINGS = {
+  none: ['Frame, Basic, Vignette, HSL, Curves, Look file, Summary', 'Project, Captions'],
+  clip: [
+    'Transform, Audio, Speed, Crop, Mask, Blur, Motion effect, Filter, Look, Overlay, Basic, Vignette, HSL, Curves, Look file, Transition',
+    'Video, Audio, Speed, Transition',
+  ],
+  transition: ['Transition', ''],
+  overlay: [
+    'Picture, Transform, Crop, Mask, Blur, Filter, Look, Overlay, Basic, Vignette, HSL, Curves, Look file, Motion, Sound, Speed, Timing',
+    'Overlay, Timing',
+  ],
+  title: ['Words, Look, Text, Effects, Transform, Motion, Mask, Timing', 'Text, Style, Timing'],
+  shape: ['Shape, Transform, Mask, Motion, Timing', 'Shape, Timing'],
+  adjust: [
+    'Adjustment, Blur, Filter, Look, Overlay, Basic, Vignette, HSL, Curves, Timing',
+    'Adjustment, Timing',
+  ],
+  audio: ['Level, Timing', 'Level, Timing'],
+  caption: ['Words, Layout, Text', ''],
+};
+
+test('every kind of item has its settings, in both workspaces', async () => {
+  const ids = await page.evaluate(async () => {
+    const S = window.__S;
+    const M = await import(`${location.pathname}stage/model.js`);
+    S.edit('More', (p) => {
+      const [video, sound] = ['video', 'audio'].map((kind) => p.media.find((m) => m.kind === kind));
+      M.addAdjustment(p, { start: 20, duration: 2 });
+      p.overlays.push({ id: 'o1', media: video.id, track: 'V2', start: 9, duration: 2, in: 0 });
+      p.audio.push({ id: 'a1', media: sound.id, track: 'A2', start: 9, duration: 2, in: 0 });
+    });
+    const { clips, titles, shapes, adjust, captions } = S.project;
+    return {
+      ...{ clip: clips[1].id, transition: clips[1].id, overlay: 'o1', audio: 'a1' },
+      ...{ title: titles[0].id, shape: shapes[0].id, adjust: adjust[0].id },
+      caption: `c-${captions.words[0].id}`,
+    };
+  });
+  const texts = (selector) =>
+    page
+      .locator(selector)
+      .evaluateAll((all) =>
+        all.map((one) => one.textContent.replace(/ (\(|for the )whole video\)?/, '')).join(', '),
+      );
+  const workspace = (id) =>
+    page.evaluate((one) => {
+      const detail = { action: 'workspace', id: one };
+      window.dispatchEvent(new CustomEvent('ovr-menu', { detail }));
+    }, id);
+  const seen = {};
+  for (const [id, selector] of [
+    ['editing', '.insp-host .sec-head'],
+    ['simple', '.insp-tabs button'],
+  ]) {
+    await workspace(id);
+    for (const kind of Object.keys(SETTINGS)) {
+      await pick(kind === 'none' ? null : kind, ids[kind]);
+      (seen[kind] ??= []).push(await texts(selector));
+    }
+  }
+  await workspace('editing');
+  assert.deepEqual(seen, SETTINGS);
+  assert.deepEqual(page.errors, []);
+});
+
+test('a slider of Effect Control moves the picture, keeps every row, and is one step', async () => {
+  await tab('Effect Control');
+  const id = (await stored()).shapes[0].id;
+  await pick('shape', id);
+  await page.evaluate(() => window.__S.seek(window.__S.project.shapes[0].start + 0.5));
+  const slider = page.locator('[data-fx="place"] input[aria-label="Rotation"].rng');
+  const { x, y, width, height } = await slider.boundingBox();
+  const steps = () => page.evaluate(() => window.__S.undoStack.length);
+  const before = await steps();
+  await page.evaluate(() => {
+    window.__rows = 0;
+    const count = (records) => (window.__rows += records.length);
+    new MutationObserver(count).observe(document.querySelector('.insp-host'), {
+      ...{ subtree: true, childList: true },
+    });
+  });
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width * 0.75, y + height / 2, { steps: 5 });
+  await page.waitForFunction(() => {
+    const { transform } = document.querySelector('.ovr-host .ovr-shp').style;
+    return Number(/rotate\((-?[\d.]+)deg/.exec(transform)?.[1]) > 90;
+  });
+  await page.mouse.up();
+  await page.waitForFunction((n) => window.__S.undoStack.length === n, before + 1);
+  assert.equal(await page.evaluate(() => window.__rows), 0);
+});
+
+test('a number beyond its slider moves by a step, and a taken place is refused', async () => {
+  await tab('Controls');
+  const id = (await stored()).titles[0].id;
+  await page.evaluate((one) => {
+    window.__S.edit('Far', (p) => {
+      Object.assign(
+        p.titles.find((title) => title.id === one),
+        { start: 5400, scale: 9 },
+      );
+      p.titles.push({ ...p.titles[0], id: 't9', start: 5410 });
+    });
+  }, id);
+  await pick('title', id);
+  const field = (name) => page.getByRole('textbox', { name, exact: true });
+  for (const name of ['Start', 'Scale']) {
+    await field(name).focus();
+    await page.keyboard.press('ArrowUp');
+  }
+  const title = async () => (await stored()).titles.find((one) => one.id === id);
+  const { start, scale } = await title();
+  assert.deepEqual([start, scale], [5400.05, 9.01]);
+  await field('Start').fill('5409');
+  await page.keyboard.press('Enter');
+  await page.getByText('already has something at that time').waitFor();
+  assert.equal((await title()).start, 5400.05);
+  assert.equal(await field('Start').inputValue(), '5400.05 s');
+});
+
+test('two texts, one with a shadow: the switch gives the other one the standard shadow', async () => {
+  const ids = await page.evaluate(() => {
+    window.__S.edit('Shadow', (p) => {
+      p.titles[0].fx = { shadow: { color: '#FF0000', x: 0.1, y: 0, blur: 0, opacity: 1 } };
+      delete p.titles[1].fx;
+    });
+    return window.__S.project.titles.slice(0, 2).map(({ id }) => ({ type: 'title', id }));
+  });
+  await page.evaluate((refs) => window.__S.selectMany(refs), ids);
+  const toggle = page.getByRole('switch', { name: 'Drop shadow' });
+  assert.equal(await toggle.getAttribute('aria-checked'), 'mixed');
+  await toggle.click();
+  const { titles } = await stored();
+  assert.deepEqual(
+    titles.slice(0, 2).map(({ fx }) => [fx.shadow.color, fx.shadow.x]),
+    [
+      ['#FF0000', 0.1],
+      ['#000000', 0.04],
+    ],
+  );
+});
+
+test('position and size go to all clips with their keyframes', async () => {
+  await page.evaluate(() =>
+    window.__S.edit('Move', (p) => {
+      const x = [0, 1].map((t) => ({ t, v: t / 2, ease: 'linear' }));
+      Object.assign(p.clips[0], { scale: 2, keys: { x } });
+      p.clips[1].keys = { scale: [{ t: 0, v: 3, ease: 'linear' }], opacity: [{ t: 0, v: 0.5 }] };
+    }),
+  );
+  const [clip] = (await stored()).clips;
+  await pick('clip', clip.id);
+  await page.getByRole('button', { name: 'Apply position and size to all clips' }).click();
+  const other = (await stored()).clips[1];
+  assert.equal(other.scale, 2);
+  assert.deepEqual(Object.keys(other.keys).sort(), ['opacity', 'x']);
+  assert.deepEqual(page.errors, []);
+});

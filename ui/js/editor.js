@@ -3,7 +3,7 @@ import { api } from './api.js';
 import { openTypeCaption } from './captions/caption-free.js';
 import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions/captions-gate.js';
 import { cancelLook } from './color/look-ops.js';
-import { $, el, esc } from './dom.js';
+import { el, esc } from './dom.js';
 import { createActions } from './editor/actions.js';
 import { createCommands } from './editor/commands.js';
 import { handOver } from './editor/hand-over.js';
@@ -96,7 +96,8 @@ export async function mountEditor(root, projectId, { goHome }) {
     /** Shows the words of the picked text, ready to be typed over. */
     typeWords() {
       ctx.showPanel('controls');
-      requestAnimationFrame(() => $('.insp-host textarea', page)?.select());
+      const panel = () => layout?.panel('inspector') ?? groupOf('controls')?.instance;
+      requestAnimationFrame(() => panel()?.typeWords());
     },
     hasPanel: (name) => !!groupOf(tabName(name)),
     showPanel(name, force) {

@@ -49,10 +49,10 @@ export function numberField({
 
   function stretch() {
     const held = range?.matches(':active') || handle.hasPointerCapture?.(pointer);
-    [low, high] = [
-      Math.min(held ? low : (min ?? -Infinity), current),
-      Math.max(held ? high : (max ?? Infinity), current),
-    ];
+    const room = 10 * step; // to go on from there
+    const [from, to] = held ? [low, high] : [min ?? -Infinity, max ?? Infinity];
+    low = current < from ? current - room : from;
+    high = current > to ? current + room : to;
     if (hasSlider && !curve) Object.assign(range, { min: low, max: high });
   }
 

@@ -32,6 +32,7 @@ import {
   looksSection,
   maskSection,
   motionEffectSection,
+  numberSections,
   placeSection,
   soundRows,
   speedRows,
@@ -141,7 +142,8 @@ function transition(env, host) {
 }
 
 const picture = all(
-  ...[cropSection, maskSection, blurSection, motionEffectSection, filterSection, looksSection],
+  ...[cropSection, maskSection, blurSection, ...numberSections, motionEffectSection],
+  ...[filterSection, looksSection],
   (env, host) => colourSection(env, host),
 );
 
@@ -188,8 +190,15 @@ function overlaySpeed(env, host) {
 }
 
 const overlay = all(
-  ...[overlayShape, placeSection, cropSection, maskSection, blurSection, filterSection],
-  ...[looksSection, (env, host) => colourSection(env, host), motion, overlaySound, overlaySpeed],
+  ...[overlayShape, placeSection, cropSection, maskSection, blurSection, ...numberSections],
+  ...[
+    filterSection,
+    looksSection,
+    (env, host) => colourSection(env, host),
+    motion,
+    overlaySound,
+    overlaySpeed,
+  ],
 );
 
 function adjust(env, host) {

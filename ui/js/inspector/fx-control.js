@@ -2,7 +2,6 @@
 // Controls.
 import { ic } from '../../icons/icons.js';
 import { cardOf } from '../../stage/model/drawn.js';
-import { ITEM_FIELDS, SPARE_FIELDS } from '../../stage/model/item-fields.js';
 import { mountColorPanel } from '../color/color-panel.js';
 import { el } from '../dom.js';
 import { fxButtons } from '../effects/fx-menu.js';
@@ -23,7 +22,7 @@ import {
 } from './fx-model.js';
 import { PLACE, blurRows, cropRows, firstItem, maskRows, note, number } from './groups.js';
 import { noiseRow } from './noise-row.js';
-import { colourSection, filterRows, motionEffectRows, vfxRows } from './sections.js';
+import { colourSection, filterRows, motionEffectRows, numberRows, vfxRows } from './sections.js';
 
 const CAPTIONS = 'Captions have their own tab. Open the Captions tab to change how they look.';
 const NOTHING = 'Pick a clip, picture, text or sound on the timeline to see its effects.';
@@ -45,6 +44,7 @@ const mounted = (mount) => (env, body) => {
 const ROWS = {
   crop: cropRows,
   mask: (env, body) => maskRows(env, body, { none: false }),
+  cutout: (env, body) => env.cards.cutout(body, env),
   blur: blurRows,
   effect: motionEffectRows,
   transition: (env, body) => env.cards.transition(body, env),
@@ -56,10 +56,6 @@ const ROWS = {
   blend: mounted(mountBlendRow),
   textfx: mounted(mountTextFxPanel),
   denoise: noiseRow,
-};
-
-const numberRows = (key) => (env, body) => {
-  for (const prop of SPARE_FIELDS) if (ITEM_FIELDS[prop].effect === key) number(env, body, prop);
 };
 
 const iconButton = (icon, title, run) => {
@@ -225,7 +221,9 @@ export function renderFxTab(env, host) {
     return;
   }
   const ids = refs.map(({ id }) => id);
-  const effects = () => sharedEffects(S.project, ids);
+  // Without its card of its own, Remove background has no settings here.
+  const effects = () =>
+    sharedEffects(S.project, ids).filter(({ key }) => key !== 'cutout' || env.cards.cutout);
   env.watch(() => effects().map(({ key, on, has }) => [key, on, has || kept.open.has(key)]));
   if (refs.length > 1)
     note(
@@ -240,6 +238,6 @@ export function renderFxTab(env, host) {
     const { key, has } = effect;
     if (has) kept.open.add(key);
     if (has || kept.open.has(key)) effectCard(env, host, effect);
-    else if (key !== 'cutout' || ctx.cutout) emptyCard(host, key, () => add(env, key));
+    else emptyCard(host, key, () => add(env, key));
   }
 }

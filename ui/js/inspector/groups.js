@@ -232,8 +232,8 @@ export function shapeLook(env, host) {
 
 // --- Time ---------------------------------------------------------------------------------------------
 
-const place = (prop) => ({
-  slider: false,
+const place = (env, prop) => ({
+  ...{ slider: false, usual: undefined, max: Math.max(3600, env.S.duration) },
   put: (project, item, v) => M.setItemFields(project, item.id, { [prop]: v }),
 });
 
@@ -241,13 +241,13 @@ export function timing(env, host) {
   const { S, refs, fields } = env;
   const { body } = section(host, 'Timing');
   const [{ type, id }] = refs;
-  number(env, body, 'start', { ...place('start'), usual: undefined });
-  number(env, body, 'duration', { ...place('duration'), usual: undefined });
+  number(env, body, 'start', place(env, 'start'));
+  number(env, body, 'duration', place(env, 'duration'));
   const item = firstItem(env);
   const file = LIST[type] && S.media(item.media);
   if (file?.kind !== 'image' && file?.duration > 0)
     number(env, body, 'in', {
-      ...{ ...place('in'), usual: undefined },
+      ...place(env, 'in'),
       max: Math.max(0, file.duration - 0.1),
     });
   const here = button(buttonRow(body), 'Move start to playhead', 'Lets it begin now', () =>

@@ -1,7 +1,9 @@
 // What the inspector shows of an item besides its plain numbers: words, colour, effects, speed, sound.
 // Every section takes `env` (see groups.js) and the host that it writes into.
 import { filterDef } from '../../stage/filters.js';
+import { EFFECT_KINDS } from '../../stage/model/effect-kinds.js';
 import { itemEffects } from '../../stage/model/effects-off.js';
+import { ITEM_FIELDS, SPARE_FIELDS } from '../../stage/model/item-fields.js';
 import { speedOf } from '../adv.js';
 import { mountColorPanel } from '../color/color-panel.js';
 import { filterTarget, setFilterOn } from '../color/filter-ops.js';
@@ -62,6 +64,14 @@ const effectSection = (key, title, fill) => (env, host) => {
   if (effect()) fill(env, section(host, title, { folded: !effect().has }).body);
 };
 
+/** The rows of an effect that is nothing but numbers. */
+export const numberRows = (key) => (env, body) => {
+  for (const prop of SPARE_FIELDS) if (ITEM_FIELDS[prop].effect === key) number(env, body, prop);
+};
+
+export const numberSections = Object.entries(EFFECT_KINDS)
+  .filter(([, { members }]) => !members)
+  .map(([key, { label }]) => effectSection(key, label, numberRows(key)));
 export const cropSection = effectSection('crop', 'Crop', cropRows);
 export const maskSection = effectSection('mask', 'Mask', maskRows);
 export const blurSection = effectSection('blur', 'Blur', blurRows);

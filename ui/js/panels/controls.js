@@ -13,7 +13,8 @@ import { mountTransition } from '../transitions/transition-panel.js';
 /**
  * Cards of other parts of the editor: mount(host, env), where `env` has the session `S`, the picked
  * items `refs` [{type, id}], `fields` (takes functions that repaint) and `rebuild()` (draws all anew).
- * `component` and `font` stand above the other rows of a component and of a text.
+ * `component` stands above the other rows of a component, `font` among those of a text, `cutout` in
+ * Effect Control.
  */
 const CARDS = { font: mountTextFont, motion: mountMotion, transition: mountTransition };
 
@@ -154,10 +155,19 @@ export function createControls(S, host, ctx, mode) {
   const ends = [
     S.on('change', update),
     S.on('select', () => update()),
+    S.on('nest', () => update()),
     S.on('time', tick),
     tick.cancel,
   ];
   return {
+    /** Shows the words of the picked text, ready to be typed over. */
+    typeWords() {
+      kept.tabs.title = 'text';
+      if (mode === 'tabs') build();
+      const area = root.querySelector('textarea');
+      area?.closest('.sec').querySelector('.sec-head[aria-expanded="false"]')?.click();
+      area?.select();
+    },
     destroy() {
       ends.forEach((end) => end());
       env.ends.forEach((end) => end());

@@ -3,6 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
 import { SHAPE_CARDS, addAdjustmentAtPlayhead, addShapeAtPlayhead } from '../items/shapes-add.js';
+import { motionOf, presetById } from '../../stage/motion.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
@@ -28,18 +29,30 @@ const styleHtml = ({ id, label, description, color }) => {
   </button>`;
 };
 
+/** "Rise · Fade · Loop: Bob" */
+function motionWords(title) {
+  const all = motionOf(title);
+  const name = (side) => presetById(all[side]?.id)?.label;
+  const loop = name('loop') ? ` · Loop: ${name('loop')}` : '';
+  return `${name('in') ?? 'None'} · ${name('out') ?? 'None'}${loop}`;
+}
+
 /** Answers {el, destroy}. */
 export function textPanel(S, ctx) {
   const root = el(`
     <div class="txt">
       <button class="btn primary" type="button" data-do="text">${ic('letter-t', 16)}Add text</button>
       <h3>Shapes</h3>
-      <div class="flt-grid">${favFirst('shapes', SHAPE_CARDS).map(shapeHtml).join('')}</div>
+      <div class="flt-grid txt-shapes">${favFirst('shapes', SHAPE_CARDS).map(shapeHtml).join('')}</div>
       <button class="btn" type="button" data-do="adjust">Add adjustment layer</button>
       <h3>Text styles</h3>
       <p class="col-hint" role="status"></p>
       ${favRowHtml('titles', kept.favs)}
       <div class="flt-grid">${favFirst('titles', M.TITLE_STYLES).map(styleHtml).join('')}</div>
+      <div class="txt-motion">
+        <div><h3>Motion</h3><p class="col-hint"></p></div>
+        <button class="btn sm" type="button" data-do="motion">Choose…</button>
+      </div>
     </div>`);
   const picked = () => S.selection.filter(({ type }) => type === 'title');
 
@@ -51,6 +64,8 @@ export function textPanel(S, ctx) {
     $('.col-hint', root).textContent = first
       ? 'Picking a style changes the selected text.'
       : 'The next text gets the style you pick.';
+    const title = first ? S.itemOf('title', first.id) : { text: '', ...titleDefaults() };
+    if (title) $('.txt-motion p', root).textContent = motionWords(title);
   }
   function sync() {
     const { favs: active } = kept;
@@ -82,7 +97,11 @@ export function textPanel(S, ctx) {
     paint();
   }
 
-  const DO = { text: () => ctx.addTitleHere(), adjust: addAdjustmentAtPlayhead };
+  const DO = {
+    text: () => ctx.addTitleHere(),
+    adjust: addAdjustmentAtPlayhead,
+    motion: () => ctx.showPanel('motion', true),
+  };
   root.addEventListener('click', ({ target }) => {
     const hit = target.closest('button');
     if (!hit) return;
