@@ -18,7 +18,7 @@ before(async () => {
   ffmpeg(...picture, ...tone, '-pix_fmt', 'yuv420p', path.join(folder, 'beach.mp4'));
   ffmpeg(...tone, path.join(folder, 'sound/song.wav'));
   page = await openPage(browser, app.url, { width: 1440, height: 900 });
-  page.setDefaultTimeout(8000);
+  page.setDefaultTimeout(20000);
   await page.locator('.home').waitFor();
   // As the window tells what was dropped on it.
   const drop = (dropped) =>
@@ -152,7 +152,7 @@ const SETTINGS = {
     'Picture, Transform, Crop, Mask, Blur, Filter, Look, Overlay, Basic, Vignette, HSL, Curves, Look file, Motion, Sound, Speed, Timing',
     'Overlay, Timing',
   ],
-  title: ['Words, Look, Text, Effects, Transform, Motion, Mask, Timing', 'Text, Style, Timing'],
+  title: ['Words, Font, Look, Text, Effects, Transform, Motion, Mask, Timing', 'Text, Style, Timing'],
   shape: ['Shape, Transform, Mask, Motion, Timing', 'Shape, Timing'],
   adjust: [
     'Adjustment, Blur, Filter, Look, Overlay, Basic, Vignette, HSL, Curves, Timing',

@@ -9,10 +9,7 @@ import {
   resetWouldChange,
   sharedEffects,
 } from '../../ui/js/inspector/fx-model.js';
-import { loadModel } from '../../ui/js/stage-api.js';
 import { normalizeProject } from '../../ui/stage/model.js';
-
-await loadModel();
 
 const keys = (...times) => times.map((t) => ({ t, v: 0.3 }));
 const sample = (more = {}) =>

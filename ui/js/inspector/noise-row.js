@@ -1,4 +1,5 @@
 // "Reduce background noise" of the picked items, with what it takes to clean their sound.
+import { ic } from '../../icons/icons.js';
 import { el } from '../dom.js';
 import {
   NOISE_LEVELS,
@@ -11,7 +12,6 @@ import {
   noiseTargets,
   setNoise,
 } from '../ops.js';
-import { ic } from '../../icons/icons.js';
 
 /** Nothing where no picked item has sound that can be cleaned. */
 export function noiseRow(env, body) {

@@ -1,6 +1,6 @@
 // How the picked items come in, go out and keep moving, for the inspector.
-import { PRESETS, motionOf, presetDefaults } from '../../stage/motion.js';
 import { MOTION_TYPES } from '../../stage/model/catalog.js';
+import { PRESETS, motionOf, presetDefaults } from '../../stage/motion.js';
 import { findItem } from '../items/item-api.js';
 import { itemRows } from '../items/item-rows.js';
 import { section, tryEdit } from '../panel-kit.js';

@@ -2,9 +2,9 @@
 // (Controls) and as a card for each effect (Effect Control).
 import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
+import { mountTextFont } from '../fonts/text-font.js';
 import { STACK, TABS } from '../inspector/bodies.js';
 import { renderFxTab } from '../inspector/fx-control.js';
-import { mountTextFont } from '../fonts/text-font.js';
 import { headingOf } from '../inspector/heading.js';
 import { itemRows } from '../items/item-rows.js';
 import { mountMotion } from '../motion/motion-ctl.js';

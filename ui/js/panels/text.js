@@ -1,9 +1,9 @@
 // The Text tab: adds text, shapes and adjustment layers at the playhead, and picks the look of texts.
 import { ic } from '../../icons/icons.js';
+import { motionOf, presetById } from '../../stage/motion.js';
 import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
 import { SHAPE_CARDS, addAdjustmentAtPlayhead, addShapeAtPlayhead } from '../items/shapes-add.js';
-import { motionOf, presetById } from '../../stage/motion.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 

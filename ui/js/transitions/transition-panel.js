@@ -1,4 +1,5 @@
 // The settings of the transition into a main clip, for the inspector.
+import { ic } from '../../icons/icons.js';
 import { EASES, easeBezier } from '../../stage/motion.js';
 import { SOUND_FACTS } from '../../stage/sound-facts.js';
 import {
@@ -8,7 +9,6 @@ import {
   presetOf,
   trParamShown,
 } from '../../stage/transitions.js';
-import { ic } from '../../icons/icons.js';
 import { $$, el, esc } from '../dom.js';
 import { durText } from '../format.js';
 import { rowFrame } from '../items/item-rows.js';
