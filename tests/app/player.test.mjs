@@ -129,8 +129,9 @@ test('the player shows the very frames of the film', async () => {
   const files = mixed.media.map((one) => one.path);
   const id = await makeProject(files, (ids) => {
     const canvas = { ...mixed.canvas, fps };
-    const { clips, overlays, titles, shapes, captions, tracks } = mixed;
-    const text = JSON.stringify({ canvas, clips, overlays, titles, shapes, captions, tracks });
+    const { clips, nests, overlays, titles, shapes, captions, tracks } = mixed;
+    const items = { clips, nests, overlays, titles, shapes, captions, tracks };
+    const text = JSON.stringify({ canvas, ...items });
     const idOf = new Map(mixed.media.map((one, i) => [one.id, ids[i]]));
     return JSON.parse(text, (key, value) => (key === 'media' ? idOf.get(value) : value));
   });

@@ -170,39 +170,38 @@ test('a sequence of another size is drawn in its own pixels, to the middle of th
   assert.ok(Math.abs(y + height / 2 - 324) <= 2);
 });
 
-test('a push moves the new picture in beside the old one', async () => {
+test('a push moves the new picture in beside the old one, into and out of a sequence', async () => {
   const media = ['red', 'blue'].map((color) => {
-    const path = join(stage.folder, `${color}.png`);
-    execFileSync('ffmpeg', [
-      '-v',
-      'error',
-      '-f',
-      'lavfi',
-      '-i',
-      `color=${color}:s=64x36`,
-      '-frames:v',
-      '1',
-      path,
-    ]);
-    return { id: color, kind: 'image', path, width: 64, height: 36 };
+    const isVideo = color === 'blue';
+    const path = join(stage.folder, `${color}.${isVideo ? 'mp4' : 'png'}`);
+    const length = isVideo ? ['-t', '3', '-pix_fmt', 'yuv420p'] : ['-frames:v', '1'];
+    const source = ['-f', 'lavfi', '-i', `color=${color}:s=64x36:r=30`];
+    execFileSync('ffmpeg', ['-v', 'error', ...source, ...length, path]);
+    const size = { width: 64, height: 36 };
+    return { id: color, kind: isVideo ? 'video' : 'image', path, duration: 3, fps: 30, ...size };
   });
-  const clip = (id, transition) => ({ id, media: id, in: 2, out: 5, transition });
-  const { at } = await stage.open({
+  const push = { type: 'push', dir: 'left', duration: 1 };
+  const project = {
     canvas: { width: 320, height: 180, fps: 30 },
     media,
-    clips: [clip('red'), clip('blue', { type: 'push', dir: 'left' })],
-  });
+    clips: [
+      { id: 'a', media: 'red', in: 0, out: 3 },
+      { id: 'b', nest: 'n', in: 0, out: 3, transition: push },
+      { id: 'c', media: 'red', in: 0, out: 3, transition: push },
+    ],
+    nests: { n: { duration: 3, clips: [{ id: 'd', media: 'blue', in: 0, out: 3 }] } },
+  };
   const name = ([r, , b]) => (r > 200 && b < 60 ? 'red' : b > 200 && r < 60 ? 'blue' : 'neither');
+  const { at } = await stage.open(project);
   for (const [t, want] of [
-    [2.6, 'red red'],
-    [3, 'red blue'],
-    [3.4, 'blue blue'],
-  ])
-    assert.equal(
-      pixels(await at(t), 2, 1)
-        .map(name)
-        .join(' '),
-      want,
-      `at ${t} s`,
-    );
+    [2.4, 'red red'],
+    [2.9, 'red blue'],
+    [3.1, 'red blue'],
+    [3.6, 'blue blue'],
+    [5.9, 'blue red'],
+    [6.1, 'blue red'],
+  ]) {
+    const row = pixels(await at(t), 16, 1).map(name);
+    assert.equal(`${row[0]} ${row[15]}`, want, `at ${t} s`);
+  }
 });

@@ -6,10 +6,10 @@ import { normalizeProject } from '../../ui/stage/model.js';
 
 /**
  * The moments to compare, frames of a film of 12 a second: still pictures, motion, the middle of a
- * push, a card over a new clip, a blurred clip beside its transitions, a clip with a look, and the very
- * first frame after a cut.
+ * push, a card over a new clip, a blurred clip beside its transitions, a clip with a look, the very
+ * first frame after a cut, and a push that is on its way out of a sequence.
  */
-export const MIXED_TIMES = [0.5, 1.25, 2, 3, 3.5, 4.5, 5.5, 5.917];
+export const MIXED_TIMES = [0.5, 1.25, 2, 3, 3.5, 4.5, 5.5, 5.917, 7.083];
 
 const spoken = 'this is how the most important thing becomes consistent'.split(' ');
 
@@ -87,7 +87,10 @@ export function mixedProject(folder) {
         transition: { type: 'blur', duration: 0.4 },
       },
       { id: 'c5', media: 'a', in: 4, out: 4.5 },
+      { id: 'c6', nest: 'n', in: 0, out: 0.583 },
+      { id: 'c7', media: 'b', in: 2, out: 2.583, transition: { type: 'push', duration: 0.5 } },
     ],
+    nests: { n: { duration: 1, clips: [{ id: 'n1', media: 'a', in: 6, out: 7 }] } },
     overlays: [
       {
         ...{ id: 'o1', media: 'p', track: 'V3', start: 0.2, duration: 3.5, x: 0.28, y: 0.05 },

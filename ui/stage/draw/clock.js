@@ -64,6 +64,20 @@ export function startClock(tl, gsap) {
   return clock;
 }
 
+/**
+ * The clock for what lies inside [start, end] and stays on screen `before` and `after` that time: what
+ * begins or ends there stands still meanwhile.
+ */
+export const heldClock = (clock, { start, end, before, after }) => ({
+  ...clock,
+  during(from, to, does) {
+    const own = does.own ?? { start: from, length: to - from };
+    const first = from - start <= ON_FRAME ? from - before : from;
+    const last = end - to <= ON_FRAME ? to + after : to;
+    clock.during(first, last, { ...does, own });
+  },
+});
+
 /** The clock that `startClock` gave the timeline. */
 export const clockOf = (tl) => clocks.get(tl);
 

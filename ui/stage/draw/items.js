@@ -21,9 +21,9 @@ import {
   unitOf,
 } from './css.js';
 import { attr, num } from './markup.js';
-import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
+import { itemSource, lastPlace, loudest, soundAttrs, sourceAsset } from './sources.js';
 import { pictureTimes } from './times.js';
-import { transitionBox } from './transition.js';
+import { heldPieces, transitionBox } from './transition.js';
 
 const MODES = ['full', 'top', 'card'];
 const EFFECT_ZOOM = 1.6; // how far an effect may enlarge a main clip
@@ -85,6 +85,26 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
     ? ` data-has-audio="true"${soundAttrs(item, level)}`
     : ' muted data-volume="0"';
   return `<video ${timed} src="${url}" playsinline${at}${rate}${sound}${alphaAttr(src)}></video>`;
+}
+
+/** What shows the first and the last picture of an item that is held on screen around its time. */
+function heldTags(ctx, P, item, { id, start, end, outer }) {
+  if (!item.held) return '';
+  const { before, after } = item.held;
+  const src = itemSource(item, P);
+  const fps = findMedia(P, item.media)?.fps || 30;
+  const last = lastPlace(src, end - start, fps);
+  const pieces = [
+    ...heldPieces(start - before, before, src.start, fps),
+    ...heldPieces(end, after, last, fps),
+  ];
+  return pieces
+    .map((piece, k) => {
+      const time = { start: piece.start, end: piece.start + piece.duration };
+      const place = { id: `${id}-h${k}`, ...time, lane: ctx.newLane(), level: 0 };
+      return timedTag(ctx, P, item, { ...place, outer, piece });
+    })
+    .join('');
 }
 
 /** The picture of a video-layer item in the preview, which the player keeps in step. */
@@ -157,7 +177,8 @@ export function overlayBox(ctx, P, item, { name, lane, heard, outer = 1 }) {
   const id = `o-${item.id}${item.nkey ? `-${item.nkey}` : ''}`;
   const time = { start: item.start, end: item.start + item.duration };
   const media = ctx.film
-    ? timedTag(ctx, P, item, { id, ...time, lane, level: heard ? loudest(item, 0) : 0, outer })
+    ? timedTag(ctx, P, item, { id, ...time, lane, level: heard ? loudest(item, 0) : 0, outer }) +
+      heldTags(ctx, P, item, { id, ...time, outer })
     : previewTag(ctx, P, item);
   const inner = inSpill(css, `${colour.open}${media}${colour.close}${colour.after}`);
   const oxf = `<div class="ovr-oxf" style="${colour.style}${attr(itemStyle(css))}"${colour.attrs}${spillAttr(css)}>${inner}</div>`;

@@ -136,7 +136,7 @@ export function animateEntry(scene, P, entry) {
   const el = scene.find(...entry.at);
   if (!el) return;
   if (type === 'title') {
-    scene.titles(P, el, entry.items);
+    scene.titles(P, el, entry.items, clock);
     return;
   }
   if (type === 'comp') {

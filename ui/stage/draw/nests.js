@@ -1,5 +1,6 @@
 // What a sequence shows and plays inside the item that shows it, as copies at timeline times.
 import { hasKeys, valueAt } from '../keyframes.js';
+import { ON_FRAME } from '../model/frames.js';
 import { itemSoundOn, layersOf, mainTrack } from '../model/layers.js';
 import { NEST_DEPTH_MAX } from '../model/limits.js';
 import { nestFrame, sequenceProject } from '../model/nests.js';
@@ -58,9 +59,13 @@ function staysOn(copy) {
  * {list, sounds, key, layers, adjust, P, frame}, or null. `list` goes from the bottom to the top:
  * {type "ov" | "shape" | "comp" | "nest" | "title", item, key, layer, entries}; a "title" entry
  * holds `items`. `key` names the copies, `outer` is the project's own layer that they are heard with,
- * `muted` silences them.
+ * `muted` silences them. What the window cuts off is `held` on screen {before, after} it, in seconds.
  */
-export function nestEntries(P, item, { start, length, key, outer, depth = 1, muted = false }) {
+export function nestEntries(
+  P,
+  item,
+  { start, length, key, outer, depth = 1, muted = false, held = null },
+) {
   const Q = depth > NEST_DEPTH_MAX ? null : sequenceProject(P, item.nest);
   if (!Q) return null;
   const from = item.in || 0;
@@ -88,6 +93,9 @@ export function nestEntries(P, item, { start, length, key, outer, depth = 1, mut
     copy.start = start + begin - from;
     copy.duration = end - begin;
     copy.nkey = `${key}.${count++}`;
+    const before = begin - from <= ON_FRAME ? (held?.before ?? 0) : 0;
+    const after = to - end <= ON_FRAME ? (held?.after ?? 0) : 0;
+    if (before || after) copy.held = { before, after };
     return copy;
   };
 
@@ -109,6 +117,7 @@ export function nestEntries(P, item, { start, length, key, outer, depth = 1, mut
       key: copy.nkey,
       outer,
       depth: depth + 1,
+      held: copy.held,
     };
     const entries = depth < NEST_DEPTH_MAX ? nestEntries(Q, copy, window) : null;
     if (!entries) return;
@@ -188,9 +197,10 @@ export const footageOf = (entries) =>
     entry.type === 'ov' ? [entry.item] : entry.type === 'nest' ? footageOf(entry.entries) : [],
   );
 
-/** The entries of a sequence on main clip `seg`. */
-export const clipEntries = (P, { clip, index, start, end }) =>
+/** The entries of a sequence on main clip `seg`, which transitions hold on screen as `held` says. */
+export const clipEntries = (P, { clip, index, start, end }, held) =>
   nestEntries(P, clip, {
+    held,
     start,
     length: end - start,
     key: `m${index}`,

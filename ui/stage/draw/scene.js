@@ -6,7 +6,7 @@ import { findMedia } from '../model/items.js';
 import { homeCaptionTrack, layersOf, visible } from '../model/layers.js';
 import { layout } from '../model/time.js';
 import { buildCaptions } from './captions.js';
-import { startClock } from './clock.js';
+import { heldClock, startClock } from './clock.js';
 import { animateAdjust, animateColour, mediaHost } from './colour.js';
 import { keyItem, unitOf } from './css.js';
 import { addEffect } from './effects.js';
@@ -14,7 +14,7 @@ import { animateEntry, animateNest, blendLayer, entriesOf } from './layer-items.
 import { clipEntries } from './nests.js';
 import { buildTitles } from './titles.js';
 import { drawn } from './tree.js';
-import { animateTransitions, transitionPieces } from './transition.js';
+import { animateTransitions, heldAround, transitionPieces } from './transition.js';
 
 const SELECTORS = {
   'data-s': '[data-s]',
@@ -66,8 +66,8 @@ export function buildScene(canvas, project, gsap) {
   const film = !swapper;
   if (swapper) swapper.fps = P.canvas.fps || 30;
   const find = finder(canvas);
-  const titles = (Q, layer, items) =>
-    buildTitles({ ...Q, titles: items }, layer, tl, doc, unitOf(Q), gsap);
+  const titles = (Q, layer, items, hand = clock) =>
+    buildTitles({ ...Q, titles: items }, layer, hand, unitOf(Q));
   const scene = { P, tl, clock, film, swapper, find, titles, overlays: [] };
 
   const boxes = [...canvas.querySelectorAll('.ovr-clip[data-i]')];
@@ -80,11 +80,8 @@ export function buildScene(canvas, project, gsap) {
     const { clip, index, start, end } = parts.seg;
     const { fx, xf } = parts;
     if (!xf) continue;
-    const own = ghosts.filter((piece) => piece.i === index);
-    const shown = {
-      start: Math.min(start, ...own.map((piece) => piece.start)),
-      end: Math.max(end, ...own.map((piece) => piece.start + piece.duration)),
-    };
+    const held = heldAround(P, L, index);
+    const shown = { start: start - held.before, end: end + held.after };
     const effect = clipEffect(clip);
     if (effect) addEffect(tl, effect, fx, start, end - start, W, index + 1, shown);
     if (!film && findMedia(P, clip.media)?.kind === 'image') {
@@ -93,7 +90,11 @@ export function buildScene(canvas, project, gsap) {
         show: (on) => (xf.style.visibility = on ? '' : 'hidden'),
       });
     }
-    if (clip.nest) animateNest(scene, clipEntries(P, parts.seg));
+    if (clip.nest)
+      animateNest(
+        { ...scene, clock: heldClock(clock, { start, end, ...held }) },
+        clipEntries(P, parts.seg, held),
+      );
     else animateColour(clock, P, clip, { film, kind: 'm', box: xf, from: start, ...shown });
     keyItem(clock, P, clip, xf, { start, length: end - start, shown, swapper });
   }

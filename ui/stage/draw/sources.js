@@ -46,6 +46,10 @@ export function previewAssetUrl(urls, type, id) {
   return urls.media(id, 'proxy');
 }
 
+/** The place of the last picture that an item shows of its file: {start, speed}, for `length` seconds. */
+export const lastPlace = ({ start, speed }, length, fps) =>
+  Math.max(start, start + length * speed - 0.95 / (fps > 0 ? fps : 30));
+
 /** Whether the media time `want` lies at or past the end of a player's file. */
 export const pastEnd = (el, want) => el.duration > 0 && want >= el.duration - 0.02;
 

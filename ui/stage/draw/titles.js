@@ -14,7 +14,7 @@ import {
   textDirection,
   unitStates,
 } from '../motion.js';
-import { clockOf, putStyle } from './clock.js';
+import { putStyle } from './clock.js';
 import { itemCss, itemStyle, keyItem } from './css.js';
 import { attr, esc, num } from './markup.js';
 import { ghostFilter } from './motion-box.js';
@@ -220,12 +220,11 @@ function titleDrawer(P, t, el, { U, fs: wanted, color }) {
 const hasText = (t) => !t.disabled && t.duration > 0 && /\S/.test(t.text ?? '');
 
 /**
- * Draws the text items of P into `layer` and hangs them on the timeline's clock: all, or those for
- * which `only(title)` holds. `U` is the unit of sizes. A text is set when it first comes on screen.
+ * Draws the text items of P into `layer` and hangs them on the clock. `U` is the unit of sizes. A text
+ * is set when it first comes on screen.
  */
-export function buildTitles(P, layer, tl, doc, U, gsap, only = () => true) {
-  const clock = clockOf(tl);
-  const titles = P.titles.filter((t) => hasText(t) && only(t));
+export function buildTitles(P, layer, clock, U) {
+  const titles = P.titles.filter(hasText);
   layer.innerHTML = titles
     .map((t) => {
       const css = { ...itemCss(P, t, 0, { title: true }) };

@@ -9,7 +9,7 @@ import { hasPass, isStyledBurn, transitionDef, transitionSpan, zoomPeak } from '
 import { clockOf, putStyle } from './clock.js';
 import { mediaHost } from './colour.js';
 import { burnPhase, drawBurn } from './looks-burn.js';
-import { itemSource } from './sources.js';
+import { itemSource, lastPlace } from './sources.js';
 import { hasStreak } from './transition-frames.js';
 import { addTransition, fitCanvas, kitBoxes } from './transition-draw.js';
 import { hasPassKit, watchFrames } from './transition-pass.js';
@@ -32,7 +32,7 @@ const cuts = (P, L) => L.clips.map((_, i) => cutInto(P, L, i));
 const isPaintedBurn = ({ def, tr }) => !!def.burn && !isStyledBurn(tr);
 
 /** Pieces that stand still: each is so short that it stays on the source frame at `at`. */
-function heldPieces(start, length, at, fps) {
+export function heldPieces(start, length, at, fps) {
   const n = length > 0 ? Math.max(1, Math.ceil(length / (0.9 / fps / SLOWEST))) : 0;
   const duration = length / n;
   return Array.from({ length: n }, (_, k) => ({
@@ -94,7 +94,7 @@ function ownPieces(P, seg, other, side, length, fps) {
     return head ? headPieces(P, seg, length, fps) : [tailPiece(P, seg, length, fps)];
   const { start, speed } = itemSource(seg.clip, P);
   if (head) return heldPieces(seg.start - length, length, start, fps);
-  const last = start + (seg.end - seg.start) * speed - 0.95 / fps;
+  const last = lastPlace({ start, speed }, seg.end - seg.start, fps);
   return heldPieces(seg.end, length, last, fps);
 }
 
@@ -127,6 +127,15 @@ export function transitionPieces(P, L) {
     add(i - 1, 'tail', cut.span.post, b);
   });
   return pieces;
+}
+
+/** How long transitions keep main clip `i` on screen {before, after} its own time. */
+export function heldAround(P, L, i) {
+  const [into, out] = [cutInto(P, L, i), cutInto(P, L, i + 1)];
+  return {
+    before: into?.def.overlap ? into.span.pre : 0,
+    after: out?.def.overlap ? out.span.post : 0,
+  };
 }
 
 const NOTHING = { open: '', close: '', pass: '', zoom: 1 };

@@ -12,7 +12,7 @@ import { attr, num } from './markup.js';
 import { clipEntries, stageSounds } from './nests.js';
 import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
 import { playsIn } from './times.js';
-import { transitionLayers, transitionPieces } from './transition.js';
+import { heldAround, transitionLayers, transitionPieces } from './transition.js';
 
 /** The lanes of the film: one per layer that plays files, then one for each nested picture. */
 function lanesOf(P, rows) {
@@ -88,7 +88,8 @@ export function stageMarkup(project, { mode = 'preview', asset, parts, soundOnly
     }
     if (track.main) {
       const hidden = track.hidden ? 'opacity:0;' : '';
-      const nestOf = (seg) => (outer) => nestMarkup(ctx, clipEntries(P, seg), outer);
+      const nestOf = (seg) => (outer) =>
+        nestMarkup(ctx, clipEntries(P, seg, heldAround(P, L, seg.index)), outer);
       const clips = L.clips.map((seg) => clipBox(ctx, seg, nestOf(seg))).join('');
       picture += `<div class="ovr-layer ovr-main" data-ovr-track="${id}" style="${z()}${hidden}">${clips}${transitionLayers(P, L, film)}</div>`;
     } else {

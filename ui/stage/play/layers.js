@@ -1,8 +1,9 @@
 // What plays beside the main clips: videos on other layers, sounds whose file the sound engine can
 // not play itself, and the ticks of captions.
-import { itemSource, pastEnd, sourceAsset } from '../draw/sources.js';
+import { itemSource, lastPlace, pastEnd, sourceAsset } from '../draw/sources.js';
 import { valueAt, VOLUME_MAX } from '../keyframes.js';
 import { isWithin, passed } from '../model/frames.js';
+import { findMedia } from '../model/items.js';
 import { itemSoundOn } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { fadeGain, overlayKey, soundKey, tickKey } from '../sound/plan.js';
@@ -50,7 +51,8 @@ export function createLayers(P, overlays, { deck, owns }) {
     .map(({ item, media: el }) => {
       const { start: from, speed } = itemSource(item, P);
       const heard = item.nkey ? true : itemSoundOn(P, item);
-      return { item, el, from, speed, heard, url: el.dataset.src, alpha: !!el.dataset.alpha };
+      const fps = findMedia(P, item.media)?.fps;
+      return { item, el, from, speed, fps, heard, url: el.dataset.src, alpha: !!el.dataset.alpha };
     })
     .sort((a, b) => a.item.start - b.item.start);
   const loaded = new Set(all.filter(({ el }) => el.hasAttribute('src')));
@@ -58,7 +60,7 @@ export function createLayers(P, overlays, { deck, owns }) {
   return {
     sync(t, how) {
       for (const layer of loaded)
-        if (!within(t, layer.item, LOAD + 1, KEEP)) {
+        if (!within(t, layer.item, LOAD + 1, KEEP + (layer.item.held?.after ?? 0))) {
           deck.stop(layer.el);
           setSource(layer.el, '', layer.alpha);
           layer.el.hidden = true;
@@ -66,10 +68,12 @@ export function createLayers(P, overlays, { deck, owns }) {
         }
       let waiting = 0;
       for (const layer of all) {
-        const { item, el, from, speed, heard } = layer;
-        if (!within(t, item, LOAD, KEEP)) continue;
-        const shown = within(t, item);
-        const waits = !shown && t < item.start;
+        const { item, el, from, speed, fps, heard } = layer;
+        const { before = 0, after = 0 } = item.held ?? {};
+        if (!within(t, item, LOAD, KEEP + after)) continue;
+        const plays = within(t, item);
+        const shown = plays || within(t, item, before, after);
+        const waits = !plays && t < item.start;
         if (waits) waiting += 1;
         if (!loaded.has(layer)) {
           if (!shown && (!waits || waiting > WAITING)) continue;
@@ -77,9 +81,11 @@ export function createLayers(P, overlays, { deck, owns }) {
           loaded.add(layer);
         }
         if (el.hidden === shown) el.hidden = !shown;
-        if (!shown) {
-          const off = waits && !deck.isWarming(el) && Math.abs(placeOf(el) - from) > 0.02;
-          if (off) seekTo(el, from);
+        if (!plays) {
+          // A transition holds the first or the last picture on screen.
+          const place = waits ? from : lastPlace({ start: from, speed }, item.duration, fps);
+          const needed = (waits || shown) && !deck.isWarming(el);
+          if (needed && Math.abs(placeOf(el) - place) > 0.02) seekTo(el, place);
           deck.set(el, 0);
           if (how.playing && waits) deck.hold(el);
           else deck.stop(el);
