@@ -16,6 +16,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
+import { loudness } from '../support/footage.mjs';
 import { ssim } from '../support/stage-pages.mjs';
 import { until } from '../support/home.mjs';
 import { program, startApp } from './harness.mjs';
@@ -95,20 +96,27 @@ const unfinished = () => readdirSync(folder).filter((name) => name.includes('.pa
 const render = async (app, projectId, options, more) =>
   app.job(await app.api('render.start', { projectId, options }), more);
 
-test('one second of red and one of blue become 50 frames, cut to the frame', async (t) => {
+test('one second of red and one of blue become 48 frames, cut to the frame, without a click', async (t) => {
   const sources = ['red', 'blue'].map((name) => {
     const file = path.join(folder, `${name}.mp4`);
-    ffmpeg('-f', 'lavfi', '-i', `color=${name}:s=320x180:r=25`, '-t', '1', file);
+    const tone = ['-f', 'lavfi', '-i', 'sine=f=220:r=48000', '-b:a', '256k'];
+    ffmpeg('-f', 'lavfi', '-i', `color=${name}:s=320x180:r=25`, ...tone, '-t', '1', file);
     return file;
   });
   const real = await startApp();
   t.after(() => real.stop());
   const film = path.join(folder, 'whole.mp4');
-  const id = await project(real, sources, { hasAudio: false });
+  const clip = (media, from, to) => ({ id: `${media}-${from}`, media, in: from, out: to });
+  const clips = [clip('m0', 0, 0.542), clip('m0', 0.542, 1), clip('m1', 0, 1)];
+  const canvas = { width: 320, height: 180, fps: 24 };
+  const id = await project(real, sources, { canvas, clips });
   const saved = await render(real, id, { outPath: film, quality: 'draft' });
   assert.equal(saved.message, 'Done.');
-  assert.equal(framesOf(film), 'h264,320,180,50');
-  assert.deepEqual([colour(film, 24), colour(film, 25)], ['red', 'blue']);
+  assert.equal(framesOf(film), 'h264,320,180,48');
+  assert.deepEqual([colour(film, 23), colour(film, 24)], ['red', 'blue']);
+  // The tone goes on through its cut: a gap or a jump would be heard far above it.
+  const above = loudness(film, 'highpass=f=2000,highpass=f=2000,highpass=f=2000');
+  assert.ok(Math.max(...above.slice(2, 9)) < 0.005, `a click: ${above}`);
 
   const stills = await real.job(
     await real.api('project.snapshot', { projectId: id, at: [2, 0.96] }),

@@ -37,10 +37,10 @@ export const greys = (file, how = []) => {
   return [...ffmpeg(...how, '-i', file, ...filter, ...out)];
 };
 
-/** The loudest sample of each tenth of a second, from 0 to 1. */
-export function loudness(file) {
+/** The loudest sample of each tenth of a second, from 0 to 1, after an ffmpeg `filter`. */
+export function loudness(file, filter = 'anull') {
   const out = ['-map', '0:a:0', '-ac', '1', '-ar', '8000', '-f', 's16le', '-'];
-  const bytes = ffmpeg('-i', file, '-af', 'aresample=async=1:first_pts=0', ...out);
+  const bytes = ffmpeg('-i', file, '-af', `${filter},aresample=async=1:first_pts=0`, ...out);
   const tenths = [];
   for (let i = 0; i + 1 < bytes.length; i += 2) {
     const tenth = Math.floor(i / 1600);

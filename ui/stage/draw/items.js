@@ -139,7 +139,7 @@ export function clipBox(ctx, seg, nest) {
   let media = '';
   if (clip.nest) media = nest(outer);
   else if (film) {
-    const level = itemSoundOn(P, clip) ? loudest(clip, 1) : 0;
+    const level = itemSoundOn(P, clip) && !ctx.inRun(index) ? loudest(clip, 1) : 0;
     const lane = ctx.laneOf(null);
     media = timedTag(ctx, P, clip, { id: `v-${clip.id}`, start, end, lane, level, outer });
     ctx.pieces

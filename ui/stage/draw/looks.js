@@ -82,7 +82,8 @@ const PARTS = {
     const slopes = gains.map((g) => g / (1 - look.crush));
     return {
       vertical: look.dir === 'vertical',
-      S: Math.max(2, look.width * u),
+      // Red, green and blue take a whole number of pixels each, or one of them tints the film.
+      S: 3 * Math.max(1, Math.round((look.width * u) / 3)),
       F: Math.round(6 * look.fringe * u),
       phi: dyn.phi,
       slopes, // at full brightness

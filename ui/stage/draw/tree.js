@@ -10,6 +10,7 @@ import { clipBox } from './items.js';
 import { entriesOf, entryMarkup, nestMarkup } from './layer-items.js';
 import { attr, num } from './markup.js';
 import { clipEntries, stageSounds } from './nests.js';
+import { soundRuns } from './sound-runs.js';
 import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
 import { playsIn } from './times.js';
 import { heldAround, transitionLayers, transitionPieces } from './transition.js';
@@ -31,9 +32,11 @@ function lanesOf(P, rows) {
 
 function soundTag(ctx, item) {
   const { P } = ctx;
-  const src = item.kind === 'sfx' ? { start: item.in || 0, speed: 1 } : itemSource(item, P);
+  const effect = item.kind === 'sfx' && { start: item.in || 0, speed: 1 };
+  const src = item.source || effect || itemSource(item, P);
   const url = item.kind === 'sfx' ? ctx.asset('sfx', item.sfx) : sourceAsset(ctx.asset, item, src);
-  const lane = item.nested ? ctx.newLane() : item.track ? ctx.laneOf(item.track) : ctx.ticks;
+  const lane =
+    item.nested || item.source ? ctx.newLane() : item.track ? ctx.laneOf(item.track) : ctx.ticks;
   const rate = src.speed === 1 ? '' : ` data-playback-rate="${num(src.speed, 4)}"`;
   const fades = ['In', 'Out']
     .map((side) =>
@@ -72,7 +75,9 @@ export function stageMarkup(project, { mode = 'preview', asset, parts, soundOnly
   const heard = (item) => itemSoundOn(P, item);
   const pieces = transitionPieces(P, L);
   const plays = playsIn(parts, P.canvas.fps);
-  const ctx = { P, L, film, asset, heard, pieces, plays, soundOnly, ...lanesOf(P, rows) };
+  const runs = film ? soundRuns(P, L) : [];
+  const inRun = (i) => runs.some(({ first, last }) => i >= first && i <= last);
+  const ctx = { P, L, film, asset, heard, pieces, plays, soundOnly, inRun, ...lanesOf(P, rows) };
   let level = 0;
   const z = () => `z-index:${(level += 1)};`;
 
@@ -115,6 +120,7 @@ export function stageMarkup(project, { mode = 'preview', asset, parts, soundOnly
   if (!film) return text;
   const sounds = stageSounds(P).filter((item) => heard(item) && loudest(item, 1) > 0);
   if (ticksAudible(P)) sounds.push(...captionTicks(P));
+  sounds.push(...runs.map(({ item }) => item));
   return (
     text +
     sounds
