@@ -95,6 +95,7 @@ int main(int argc, char** argv) {
   if (is_supervisor(argc, argv)) return supervise(argc, argv);
   platform::own_path();
   std::signal(SIGPIPE, SIG_IGN);  // a client that goes away is an error, not the end
+  std::signal(SIGXFSZ, SIG_IGN);  // and so is a file that may not grow
   init_log();
   std::vector<std::string> args;
   for (int i = 1; i < argc; ++i) {

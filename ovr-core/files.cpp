@@ -9,6 +9,8 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <ctime>
+#include <mutex>
 
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -58,13 +60,37 @@ void Unfinished::remove() const {
   fs::remove_all(path, ignored);
 }
 
+// Whether a name is one that `WorkDir` gives: "ovr-", a kind and eight digits.
+static bool is_work_dir(std::string_view name) {
+  const auto parts = split(name, '-');
+  return parts.size() == 3 && parts[0] == "ovr" && parts[2].size() == 8 &&
+         read_whole<std::uint32_t>(parts[2], 16);
+}
+
+// Removes what programs left behind that were killed: it holds the person's projects and pictures.
+static void remove_old_work_dirs() {
+  constexpr std::time_t hour = 3600;  // a new one may not be locked yet
+  std::error_code error;
+  for (const auto& path : entries(fs::temp_directory_path(error))) {
+    struct stat info {};
+    if (!is_work_dir(path.filename().string()) || ::lstat(path.c_str(), &info) != 0) continue;
+    if (!S_ISDIR(info.st_mode) || info.st_uid != ::getuid()) continue;
+    if (std::time(nullptr) - info.st_ctime < hour || !lock_folder(path, false)) continue;
+    fs::remove_all(path, error);
+  }
+}
+
 Result<WorkDir> WorkDir::make(std::string_view kind, const std::string& failed) {
+  static std::once_flag once;
+  std::call_once(once, remove_old_work_dirs);
   const fs::path path =
       fs::temp_directory_path() / ("ovr-" + std::string(kind) + "-" + random_hex(4));
   // The temporary folder is everybody's: a name that exists is somebody else's.
   if (::mkdir(path.c_str(), 0700) != 0) return fail(plain(failed, last_error()));
   return WorkDir(path);
 }
+
+WorkDir::WorkDir(fs::path path) : path_(std::move(path)), lock_(lock_folder(path_)) {}
 
 WorkDir::~WorkDir() {
   std::error_code ignored;

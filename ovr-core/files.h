@@ -49,13 +49,16 @@ class WorkDir {
  public:
   // `kind` becomes part of its name; `failed` is the sentence when it cannot be made.
   static Result<WorkDir> make(std::string_view kind, const std::string& failed);
-  WorkDir(WorkDir&& other) noexcept : path_(std::move(other.path_)) { other.path_.clear(); }
+  WorkDir(WorkDir&& other) noexcept : path_(std::move(other.path_)), lock_(std::move(other.lock_)) {
+    other.path_.clear();
+  }
   ~WorkDir();
   const std::filesystem::path& path() const { return path_; }
 
  private:
-  explicit WorkDir(std::filesystem::path path) : path_(std::move(path)) {}
+  explicit WorkDir(std::filesystem::path path);
   std::filesystem::path path_;
+  Fd lock_;  // nobody holds that of a folder whose owner was killed
 };
 
 std::error_code last_error();  // errno as a value

@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -62,7 +64,14 @@ void note(std::string_view text) {
 
 std::string plain(std::string message, std::string_view detail) {
   note(message + " (" + std::string(detail) + ")");
-  return message;
+  return tells_full_disk(detail) ? kDiskFull : message;
+}
+
+bool tells_full_disk(std::string_view detail) {
+  const std::string text = lower_ascii(detail);
+  return std::ranges::any_of(
+      std::array{"no space left on device", "disk quota exceeded", "low disk space"},
+      [&](const char* words) { return text.find(words) != std::string::npos; });
 }
 
 std::string plain(std::string message, const std::error_code& detail) {

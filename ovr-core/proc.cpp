@@ -314,6 +314,10 @@ Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& o
   out.finish(take_out);
   err.finish(take_err);
   if (!code) return fail(code.error());
+  const std::size_t last = output.out.size() - std::min(output.out.size(), kErrKept);
+  if (*code != 0 && (tells_full_disk(output.err) || tells_full_disk(output.out.substr(last)))) {
+    return fail(plain(kDiskFull, command.program));
+  }
   output.code = *code;
   return output;
 }

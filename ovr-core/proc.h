@@ -60,8 +60,9 @@ struct Output {
 using OnLine = std::function<void(Stream, std::string_view)>;
 
 // Runs a program to its end and hands every line to `on_line` on this thread. Any exit code is a
-// success; a stopped run fails with "Cancelled". The program and all that it leaves behind are
-// gone when this returns, and end with this process, however it ends.
+// success; a stopped run fails with "Cancelled", and one that found no room on the disk says so.
+// The program and all that it leaves behind are gone when this returns, and end with this process,
+// however it ends.
 Result<Output> run(const Command& command, const Cancel& cancel, const OnLine& on_line = {});
 
 // The same for output that is not text: hands over the bytes as they come, in pieces of any size,

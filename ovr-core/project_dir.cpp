@@ -55,7 +55,7 @@ void ProjectDir::take_over(Json& project) const {
   }
 }
 
-Result<void> ProjectDir::make(const fs::path& below) const {
+Result<void> ProjectDir::make(const fs::path& below, const std::string& failed) const {
   const fs::path inner = below.is_absolute() ? below.lexically_relative(folder_) : below;
   fs::path at = folder_;
   for (const auto& part : inner) {
@@ -67,7 +67,7 @@ Result<void> ProjectDir::make(const fs::path& below) const {
     if (error == ENOENT) {
       return fail("This project was not found. It may have been moved or deleted.");
     }
-    return fail(plain("Could not make the preview folder.", std::strerror(error)));
+    return fail(plain(failed, std::strerror(error)));
   }
   return {};
 }

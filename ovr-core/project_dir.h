@@ -40,7 +40,8 @@ class ProjectDir {
 
   // Makes a folder below the project with all folders between, but never the project's own: a
   // deleted project must not come back as an empty shell. Refuses paths that lead outside.
-  Result<void> make(const std::filesystem::path& below) const;
+  Result<void> make(const std::filesystem::path& below,
+                    const std::string& failed = "Could not make the preview folder.") const;
 
  private:
   std::filesystem::path folder_;

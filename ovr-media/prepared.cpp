@@ -183,7 +183,8 @@ Result<fs::path> ensure_clean(const Tools& tools, const ProjectDir& project, con
   }
   if (!media.has_audio) return fail("This video has no sound to clean.");
   if (auto there = is_there(media); !there) return fail(there.error());
-  if (auto made = project.make(project.clean_dir()); !made) return fail(kSoundNotSaved);
+  if (auto made = project.make(project.clean_dir(), kSoundNotSaved); !made)
+    return fail(made.error());
   const fs::path target = prepared_path(project, media, tag);
   if (!is_fresh(target, media.path)) {
     if (auto made = clean_sound(tools, media, *tag.level, target, report, cancel); !made) {
@@ -238,7 +239,8 @@ Result<fs::path> ensure_prepared(const Tools& tools, const ProjectDir& project, 
   const auto look_file = project.lut_path(*tag.look);
   if (!look_file) return fail(look_file.error());
   if (!exists_nonempty(*look_file)) return fail("The look file was removed from the project.");
-  if (auto made = project.make(project.clean_dir()); !made) return fail(kLookNotSaved);
+  if (auto made = project.make(project.clean_dir(), kLookNotSaved); !made)
+    return fail(made.error());
   const fs::path target = prepared_path(project, media, tag);
   const auto look = Look::open(*look_file, tag.percent, project.clean_dir());
   if (!look) return fail(look.error());

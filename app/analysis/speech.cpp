@@ -42,7 +42,9 @@ Result<Json> captions_transcribe(App& app, const Json& args) {
       [&app, source = *source, language = s(args, "language"), apply = flag(args, "apply"),
        tools = app.tools()](const Ctx& ctx) -> Result<Json> {
         const auto work = source.project.cache_root() / "transcribe";
-        if (!source.project.make(work)) return fail(captions::kNotSaved);
+        if (auto made = source.project.make(work, captions::kNotSaved); !made) {
+          return fail(made.error());
+        }
         // Another process may be at it, such as the command line.
         const Fd lock = lock_folder(work, false);
         if (!lock) return fail(*busy_message("transcribe"));

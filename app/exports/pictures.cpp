@@ -88,7 +88,9 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   const auto turn = turns.take(project.id(), job.cancel);
   if (!turn) return fail(kCancelled);
   const fs::path pictures = project.cache_root() / "snapshots", folder = pictures / random_hex(4);
-  if (!project.make(folder)) return fail("Could not make the folder for the pictures.");
+  if (auto made = project.make(folder, "Could not make the folder for the pictures."); !made) {
+    return fail(made.error());
+  }
   drop_old_folders(pictures);
 
   job.progress(0.05, "Preparing the pictures…");

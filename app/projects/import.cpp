@@ -261,7 +261,9 @@ Result<Json> media_import_url(App& app, const Json& args) {
        project = *project](const Ctx& ctx) -> Result<Json> {
         // One folder a link: videos of other pages may have the same name.
         const auto folder = project.downloads_dir() / link::folder_name(url);
-        if (!project.make(folder)) return fail("Could not make the downloads folder.");
+        if (auto made = project.make(folder, "Could not make the downloads folder."); !made) {
+          return fail(made.error());
+        }
         const Report report = ctx.report();
         report(0, "Downloading...");
         const auto file = link::download(

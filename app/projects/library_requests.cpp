@@ -52,7 +52,8 @@ Result<Json> library_add_background(App& app, const Json& args) {
   }
   const auto file = library::resolve_inside(library.dir, background->file);
   if (!file) return fail("This background file is missing from the app.");
-  if (!project->make(project->library_dir())) return fail(kNotAdded);
+  if (auto made = project->make(project->library_dir(), kNotAdded); !made)
+    return fail(made.error());
   const fs::path copy = project->library_dir() / (background->name + "." + plain_extension(*file));
   if (auto copied = copy_into(copy, *file, {}, Cancel(), kNotAdded); !copied) {
     return fail(copied.error());

@@ -90,7 +90,7 @@ Result<Json> lut_import(App& app, const Json& args) {
     break;
   }
   const std::string look = lut::new_id(taken);
-  if (!dir->make(dir->luts_dir())) return fail(kNotSaved);
+  if (auto made = dir->make(dir->luts_dir(), kNotSaved); !made) return fail(made.error());
   const fs::path file = *dir->lut_path(look);
   if (auto saved = write_atomic(file, lut::canonical(*cube), kNotSaved); !saved)
     return fail(saved.error());

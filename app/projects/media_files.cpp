@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
-#include "ovr-core/file_kinds.h"
 #include "ovr-media/cache_files.h"
 #include "ovr-media/prepared.h"
 #include "ovr-media/probe.h"

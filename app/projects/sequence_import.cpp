@@ -12,10 +12,10 @@
 #include "app/projects/requests.h"
 #include "app/projects/sequence_copy.h"
 #include "app/projects/update.h"
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
-#include "ovr-core/file_kinds.h"
 #include "ovr-media/cache_files.h"
 #include "ovr-media/compose.h"
 #include "ovr-media/lut.h"
@@ -309,7 +309,7 @@ class Import {
       }
       if (same.empty()) {
         same = lut::new_id(taken);
-        if (!p_.target.make(p_.target.luts_dir())) return fail(kLookNotCopied);
+        if (auto made = p_.target.make(p_.target.luts_dir(), kLookNotCopied); !made) return made;
         if (auto saved = write_atomic(*p_.target.lut_path(same), *text, kLookNotCopied); !saved) {
           return saved;
         }

@@ -251,7 +251,11 @@ void clean_up_once(const ProjectDir& dir) {
   if (!lock) return;
   for (const auto& path : entries(dir.path())) {
     std::error_code ignored;
-    if (path.filename().string().starts_with(".project.json.tmp-")) fs::remove(path, ignored);
+    // "….tmp-…" is this program's, "….tmp" that of operations run by hand.
+    const std::string name = path.filename().string();
+    if (name.starts_with(".project.json.") && name.find(".tmp") != std::string::npos) {
+      fs::remove(path, ignored);
+    }
   }
 }
 

@@ -26,8 +26,10 @@ struct Updated {
 };
 
 // Files of a folder that is gone soon need no flush to disk.
-bool put(const fs::path& file, std::string_view text) {
-  return !replace_file(file, temporary_for(file), text);
+Result<void> put(const fs::path& file, std::string_view text) {
+  const auto error = replace_file(file, temporary_for(file), text);
+  if (error) return fail(plain(kFailed, error));
+  return {};
 }
 
 // The operations of a request, ready for the model.
@@ -67,9 +69,9 @@ Result<Updated> work_out(const App& app, const Json& request, const std::string&
   const fs::path file = dir->path() / "project.json", old = dir->path() / "before.json";
   Json args = {{"ops", ops}, {"own", by == By::Program}};
   if (patch) args["before"] = old.string();
-  if (!put(file, patch ? to_text(updated.project) : before) || (patch && !put(old, before))) {
-    return fail(kFailed);
-  }
+  auto written = put(file, patch ? to_text(updated.project) : before);
+  if (written && patch) written = put(old, before);
+  if (!written) return fail(written.error());
   const auto answer = run_op(app, file, "update", args);
   if (!answer) return fail(answer.error());
   const auto text = read_file(file);
@@ -116,7 +118,7 @@ Result<Json> run_op(const App& app, const fs::path& project_file, std::string_vi
     std::string text = to_text(args);
     if (text.size() > kLongestArgument) {
       argument_file.emplace(project_file.parent_path() / (".arg-" + random_hex(4) + ".json"));
-      if (!put(argument_file->path, text)) return fail(kFailed);
+      if (auto written = put(argument_file->path, text); !written) return fail(written.error());
       text = "@" + argument_file->path.string();
     }
     command.push_back(std::move(text));

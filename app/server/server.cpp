@@ -17,6 +17,7 @@
 #include <cerrno>
 #include <chrono>
 #include <limits>
+#include <mutex>
 #include <thread>
 
 #include "app/server/send_file.h"
@@ -170,6 +171,21 @@ std::string masked(std::string_view path, std::string_view token) {
   return text;
 }
 
+// Another program can ask a thousand times a second: a few lines a minute tell enough.
+void log_refusal(const std::string& what) {
+  constexpr int kMost = 10;
+  static std::mutex mutex;
+  static std::int64_t minute = 0;
+  static int told = 0;
+  const std::lock_guard lock(mutex);
+  if (const auto now = now_secs() / 60; now != minute) {
+    minute = now;
+    told = 0;
+  }
+  if (++told <= kMost) log("refused a " + what);
+  if (told == kMost) log("further refused requests of this minute are not logged");
+}
+
 // One request and its answer on a connection.
 class Exchange {
  public:
@@ -187,9 +203,9 @@ class Exchange {
 
     const unsigned refusal = !comes_from_here() ? 403 : token != door_.token ? 404 : 0;
     if (refusal != 0) {
-      log("refused a " + std::string(view(request().method_string())) + " request for " +
-          cut_chars(to_utf8(masked(path, door_.token)), 200) + " (" + std::to_string(refusal) +
-          ")");
+      log_refusal(std::string(view(request().method_string())) + " request for " +
+                  cut_chars(to_utf8(masked(path, door_.token)), 200) + " (" +
+                  std::to_string(refusal) + ")");
       return plain_answer(refusal, refusal == 403 ? "Forbidden" : "Not found");
     }
     if (door_.api && rest.starts_with("api/")) return answer_api(rest.substr(4));

@@ -31,6 +31,10 @@ std::chrono::milliseconds since(std::chrono::steady_clock::time_point start) {
                                                                start);
 }
 
+TEST(Run, AFullDiskIsToldWhicheverProgramMetIt) {
+  EXPECT_EQ(run(Command{"sh"}.add({"-c", "echo x > /dev/full"}), Cancel()).error(), kDiskFull);
+}
+
 TEST(Run, CutsLines) {
   struct Case {
     const char* why;

@@ -86,8 +86,9 @@ function saveProject(file, project) {
   try {
     writeFileSync(temporary, `${JSON.stringify(project, null, 2)}\n`);
     renameSync(temporary, file);
-  } catch {
+  } catch (error) {
     rmSync(temporary, { force: true });
+    console.error(error.message); // the program tells a full disk by it
     fail('The project file could not be saved.');
   }
 }

@@ -74,9 +74,10 @@ function dropLostLines({ translation }, ids) {
 function setWords(project, a) {
   captionsOpen(project);
   project.captions ??= {};
+  if (Array.isArray(a.words) && !a.words.every(isPlain))
+    fail('Every word must be {id, text, start, end}.');
   if (Array.isArray(a.words) && !isMissing(a.media)) {
     if (!M.findMedia(project, a.media)) fail(`There is no media "${a.media}".`);
-    if (!a.words.every(isPlain)) fail('Every word must be {id, text, start, end}.');
     const words = M.replaceWords(project, a.media, a.words, a.language);
     const [problem] = wordProblems({ media: project.media, captions: { words } });
     if (problem) fail(problem.message);

@@ -25,7 +25,7 @@ function addSequence(project, a) {
 }
 
 function setSequence(project, a) {
-  if (isMissing(a.id)) fail('Say which sequence ("id"; "main" for the main one).');
+  if (!a.id) fail('Say which sequence ("id"; "main" for the main one).');
   M.setSequence(project, a.id, { name: a.name ?? undefined, ...frameOf(a) });
   return {
     id: a.id,
