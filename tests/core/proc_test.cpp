@@ -32,7 +32,7 @@ std::chrono::milliseconds since(std::chrono::steady_clock::time_point start) {
 }
 
 TEST(Run, AFullDiskIsToldWhicheverProgramMetIt) {
-  EXPECT_EQ(run(Command{"sh"}.add({"-c", "echo x > /dev/full"}), Cancel()).error(), kDiskFull);
+  EXPECT_EQ(run(Command{"sh"}.add({"-c", "head -c 1 /dev/zero > /dev/full"}), Cancel()).error(), kDiskFull);
 }
 
 TEST(Run, CutsLines) {
