@@ -13,6 +13,7 @@
 #include "app/assistants/providers.h"
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
+#include "app/cutouts/requests.h"
 #include "app/exports/requests.h"
 #include "app/fonts/requests.h"
 #include "app/projects/copies.h"
@@ -33,7 +34,6 @@ namespace {
 
 constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
-constexpr std::string_view kCutouts = "Background removal is";
 constexpr std::string_view kReferences = "Reference videos are";
 constexpr std::string_view kSounds = "Sound packs are";
 
@@ -150,8 +150,8 @@ constexpr RouteRow kRoutes[] = {
     {"reference.matchLook", kReferences},
     {"reference.frames", kReferences, Access::Read},
 
-    {"cutout.status", kCutouts, Access::Read},
-    {"cutout.prepare", kCutouts, Access::Edit},
+    {"cutout.status", cutout_status, Access::Read},
+    {"cutout.prepare", cutout_prepare, Access::Edit},
 
     {"component.putFile", kComponents, Access::Edit},
     {"component.files", kComponents, Access::Read},

@@ -17,6 +17,17 @@ Args decoder(const ProbeInfo& info) {
   return {};
 }
 
+Args encoder() {
+  return {"-c:v",      "libvpx-vp9", "-pix_fmt",  "yuva420p", "-auto-alt-ref", "0",
+          "-deadline", "realtime",   "-cpu-used", "8",        "-row-mt",       "1",
+          "-b:v",      "4M",         "-g",        "15"};
+}
+
+Args sound(const std::string& filter) {
+  return {"-af", filter + ",asetpts=PTS+0.0065/TB", "-ar", "48000", "-c:a", "libopus", "-b:a",
+          "128k"};
+}
+
 Result<std::optional<fs::path>> ensure_proxy(const Tools& tools, const ProbeInfo& info,
                                              const fs::path& cache_dir, const Bar& bar,
                                              const Cancel& cancel) {
@@ -28,37 +39,12 @@ Result<std::optional<fs::path>> ensure_proxy(const Tools& tools, const ProbeInfo
   const auto args = [&](const fs::path& out) {
     return std::vector<Args>{
         decoder(info) + input(media.path) +
-        Args{"-map",
-             "0:" + std::to_string(info.video_stream),
-             "-map",
-             "0:a:0?",
-             "-vf",
-             "scale=" + std::to_string(width) + ":" + std::to_string(height) + ",format=yuva420p",
-             "-c:v",
-             "libvpx-vp9",
-             "-pix_fmt",
-             "yuva420p",
-             "-auto-alt-ref",
-             "0",
-             "-deadline",
-             "realtime",
-             "-cpu-used",
-             "8",
-             "-row-mt",
-             "1",
-             "-b:v",
-             "4M",
-             "-g",
-             "15",
-             "-c:a",
-             "libopus",
-             "-b:a",
-             "128k",
-             "-af",
-             kStereo,
-             "-f",
-             "webm",
-             out.string()}};
+        Args{"-map", "0:" + std::to_string(info.video_stream), "-map", "0:a:0?", "-vf",
+             frame_times(info) + "scale=" + std::to_string(width) + ":" + std::to_string(height) +
+                 ":in_color_matrix=" + matrix_of(info) +
+                 ":out_color_matrix=bt709:out_range=tv,format=yuva420p"} +
+        encoder() + kOwnTimes + kStandardColour + sound(kStereo) +
+        Args{"-f", "webm", out.string()}};
   };
   const std::string refused = "no see-through copy";
   const auto made = make_copy(tools,

@@ -15,6 +15,11 @@ bool has_alpha(const Tools& tools, const std::filesystem::path& path);
 // The decoder that keeps the alpha of a WebM codec, to stand before the input; empty for others.
 Args decoder(const ProbeInfo& info);
 
+// How pictures with alpha are written so that every view plays them, and how their sound is, after
+// a filter that comes last: its first 6.5 ms are a lead-in, which would move the pictures.
+Args encoder();
+Args sound(const std::string& filter);
+
 // The copy's path, or none for a file without alpha and for one that cannot be encoded.
 Result<std::optional<std::filesystem::path>> ensure_proxy(const Tools& tools, const ProbeInfo& info,
                                                           const std::filesystem::path& cache_dir,

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <optional>
-#include <regex>
+#include <string>
 
 #include "ovr-media/alpha.h"
+#include "ovr-media/cutout/names.h"
 #include "ovr-media/denoise.h"
 #include "ovr-media/prepared.h"
 #include "ovr-media/reverse.h"
@@ -15,10 +16,11 @@ namespace {
 bool is_tag(std::string_view part) { return parse_tag(part).has_value(); }
 bool is_span(std::string_view part) { return reverse::span_in(part).has_value(); }
 
-// Who is cut out, of a video from which millisecond to which, edge and softness.
-bool is_cutout(std::string_view part) {
-  static const std::regex copy(R"((person|subject)-(\d{1,9}-\d{1,9}-)?e-?\d{1,2}f\d{1,2})");
-  return std::regex_match(part.begin(), part.end(), copy);
+bool is_video_cutout(std::string_view part) {
+  return cutout::parse_copy("cut-" + std::string(part) + ".mov").has_value();
+}
+bool is_picture_cutout(std::string_view part) {
+  return cutout::parse_copy("cut-" + std::string(part) + ".png").has_value();
 }
 
 const std::vector<Kind>& kinds() {
@@ -40,8 +42,8 @@ const std::vector<Kind>& kinds() {
       {.name = "clean-*.mp4", .valid = is_tag, .served = {"clean-*"}},
       {.name = "rev-*.mp4", .valid = is_span, .served = {"rev-*", "rev-*.mp4"}, .travels = true},
       {.name = "rev-*.m4a", .valid = is_span, .served = {"rev-*", "rev-*.m4a"}, .travels = true},
-      {.name = "cut-*.mov", .valid = is_cutout, .served = {"cut-*.mov"}, .travels = true},
-      {.name = "cut-*.png", .valid = is_cutout, .served = {"cut-*.png"}, .travels = true},
+      {.name = "cut-*.mov", .valid = is_video_cutout, .served = {"cut-*.mov"}, .travels = true},
+      {.name = "cut-*.png", .valid = is_picture_cutout, .served = {"cut-*.png"}, .travels = true},
       // For films.
       {.name = "master-*.mp4", .cleared = true},
       {.name = "master.m4a", .cleared = true},

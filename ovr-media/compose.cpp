@@ -60,7 +60,8 @@ Result<Plan> compose_plan(const Tools& tools, const ComposeJob& job, const Cance
       {job.project_file.string(), "--plan", "--short-side", std::to_string(job.short_side)},
       cancel);
   if (!answer) return fail(answer.error());
-  return Plan{read_copies(list_in(*answer, "files")), flag(*answer, "silent"),
+  return Plan{read_copies(list_in(*answer, "files")),
+              cutout::read_needs(list_in(*answer, "cutouts")), flag(*answer, "silent"),
               s(*answer, "missing")};
 }
 

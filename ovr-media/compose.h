@@ -41,8 +41,9 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
 // What a page needs before it can be written.
 struct Plan {
   std::vector<FilmCopy> copies;
-  bool silent = false;  // nothing is heard
-  std::string missing;  // the sentence for a file that is gone
+  std::vector<cutout::Need> cutouts;  // of all sequences of the project
+  bool silent = false;                // nothing is heard
+  std::string missing;                // the sentence for a file that is gone
 };
 Result<Plan> compose_plan(const Tools& tools, const ComposeJob& job, const Cancel& cancel);
 

@@ -82,6 +82,7 @@ Result<void> make_copy(const Tools& tools, const FfmpegCopy& copy, const Bar& ba
   std::string last_error;
   MakeFile make{.target = copy.target, .failed = copy.failed, .not_saved = copy.not_saved};
   make.made_from = copy.made_from;
+  make.is_fresh = copy.is_fresh;
   make.detail = [&] { return last_error; };
   const std::size_t count = copy.attempts(copy.target).size();
   for (std::size_t i = 0; i < count; ++i) {

@@ -61,6 +61,7 @@ struct FfmpegCopy {
   double seconds = 0;  // the length of the result, for the bar
   std::string failed, not_saved;
   std::vector<std::filesystem::path> made_from = {};  // see MakeFile
+  std::function<bool(const std::filesystem::path& target)> is_fresh = {};
 };
 Result<void> make_copy(const Tools& tools, const FfmpegCopy& copy, const Bar& bar,
                        const Cancel& cancel);

@@ -5,6 +5,8 @@
 
 #include "ovr-core/files.h"
 #include "ovr-core/parallel.h"
+#include "ovr-media/cutout/copies.h"
+#include "ovr-media/cutout/mattes.h"
 #include "ovr-media/master.h"
 #include "ovr-media/prepared.h"
 #include "ovr-media/preview.h"
@@ -45,11 +47,18 @@ class Maker {
       // A look whose file was deleted.
       if (task.tag->look && !exists_nonempty(*dir_.lut_path(*task.tag->look))) return std::nullopt;
     }
+    // Where the mattes are not ready, the film shows the background, as the preview does.
+    if (copy.kind == "cutout" &&
+        (!copy.need || !cutout::is_fresh(*cache, *media, copy.need->kind) ||
+         !cutout::is_covered(*cache, *copy.need))) {
+      return std::nullopt;
+    }
     return task;
   }
 
   static const char* words(const Task& task) {
     if (task.copy.kind == "reversed") return "Playing parts backwards…";
+    if (task.copy.need) return "Removing backgrounds…";
     if (!task.tag) return task.media.hdr ? "Getting the colours ready…" : "Preparing the video…";
     return task.tag->look ? "Applying the look…" : "Cleaning sound…";
   }
@@ -58,6 +67,10 @@ class Maker {
     if (auto made = dir_.make(task.cache); !made) return made;
     bar.at(0);
     if (task.copy.kind == "reversed") return reversed(task, bar);
+    if (task.copy.need) {
+      return cutout::ensure_copy(tools_, task.media, task.cache, *task.copy.need, cutout::For::Film,
+                                 task.copy.side, bar, cancel_);
+    }
     if (task.tag) return prepared(task, bar);
     if (is_heard(task)) return ensure_sound_master(tools_, task.media, task.cache, bar, cancel_);
     if (task.media.kind != "image") return nothing(master(task, bar));
@@ -136,11 +149,12 @@ std::vector<Task> tasks_of(const Maker& maker, const std::vector<FilmCopy>& copi
 std::vector<FilmCopy> read_copies(const Json& list) {
   std::vector<FilmCopy> copies;
   for (const auto& one : list) {
-    const Json* side = member(one, "side");
+    const Json *side = member(one, "side"), *need = member(one, "need");
     copies.push_back({.kind = s(one, "kind"),
                       .media = s(one, "media"),
                       .name = s(one, "name"),
-                      .side = side && side->is_number_unsigned() ? side->get<std::uint32_t>() : 0});
+                      .side = side && side->is_number_unsigned() ? side->get<std::uint32_t>() : 0,
+                      .need = need ? cutout::read_need(*need) : std::nullopt});
   }
   return copies;
 }
@@ -149,21 +163,21 @@ Result<std::vector<std::string>> make_copies(const Tools& tools, const ProjectDi
                                              const Json& project,
                                              const std::vector<FilmCopy>& copies,
                                              const Report& report, const Cancel& cancel) {
-  if (std::ranges::find(copies, "cutout", &FilmCopy::kind) != copies.end()) {
-    return fail(not_yet("Background removal is"));
-  }
   const Maker maker(tools, dir, project, cancel);
-  std::vector<std::vector<Task>> kinds(3);
+  std::vector<std::vector<Task>> kinds(4);
   for (auto& task : tasks_of(maker, copies)) {
     const std::string& kind = task.copy.kind;
-    kinds[kind == "file" ? 0 : kind == "reversed" ? 1 : 2].push_back(std::move(task));
+    const int place = kind == "file" ? 0 : kind == "reversed" ? 1 : kind == "prepared" ? 2 : 3;
+    kinds[static_cast<std::size_t>(place)].push_back(std::move(task));
   }
 
-  // Files and reversed parts share the bar up to here, the prepared copies take the rest.
+  // Files and reversed parts share the bar up to `first`, the prepared copies take the rest, and
+  // copies without background come last.
   const bool both = !kinds[0].empty() && !kinds[1].empty();
   const double first = kinds[0].empty() && kinds[1].empty() ? 0 : kinds[2].empty() ? 1 : 2.0 / 3;
   const double border = both ? first / 2 : kinds[0].empty() ? 0 : first;
-  const double ends[] = {0, border, first, 1};
+  const double last = kinds[3].empty() ? 1 : first == 0 && kinds[2].empty() ? 0 : 0.5;
+  const double ends[] = {0, border * last, first * last, last, 1};
   std::vector<std::string> made;
   for (std::size_t kind = 0; kind < kinds.size(); ++kind) {
     const double share = (ends[kind + 1] - ends[kind]) / static_cast<double>(kinds[kind].size());

@@ -1,9 +1,11 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "ovr-core/json.h"
 #include "ovr-core/project_dir.h"
+#include "ovr-media/cutout/names.h"
 #include "ovr-media/ffmpeg.h"
 
 // The copies that a film reads in place of the person's files. They stay for the next film.
@@ -17,6 +19,7 @@ struct FilmCopy {
   std::string media;
   std::string name = {};
   std::uint32_t side = 0;  // the longest that the film shows; 0 when it is only heard
+  std::optional<cutout::Need> need = {};  // of a copy without background
 };
 std::vector<FilmCopy> read_copies(const Json& list);
 

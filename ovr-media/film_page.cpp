@@ -4,6 +4,7 @@
 
 #include "ovr-core/files.h"
 #include "ovr-core/log.h"
+#include "ovr-media/cutout/copies.h"
 #include "ovr-media/make_file.h"
 
 namespace ovr::render {
@@ -29,6 +30,23 @@ Snapshot::~Snapshot() {
   if (!file_.empty()) fs::remove(file_, ignored);
 }
 
+namespace {
+
+// Copies without background that no sequence of the project needs any more.
+void drop_old_cutouts(const ProjectDir& dir, const Json& project,
+                      const std::vector<cutout::Need>& needs) {
+  for (const auto& media : list_in(project, "media")) {
+    const std::string id = s(media, "id");
+    const auto cache = dir.cache_dir(id);
+    if (!cache) continue;
+    for (const char* kind : {"person", "subject"}) {
+      cutout::prune(*cache, id, kind, needs, cutout::For::Film);
+    }
+  }
+}
+
+}  // namespace
+
 Result<Composed> film_page(const Tools& tools, const ProjectDir& dir, const Snapshot& snapshot,
                            ComposeJob job, const Report& report, const Cancel& cancel) {
   job.project_file = snapshot.file();
@@ -51,6 +69,7 @@ Result<Composed> film_page(const Tools& tools, const ProjectDir& dir, const Snap
       cancel);
   if (!made) return fail(made.error());
   job.made = std::move(*made);
+  if (!job.sound_only) drop_old_cutouts(dir, snapshot.project(), plan->cutouts);
   if (report) report(reached, "Preparing the video…");
   return compose_page(tools, job, cancel);
 }

@@ -156,7 +156,7 @@ test('the plan lists the copies of what the film really plays', () => {
 
   const a = 'prepared a light.lut-abc-100 1920';
   const b = 'reversed b rev-1000-2000.mp4 1920';
-  assert.deepEqual(listed(), ['file c  1920', b, a, 'cutout c']);
+  assert.deepEqual(listed(), ['file c  1920', b, a, 'cutout c  1920']);
   assert.deepEqual(listed({ soundOnly: true }), [
     ...['file c', 'reversed b rev-1000-2000.mp4', 'prepared a light'],
   ]);

@@ -51,6 +51,7 @@ export function copiesFor(project, uses, { sizes, soundOnly, shortSide = 0, smal
   const cutouts = joinCutoutNeeds(items.filter(Boolean)).map((need) => ({
     kind: 'cutout',
     media: need.media,
+    side: copySide(sizes[need.media], larger),
     need,
   }));
   return [...copies.values(), ...cutouts].sort(
