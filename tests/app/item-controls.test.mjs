@@ -51,7 +51,9 @@ test('a new text is on the picture at once, and takes the words that are typed',
   await page.mouse.dblclick(x + width / 2, y + height / 2);
   await page.waitForFunction(() => document.activeElement.ariaLabel === 'Words');
   await page.keyboard.type('Sun s q and sea');
-  await page.getByRole('combobox', { name: 'Comes in' }).selectOption({ label: 'Whip' });
+  await page.getByRole('button', { name: 'In motion', exact: true }).click();
+  await page.keyboard.type('whip');
+  await page.getByRole('button', { name: 'Whip', exact: true }).click();
   const [title] = (await stored()).titles;
   assert.deepEqual([title.text, title.motion.in.id], ['Sun s q and sea', 'whip']);
   await page.keyboard.press('Escape');

@@ -28,6 +28,7 @@ import { effectRows } from './effects/fx-menu.js';
 import { getStatus, setupMissing } from './engine.js';
 import { openExport } from './export.js';
 import { addTextHere } from './items/text-here.js';
+import { motionRows } from './motion/motion-menu.js';
 import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
@@ -78,7 +79,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     ui: { collapsed: {}, snap: true, tool: 'select', pvZoom: 'fit', tabs: {} },
     keyHooks: new Set(),
     dropHook: null,
-    itemRows: [(items, under) => effectRows(S, under)],
+    itemRows: [(items, under) => effectRows(S, under), (items) => motionRows(S, items)],
     get player() {
       return layout?.panel('player') ?? null;
     },

@@ -5,6 +5,7 @@ import { createControls } from '../panels/controls.js';
 import { effectsPanel } from '../panels/effects.js';
 import { filtersPanel } from '../panels/filters.js';
 import { mediaPanel } from '../panels/media.js';
+import { motionPanel } from '../panels/motion.js';
 import { createPending } from '../panels/pending.js';
 import { createPreview } from '../panels/preview.js';
 import { projectPanel } from '../panels/project.js';
@@ -49,7 +50,7 @@ const PANELS = [
     id: 'motion',
     label: 'Motion',
     icon: 'activity',
-    make: pending('The gallery of motions is', 'Pick a text or picture: Controls has its motion.'),
+    make: hosted(motionPanel),
   },
   { id: 'components', label: 'Components', icon: 'boxes', make: pending('Components are') },
   { id: 'captions', label: 'Captions', icon: 'captions', make: hosted(captionsPanel) },

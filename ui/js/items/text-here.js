@@ -15,16 +15,22 @@ function readableAt(S, item) {
   return Math.ceil((item.start + inD) * S.fps - 0.05) / S.fps;
 }
 
-/** Adds a text at the playhead; answers it, or null when it has no place. */
-export function addTextHere(S, ctx) {
+/** Adds a text at the playhead and shows it; answers it, or null when it has no place. */
+export function placeText(S, ctx, spec) {
   const at = newStart(S);
   const open = S.project.tracks.some((track) => track.kind === 'text' && !track.locked);
   const newLayer = open && !pickTrack(S, 'title', at, LENGTH);
-  const item = addTitle(S, titleDefaults(), at, { newLayer });
+  const item = addTitle(S, spec, at, { newLayer });
   if (!item) return null;
   if (newLayer) toast(M.LAYER_ADDED);
   ctx.pause();
   S.seek(readableAt(S, item));
-  ctx.typeWords();
+  return item;
+}
+
+/** The same with the look that the Text tab holds, ready to be typed over. */
+export function addTextHere(S, ctx) {
+  const item = placeText(S, ctx, titleDefaults());
+  if (item) ctx.typeWords();
   return item;
 }

@@ -1,53 +1,242 @@
 // How the picked items come in, go out and keep moving, for the inspector.
-import { MOTION_TYPES } from '../../stage/model/catalog.js';
-import { PRESETS, motionOf, presetDefaults } from '../../stage/motion.js';
-import { findItem } from '../items/item-api.js';
-import { itemRows } from '../items/item-rows.js';
-import { section, tryEdit } from '../panel-kit.js';
-import { M } from '../stage-api.js';
+import {
+  AMOUNT_MAX,
+  DUR_MAX,
+  DUR_MIN,
+  LOOP_SPEED_MAX,
+  LOOP_SPEED_MIN,
+  PRESETS,
+  STAGGER_GAP_MAX,
+  motionTimes,
+  presetById,
+  presetDefaults,
+} from '../../stage/motion.js';
+import { ic } from '../../icons/icons.js';
+import { $, $$, el } from '../dom.js';
+import { durText } from '../format.js';
+import { span } from '../items/item-api.js';
+import { rowFrame } from '../items/item-rows.js';
+import { tryEase } from '../keyframes/ease-try.js';
+import { section } from '../panel-kit.js';
+import { openPopover, toast } from '../ui.js';
+import { logCurve } from './bezier-model.js';
+import { easeField } from './ease-field.js';
+import { SIDES, clearSide, givePreset, motionAt, patchSide } from './motion-api.js';
+import { browserState, createMotionBrowser, dirRow } from './motion-browser.js';
+import { SIDE_WORD, carriers, commonControls, presetButtonText } from './motion-ui-model.js';
 
-const SIDES = [
-  ['in', 'Comes in'],
-  ['out', 'Goes out'],
-  ['loop', 'All the time'],
+const BUSY = 'Pause the player to see the motion.';
+const ONE = 'Select one item to play its motion';
+const UNITS = [
+  ['letter', 'Letters'],
+  ['word', 'Words'],
+  ['line', 'Lines'],
 ];
+const STARTS = [
+  ['start', 'Start'],
+  ['centre', 'Centre'],
+  ['end', 'End'],
+];
+const POPOVER = 330; // px
 
-/** The picked items that can move. */
-export const movingRefs = (refs) => refs.filter(({ type }) => MOTION_TYPES.includes(type));
+const easeOpen = { in: true, out: false }; // stays while the page runs
 
-/** Writes the section "Motion"; nothing where no picked item can move. `fields` takes what repaints. */
-export function mountMotion(host, { S, refs, fields, rows = itemRows(S) }) {
-  const moving = movingRefs(refs);
+/** Plays one side of an item in the player, which then shows the real picture again. */
+export function playMotion(S, ref, side) {
+  const item = S.itemOf(ref.type, ref.id);
+  const { start, dur } = span(S, ref.type, item);
+  const end = start + dur;
+  const { inD, outD } = motionTimes(motionAt(S, ref), dur);
+  const [from, to] = {
+    in: [start - 0.25, start + inD + 0.3],
+    out: [end - outD - 0.3, end + 0.25],
+    loop: [start, start + Math.min(3, dur)],
+  }[side];
+  const first = Math.max(0, from);
+  const spec = { from: first, to: Math.max(to, first + 0.2), label: `${SIDE_WORD[side]} motion` };
+  if (!tryEase(S, { project: S.project, ...spec })) toast(BUSY);
+}
+
+/** Writes the section "Motion"; nothing where no picked item can move. */
+export function mountMotion(host, env) {
+  const { refs } = env;
+  const moving = carriers(refs);
   if (!moving.length) return;
   const { body } = section(host, 'Motion');
-  const words = moving.every(({ type }) => type === 'title');
-  const idOf = ({ type, id }, side) =>
-    motionOf(findItem(S.project, type, id) ?? {})?.[side]?.id ?? '';
-  for (const [side, label] of SIDES) {
-    const list = PRESETS.filter((preset) => preset.sides.includes(side) && (words || !preset.text));
-    fields.push(
-      rows.select(body, {
-        ...{
-          label,
-          usual: '',
-          options: [['', 'None'], ...list.map(({ id, label: l }) => [id, l])],
-        },
-        current() {
-          const ids = new Set(moving.map((ref) => idOf(ref, side)));
-          return ids.size > 1 ? null : [...ids][0];
-        },
-        write(preset) {
-          const motion = preset ? presetDefaults(preset, side) : null;
-          tryEdit(S, 'Change motion', (project) => M.setMotion(project, moving, side, motion), {
-            src: 'insp',
-          });
-        },
-      }),
-    );
-  }
+  for (const side of SIDES) block({ ...env, refs: moving }, body, side);
   if (moving.length === refs.length) return;
-  const line = document.createElement('p');
-  line.className = 'col-hint';
+  const line = el('<p class="col-hint"></p>');
   line.textContent = `Motion changes ${moving.length} of the ${refs.length} items: the others cannot have motion.`;
   body.append(line);
+}
+
+function block(env, host, side) {
+  const { S, refs, fields } = env;
+  const word = SIDE_WORD[side];
+  const ids = () => refs.map((ref) => motionAt(S, ref)[side]?.id ?? null);
+  env.watch(() => ids().join());
+  const root = el(`
+    <div class="mo-block">
+      <header><span>${word}</span>
+        <button class="select mo-preset" type="button" aria-label="${word} motion" aria-haspopup="dialog"></button>
+        <button class="ib sm" type="button" data-do="play">${ic('play', 14)}</button>
+        <button class="ib sm" type="button" data-do="remove" title="Remove the ${side} motion" aria-label="Remove the ${side} motion">${ic('x', 14)}</button>
+      </header>
+    </div>`);
+  host.append(root);
+  const [preset, play, remove] = $$('button', root);
+  const playable = refs.length === 1;
+  play.title = playable ? `Play the ${side} motion` : ONE;
+  play.setAttribute('aria-label', play.title);
+  preset.addEventListener('click', () => choosePreset(env, preset, side));
+  play.addEventListener('click', () => playMotion(S, refs[0], side));
+  remove.addEventListener('click', () => clearSide(S, refs, side));
+  fields.push(() => {
+    const now = ids();
+    const any = now.some(Boolean);
+    preset.textContent = presetButtonText(now, PRESETS);
+    play.disabled = !playable || !any;
+    remove.disabled = !any;
+  });
+  const used = ids().filter(Boolean).map(presetById);
+  if (used.length) settings(env, root, side, commonControls(used, side));
+}
+
+function choosePreset(env, anchor, side) {
+  const { S, ctx, refs } = env;
+  let popover = null;
+  const browser = createMotionBrowser({
+    ...{ ctx, state: browserState(side), fixedSide: side },
+    current() {
+      const ids = new Set(refs.map((ref) => motionAt(S, ref)[side]?.id ?? null));
+      return ids.size === 1 ? { id: [...ids][0] } : {};
+    },
+    onPick(preset, _, dir) {
+      popover.close();
+      if (preset) givePreset(S, refs, preset, side, dir);
+      else clearSide(S, refs, side);
+    },
+  });
+  popover = openPopover(anchor, browser.el, {
+    ...{ width: POPOVER, className: 'mo-pop', label: `${SIDE_WORD[side]} motion` },
+    onClose: browser.destroy,
+  });
+  $('input', browser.el).focus();
+}
+
+/** The rows of one side, for what all its presets have. */
+function settings(env, host, side, has) {
+  const { S, refs, rows, fields, ends } = env;
+  const loop = side === 'loop';
+  const sides = () => refs.map((ref) => motionAt(S, ref)[side]).filter(Boolean);
+  /** The value that all sides share, or null. */
+  const shared = (read) => {
+    const values = sides().map(read);
+    const same = values.every((v) => JSON.stringify(v) === JSON.stringify(values[0]));
+    return same ? (values[0] ?? null) : null;
+  };
+  const patch = (what, change, opts) =>
+    patchSide(S, refs, side, change, {
+      ...{ key: `mo:${refs.map(({ id }) => id)}:${side}:${what}`, ...opts },
+    });
+  const usual = (key) => {
+    const id = shared((one) => one.id);
+    return id ? presetDefaults(id, side)[key] : undefined;
+  };
+  const number = (key, o) =>
+    fields.push(
+      rows.number(host, {
+        ...{ txLabel: 'Change motion', usual: usual(key), ...o },
+        current: () => shared((one) => one[key]),
+        write: (v, live) => patch(key, { [key]: v }, { live: !!live }),
+      }),
+    );
+
+  if (has.dir) {
+    const row = rowFrame(host, {});
+    row.body.innerHTML = `<div class="row-select tr-row"><span>Direction</span>${dirRow(side)}</div>`;
+    row.body.addEventListener('click', ({ target }) => {
+      const dir = target.closest('.dir')?.dataset.dir;
+      if (dir) patch('dir', { dir });
+    });
+    fields.push(() => {
+      const now = shared((one) => one.dir);
+      for (const one of $$('.dir', row.body))
+        one.setAttribute('aria-pressed', String(one.dataset.dir === now));
+    });
+  }
+  if (loop)
+    number('speed', {
+      ...{ label: 'Speed', min: LOOP_SPEED_MIN, max: LOOP_SPEED_MAX, step: 0.05, dec: 2 },
+      ...{ unit: ' /s', title: 'How often it moves in a second.' },
+      curve: logCurve(LOOP_SPEED_MIN, LOOP_SPEED_MAX),
+    });
+  else {
+    number('dur', {
+      ...{ label: 'Speed', min: DUR_MIN, max: DUR_MAX, step: 0.01, dec: 2, unit: ' s' },
+      curve: logCurve(DUR_MIN, DUR_MAX),
+    });
+    const line = el('<p class="col-hint mo-dur"></p>');
+    host.append(line);
+    fields.push(() => {
+      const dur = shared((one) => one.dur);
+      line.textContent = dur === null ? 'Different in each' : durText(dur, S.fps);
+    });
+  }
+  if (has.amount)
+    number('amount', {
+      ...{ label: 'Strength', min: loop ? -AMOUNT_MAX : 0, max: AMOUNT_MAX, step: 0.05 },
+      ...{ mul: 100, unit: '%' },
+    });
+  if (has.stagger) {
+    const stagger = (key) => ({
+      current: () => shared((one) => one.stagger[key]),
+      write: (v, live) =>
+        patch(key, (now) => ({ stagger: { ...now.stagger, [key]: v } }), { live: !!live }),
+    });
+    fields.push(rows.select(host, { label: 'Unit', options: UNITS, ...stagger('unit') }));
+    const gap = stagger('gap');
+    fields.push(
+      rows.number(host, {
+        ...{ label: 'Gap', min: 0, max: STAGGER_GAP_MAX, step: 0.01, dec: 2, unit: ' s', ...gap },
+        title: 'The time from one letter, word or line to the next.',
+      }),
+    );
+    const auto = el(
+      '<button class="btn sm ghost" type="button" title="The motion spaces them itself">Auto</button>',
+    );
+    auto.addEventListener('click', () => gap.write(null));
+    host.lastElementChild.append(auto);
+    fields.push(() =>
+      auto.setAttribute('aria-pressed', String(sides().every((one) => one.stagger.gap === null))),
+    );
+    fields.push(rows.select(host, { label: 'From', options: STARTS, ...stagger('from') }));
+  }
+  if (has.ease) easing({ S, host, side, fields, ends }, shared, patch);
+}
+
+function easing({ S, host, side, fields, ends }, shared, patch) {
+  const head = el(
+    `<button class="sec-head" type="button">${ic('chevron-right', 14)}<span>Easing</span></button>`,
+  );
+  const body = el('<div class="mo-easing"></div>');
+  host.append(head, body);
+  const fold = () => {
+    head.setAttribute('aria-expanded', String(easeOpen[side]));
+    body.hidden = !easeOpen[side];
+  };
+  head.addEventListener('click', () => {
+    easeOpen[side] = !easeOpen[side];
+    fold();
+  });
+  fold();
+  const field = easeField(S, {
+    label: 'Change easing',
+    getSpec: () => shared((one) => one.ease),
+    getDur: () => shared((one) => one.dur),
+    write: (ease, live) => patch('ease', { ease }, { live: !!live, label: 'Change easing' }),
+  });
+  body.append(...field.parts);
+  ends.push(field.destroy);
+  fields.push(field.update);
 }

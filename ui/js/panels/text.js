@@ -4,6 +4,7 @@ import { motionOf, presetById } from '../../stage/motion.js';
 import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
 import { SHAPE_CARDS, addAdjustmentAtPlayhead, addShapeAtPlayhead } from '../items/shapes-add.js';
+import { onMemory, rememberedMotion, setChoosing } from '../motion/motion-api.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
@@ -11,7 +12,10 @@ import { M } from '../stage-api.js';
 const kept = { style: 'plain', favs: false };
 
 /** How the next text looks, and how it comes and goes. */
-export const titleDefaults = () => ({ style: kept.style, ...M.titleLookDefaults(kept.style) });
+export const titleDefaults = () => ({
+  ...{ style: kept.style, ...M.titleLookDefaults(kept.style) },
+  ...rememberedMotion(),
+});
 
 const shapeHtml = ({ id, label, path }) => `
   <button class="flt-card txt-shape" type="button" data-shape="${id}" title="Add at the playhead">
@@ -100,7 +104,11 @@ export function textPanel(S, ctx) {
   const DO = {
     text: () => ctx.addTitleHere(),
     adjust: addAdjustmentAtPlayhead,
-    motion: () => ctx.showPanel('motion', true),
+    motion() {
+      if (!picked().length) S.clearSelection();
+      ctx.showPanel('motion', true);
+      setChoosing(!picked().length);
+    },
   };
   root.addEventListener('click', ({ target }) => {
     const hit = target.closest('button');
@@ -124,6 +132,7 @@ export function textPanel(S, ctx) {
   const ends = [
     wireFavourites(root, 'titles', { card: '.txt-style', onChange: sync }),
     wireFavourites(root, 'shapes', { card: '.txt-shape', onChange: shapes }),
+    onMemory(paint),
     S.on('select', paint),
     S.on('change', paint),
   ];

@@ -337,6 +337,8 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     zoomIn: () => view.zoomIn(),
     zoomOut: () => view.zoomOut(),
     render: () => tl.draw(),
+    hitAt: tl.hitAt,
+    outline: tl.outline,
     setTool: tl.setTool,
     get tool() {
       return tl.tool;

@@ -1,6 +1,5 @@
 // The settings of the transition into a main clip, for the inspector.
 import { ic } from '../../icons/icons.js';
-import { EASES, easeBezier } from '../../stage/motion.js';
 import { SOUND_FACTS } from '../../stage/sound-facts.js';
 import {
   dirParam,
@@ -12,15 +11,8 @@ import {
 import { $$, el, esc } from '../dom.js';
 import { durText } from '../format.js';
 import { rowFrame } from '../items/item-rows.js';
-import {
-  DEFAULT_BEZIER,
-  bezierOfSpec,
-  groupEases,
-  logCurve,
-  specChoice,
-  specFromBezier,
-} from '../motion/bezier-model.js';
-import { createEaseGraph } from '../motion/motion-graph.js';
+import { logCurve } from '../motion/bezier-model.js';
+import { easeField } from '../motion/ease-field.js';
 import { toast } from '../ui.js';
 import { durRange, shortNote, snapDur, speedChips } from './transition-model.js';
 import {
@@ -245,32 +237,13 @@ function easing({ S, host, fields, ends, now, set }, param) {
   });
   fold();
 
-  const select = el('<select class="select" aria-label="Easing"></select>');
-  select.append(new Option('Standard', ''));
-  for (const { group, items } of groupEases(EASES)) {
-    const part = document.createElement('optgroup');
-    part.label = group;
-    part.append(...items.map(({ id, label }) => new Option(label, id)));
-    select.append(part);
-  }
-  const write = (ease, live) => set('ease', ease, live, EASING);
-  select.addEventListener('change', () => {
-    if (select.value !== 'custom') return void write(select.value || null);
-    write(specFromBezier(bezierOfSpec(spec(), easeBezier) ?? DEFAULT_BEZIER));
-  });
-  const graph = createEaseGraph({
-    getSpec: spec,
+  const field = easeField(S, {
+    ...{ first: 'Standard', label: EASING, getSpec: spec },
+    chosen: () => now()?.ease ?? '',
     getDur: () => now()?.duration,
-    onChange(ease, phase) {
-      if (phase === 'start') S.begin(EASING);
-      if (phase === 'end') S.end();
-      else write(ease, phase !== 'step');
-    },
+    write: (ease, live) => set('ease', ease || null, live, EASING),
   });
-  body.append(select, graph.el);
-  ends.push(graph.destroy);
-  fields.push(() => {
-    select.value = now()?.ease ? specChoice(now().ease) : '';
-    graph.set();
-  });
+  body.append(...field.parts);
+  ends.push(field.destroy);
+  fields.push(field.update);
 }
