@@ -1,10 +1,33 @@
-// Captions by hand: words taken out and put back, moved on the picture, and another style.
+// Captions in the page: words taken out and put back, moved on the picture, another style, and new words
+// that come while a person does something else.
 import assert from 'node:assert/strict';
-import test from 'node:test';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import test, { after } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { ffmpeg } from '../support/footage.mjs';
+import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
-const { app, browser } = await startInBrowser();
+const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-captions-'));
+const at = (name) => path.join(folder, name);
+// This recogniser listens until it is told how to end.
+mkdirSync(at('tools'));
+writeFileSync(
+  at('tools/whisper-cli'),
+  `#!/bin/sh
+for out; do :; done
+touch '${at('listens')}'
+until [ -f '${at('end')}' ]; do sleep 0.05; done
+. '${at('end')}'
+`,
+  { mode: 0o755 },
+);
+writeFileSync(at('model.bin'), 'model');
+const env = { OVR_TOOLS_DIR: at('tools'), OVR_WHISPER_MODEL: at('model.bin') };
+const { app, browser } = await startInBrowser({ env });
+after(() => rmSync(folder, { recursive: true, force: true }));
 
 test('a person corrects captions, moves them and picks a style', async () => {
   const { id } = await app.api('project.create', { name: 'Captions' });
@@ -53,3 +76,76 @@ test('a person corrects captions, moves them and picks a style', async () => {
   await saved(() => captions().style, 'karaoke');
   assert.notEqual(await page.title(), '1');
 });
+
+const FOUND = {
+  transcription: [{ tokens: [{ text: ' New', offsets: { from: 200, to: 900 } }] }],
+};
+const home = (page) => page.evaluate(() => (location.hash = '#/'));
+const reopen = async (page, id) => {
+  await home(page);
+  await page.locator('.editor').waitFor({ state: 'detached' });
+  await page.evaluate((to) => (location.hash = `#/p/${to}`), id);
+  await page.locator('.editor .tl-inner').waitFor();
+};
+const addMarker = (page) =>
+  page.evaluate(() => window.__S.edit('Add', (project) => project.markers.push({ id: 'm', t: 1 })));
+
+for (const [why, end, meanwhile, want] of [
+  ['it fails: the old words stay', 'exit 1', addMarker, ['Old']],
+  [
+    'the project was closed and opened again',
+    `cp '${at('found.json')}' "$out.json"`,
+    async (page, id) => {
+      await reopen(page, id);
+      await addMarker(page);
+    },
+    ['New'],
+  ],
+  [
+    'the project stays closed',
+    `cp '${at('found.json')}' "$out.json"`,
+    async (page) => {
+      await addMarker(page);
+      await home(page);
+      await page.locator('.editor').waitFor({ state: 'detached' });
+    },
+    ['New'],
+  ],
+])
+  test(`captions are made again, and ${why}`, async (t) => {
+    t.after(() => ['listens', 'end'].forEach((name) => rmSync(at(name), { force: true })));
+    writeFileSync(at('found.json'), JSON.stringify(FOUND));
+    const sound = ['-f', 'lavfi', '-i', 'sine=d=2'];
+    ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=160x90:r=10:d=2', ...sound, at('talk.mp4'));
+    const { id } = await app.api('project.create', { name: 'Talk' });
+    const args = { projectId: id, paths: [at('talk.mp4')], add: true };
+    const { result } = await app.job(await app.api('media.import', args));
+    const word = { id: 'w0', text: 'Old', start: 0, end: 1 };
+    const media = result.media[0].id;
+    const ops = [
+      { op: 'add-clip', args: { media } },
+      { op: 'set-words', args: { media, words: [word] } },
+    ];
+    await app.api('agent.projectUpdate', { projectId: id, ops });
+    const texts = () => app.stored(id).captions.words.map(({ text }) => text);
+
+    const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
+    t.after(() => page.close());
+    await page.getByRole('tab', { name: 'Captions' }).last().click();
+    await page.getByRole('tab', { name: 'Transcript' }).click();
+    await page.getByText('Make again').click();
+    await page.getByRole('dialog').getByText('Make again', { exact: true }).click();
+    await until(() => existsSync(at('listens')), 'listening');
+    await meanwhile(page, id);
+    await until(() => app.stored(id).markers?.length, 'a saved edit');
+    assert.deepEqual(texts(), ['Old'], 'while it listens');
+    writeFileSync(at('end'), end);
+    await page
+      .locator('.toast')
+      .getByText(want[0] === 'New' ? 'Captions are ready' : /./)
+      .first()
+      .waitFor();
+    await until(() => texts()[0] === want[0], 'the words');
+    assert.deepEqual(texts(), want);
+    assert.equal(app.stored(id).markers.length, 1);
+  });

@@ -83,8 +83,8 @@ export async function startApp({ env = {}, home, program: copy = program } = {})
 }
 
 /** The program and a browser for all tests of a file, which end with them: {app, browser}. */
-export async function startInBrowser() {
-  const [app, browser] = await Promise.all([startApp(), openBrowser()]);
+export async function startInBrowser(options) {
+  const [app, browser] = await Promise.all([startApp(options), openBrowser()]);
   after(async () => {
     await browser.close();
     await app.stop();

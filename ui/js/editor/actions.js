@@ -1,4 +1,5 @@
 // Long actions of the editor: import, captions, pause cutting. Each runs once at a time.
+import { trialCopy } from '../../stage/model/trial.js';
 import { api } from '../api.js';
 import { seqIdOf } from '../captions/captions-gate.js';
 import { count } from '../format.js';
@@ -9,38 +10,66 @@ import { currentFolder } from '../project-panel/pj-state.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 
+const DRAG_LOOK = 100;
+
+// Long work outlives the editor that began it, so what it finds goes to the one on show then.
+let shown = null; // {S, ctx}
+const works = new Map(); // project id to {names: what runs for it, captions: the sequence that waits}
+
+/** The editor that shows a project now, {S, ctx}, or null. A drag in it comes to its end first. */
+async function editorOf(id) {
+  while (shown?.S.id === id && shown.S.dragging)
+    await new Promise((resolve) => setTimeout(resolve, DRAG_LOOK));
+  return shown?.S.id === id ? shown : null;
+}
+
 /** `ctx` gives fitTimeline(). */
 export function createActions(S, ctx) {
-  const running = new Set();
+  const { id } = S;
+  if (!works.has(id)) works.set(id, { names: new Set(), captions: null });
+  const work = works.get(id);
+  const running = work.names;
+  shown = { S, ctx };
+  S.captionsJob = work.captions;
 
-  /** Runs `work` unless an action of that name runs; shows its failure. */
-  async function once(name, work) {
+  const tell = (event, detail) => shown?.S.id === id && shown.S.emit(event, detail);
+  /** The captions of a sequence are on their way; null when they are not any more. */
+  function expectCaptions(sequence) {
+    work.captions = sequence;
+    if (shown?.S.id === id) shown.S.captionsJob = sequence;
+    tell('change', { label: 'Captions', live: false, same: true });
+  }
+
+  /** Runs `body` unless an action of that name runs; shows its failure. */
+  async function once(name, body) {
     if (running.has(name)) {
       toast(`Please wait for the current ${name} to finish.`);
       return null;
     }
     running.add(name);
-    S.emit('busy', [...running]);
+    tell('busy', [...running]);
     try {
-      return await work();
+      return await body();
     } catch (error) {
       if (!error.cancelled) toast(error.message || 'Something went wrong.', { kind: 'err' });
       return null;
     } finally {
       running.delete(name);
-      S.emit('busy', [...running]);
+      tell('busy', [...running]);
     }
   }
 
-  function take(result) {
+  async function take(result) {
+    // Without an editor the one that was left still saves, as long as nobody changed the file.
+    const now = (await editorOf(id)) ?? { S, ctx };
     const media = result?.media ?? [];
-    const known = new Set(S.root.media.map(({ id }) => id));
-    const already = media.filter(({ id }) => known.has(id)).length;
+    const known = new Set(now.S.root.media.map((one) => one.id));
+    const already = media.filter((one) => known.has(one.id)).length;
     const stats = { fresh: 0, folders: 0 };
-    const opts = { folder: currentFolder(S), placement: result?.placement, stats };
-    if (addImportedMedia(S, media, opts)) {
-      ctx.fitTimeline();
-      S.seek(0);
+    const opts = { folder: currentFolder(now.S), placement: result?.placement, stats };
+    if (addImportedMedia(now.S, media, opts)) {
+      now.ctx.fitTimeline();
+      now.S.seek(0);
     }
     return { media, already, stats };
   }
@@ -50,7 +79,7 @@ export function createActions(S, ctx) {
       ? once('import', async () => {
           const args = { projectId: S.id, paths, folders: true };
           const result = await runJob('media.import', args, { title: 'Importing…' });
-          const { media, already, stats } = take(result);
+          const { media, already, stats } = await take(result);
           if (result?.skipped !== undefined) {
             const skipped = Array.isArray(result.skipped) ? result.skipped.length : result.skipped;
             const facts = {
@@ -77,7 +106,8 @@ export function createActions(S, ctx) {
     once('import', async () => {
       const clean = url.trim().replace(/^[^:]+/, (scheme) => scheme.toLowerCase());
       const args = { projectId: S.id, url: clean };
-      const { media } = take(await runJob('media.importUrl', args, { title: 'Downloading…' }));
+      const result = await runJob('media.importUrl', args, { title: 'Downloading…' });
+      const { media } = await take(result);
       if (media.length) toast(`Added ${media[0].name}.`, { kind: 'ok', timeout: 3500 });
       return media;
     });
@@ -97,71 +127,91 @@ export function createActions(S, ctx) {
   const pickFolderAndImport = () =>
     picked('app.pickFolder', {}, (answer) => answer?.path && [answer.path]);
 
+  /** Puts new words into the project, wherever it is now; false when their video is gone. */
+  async function keepWords(mediaId, words, language) {
+    const now = await editorOf(id);
+    if (!now) {
+      const op = { op: 'set-words', args: { media: mediaId, words, language } };
+      await api('agent.projectUpdate', { projectId: id, ops: [op] });
+      return true;
+    }
+    if (!now.S.media(mediaId)) return false;
+    now.S.edit('Auto captions', (project) => M.replaceWords(project, mediaId, words, language));
+    return true;
+  }
+
   const transcribe = (mediaId, language) =>
     once('captions', async () => {
-      S.captionsJob = seqIdOf(S.project);
-      S.emit('change', { label: 'Captions', live: false, same: true });
-      let words;
+      expectCaptions(seqIdOf(S.project));
       try {
-        const args = { projectId: S.id, mediaId, language };
+        const args = { projectId: id, mediaId, language };
         const result = await runJob('captions.transcribe', args, { title: 'Making captions…' });
-        words = Array.isArray(result) ? result : result?.words;
+        const words = Array.isArray(result) ? result : result?.words;
+        if (!words?.length) {
+          toast('No speech was found in this video.');
+          return null;
+        }
+        if (!(await keepWords(mediaId, words, language))) return null;
+        toast(`Captions are ready: ${words.length} words.`, { kind: 'ok' });
+        return words;
       } finally {
-        S.captionsJob = null;
-        S.emit('change', { label: 'Captions', live: false, same: true });
+        expectCaptions(null);
       }
-      if (!words?.length) {
-        toast('No speech was found in this video.');
-        return null;
-      }
-      if (!S.media(mediaId)) return null; // deleted meanwhile
-      S.edit('Auto captions', (project) => M.replaceWords(project, mediaId, words, language));
-      toast(`Captions are ready: ${words.length} words.`, { kind: 'ok' });
-      return words;
     });
-
-  function undoCut() {
-    if (S.lastUndoLabel === 'Auto cut') S.undo();
-    else toast('Use Undo in the timeline bar to step back.');
-  }
 
   const autoCut = ({ mediaId, minPause, fillers }) =>
     once('auto cut', async () => {
+      const sequence = seqIdOf(S.project);
       const words = S.root.captions.words
         .filter((word) => word.media === mediaId)
-        .map(({ id, text, start, end }) => ({ id, text, start, end }));
+        .map(({ id: wordId, text, start, end }) => ({ id: wordId, text, start, end }));
       const options = { mode: fillers ? 'fillers' : 'pauses', minPause };
       const plan = await runJob(
         'autocut.run',
-        { projectId: S.id, mediaId, words, options },
+        { projectId: id, mediaId, words, options },
         { title: 'Cutting pauses…' },
       );
       if (!plan?.keep?.length) {
         toast('Nothing to keep was found. Try a longer pause length.');
         return null;
       }
-      if (!S.project.clips.some((clip) => clip.media === mediaId)) {
-        toast(`${mediaName(S, mediaId)} is not on the main video layer any more.`);
+      const now = await editorOf(id);
+      if (!now) {
+        toast('The pauses were not cut, because the project was closed.');
         return null;
       }
-      let removed;
-      S.edit('Auto cut', (project) => {
-        removed = M.cutPauses(project, mediaId, plan.keep);
-      });
-      if (!(removed.seconds > 0.05)) {
-        toast('No pauses this long were found. Try a shorter pause length.');
-        return null;
-      }
-      S.clearSelection();
-      ctx.fitTimeline();
-      S.seek(S.time);
-      const cuts = count(removed.cuts, 'cut');
-      toast(`Removed ${Math.round(removed.seconds)} s in ${cuts}`, {
-        timeout: 15000,
-        action: { label: 'Undo', run: undoCut },
-      });
-      return plan;
+      return cutIn(now, { mediaId, sequence, plan });
     });
+
+  function cutIn(now, { mediaId, sequence, plan }) {
+    // Another sequence may be open by now, and the same video may be in it.
+    if (seqIdOf(now.S.project) !== sequence) now.S.openSequence(sequence);
+    const { clips } = now.S.project;
+    if (seqIdOf(now.S.project) !== sequence || !clips.some((clip) => clip.media === mediaId)) {
+      toast(`${mediaName(now.S, mediaId)} is not on the main video layer any more.`);
+      return null;
+    }
+    // Looked at first, so that a plan without pauses leaves no step to undo.
+    const cut = (project) => M.cutPauses(project, mediaId, plan.keep);
+    const removed = cut(trialCopy(now.S.project));
+    if (!(removed.seconds > 0.05)) {
+      toast('No pauses this long were found. Try a shorter pause length.');
+      return null;
+    }
+    now.S.edit('Auto cut', cut);
+    now.S.clearSelection();
+    now.ctx.fitTimeline();
+    now.S.seek(now.S.time);
+    const undo = () => {
+      if (now.S.lastUndoLabel === 'Auto cut') now.S.undo();
+      else toast('Use Undo in the timeline bar to step back.');
+    };
+    toast(`Removed ${Math.round(removed.seconds)} s in ${count(removed.cuts, 'cut')}`, {
+      timeout: 15000,
+      action: { label: 'Undo', run: undo },
+    });
+    return plan;
+  }
 
   return {
     importPaths,
@@ -171,5 +221,9 @@ export function createActions(S, ctx) {
     transcribe,
     autoCut,
     isBusy: (name) => running.has(name),
+    /** The editor closes: what is still running goes on without it. */
+    leave() {
+      if (shown?.S === S) shown = null;
+    },
   };
 }

@@ -12,7 +12,7 @@ import {
   pickMedia,
   rememberLang,
   speechMedia,
-} from '../speech.js';
+} from '../captions/speech.js';
 import { mainLock } from '../tracks.js';
 import { openMenu, openPopover, toast } from '../ui.js';
 

@@ -12,7 +12,7 @@ import {
   pickMedia,
   rememberLang,
   speechMedia,
-} from '../speech.js';
+} from '../captions/speech.js';
 import { confirmDialog, toast } from '../ui.js';
 import { captionGallery } from './caption-gallery.js';
 import { createCaptionSettings } from './caption-settings.js';

@@ -1,5 +1,5 @@
 // Which videos can be listened to for captions, and in which language.
-import { isMissing } from './engine.js';
+import { isMissing } from '../engine.js';
 
 export const LANGS = [
   { id: 'id', label: 'Indonesian' },
