@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
+import { builtinDef, builtinKeys } from '../../ui/stage/components-builtin.js';
 import { CHANGE_NAMES } from '../../ui/stage/ops/run.js';
 import { allowAssistants, assistant } from '../support/assistant.mjs';
 import { startApp } from './harness.mjs';
@@ -72,6 +73,37 @@ test('the example component passes its check as it stands', async () => {
   const { cleanDef } = await import('../../ui/stage/components.js');
   const { errors } = cleanDef(JSON.parse(example));
   assert.deepEqual(errors, []);
+});
+
+test('the ready-made components of the guides exist, with the settings that they name', async () => {
+  const text = (await Promise.all(['components', 'explainer'].map(guide))).join('\n');
+  const known = builtinKeys();
+  for (const [key] of text.matchAll(/\bk-(?:c|f|iso)[a-z]{3,}\b/g))
+    assert.ok(known.includes(key), key);
+  const told = new Map();
+  for (const [, key, line] of text.matchAll(/^(?:- |  )(k-[a-z]+)(?: \([^)]*\))?: ([^;\n]+)/gm))
+    told.set(key, line.replace(/\([^)]*\)|\{[a-z]+\}/g, ''));
+  assert.deepEqual([...told.keys()].sort(), known.toSorted());
+  for (const [key, line] of told) {
+    const ids = builtinDef(key).controls.map(({ id }) => id);
+    for (const [name] of line.matchAll(/(?<=^|, )[a-zA-Z]+/g)) assert.ok(ids.includes(name), `${key}: ${name}`); // prettier-ignore
+  }
+});
+
+test('the example of an explainer runs as it stands', async () => {
+  const text = await guide('explainer');
+  const ops = JSON.parse(text.slice(text.indexOf('\n[') + 1, text.indexOf('\n]') + 2));
+  const { id } = await app.api('project.create', { name: 'Explainer' });
+  const answer = await app.api('agent.projectUpdate', { projectId: id, ops });
+  assert.deepEqual(
+    answer.ops.map(({ result }) => result.notes),
+    ops.map(() => []),
+  );
+  const { comps } = app.stored(id);
+  assert.deepEqual(
+    comps.map(({ def, start, duration }) => [def, start, duration]),
+    ops.map(({ args }) => [args.def, args.start, args.duration]),
+  );
 });
 
 test('the catalogue fits into an assistant, and its ids are taken', async () => {

@@ -8,3 +8,4 @@ export {
   builtinKeys,
   isBuiltinKey,
 } from './components/ready-made.js';
+export { ISO_BUILTINS, ISO_GROUP } from './components/ready/solids.js';

@@ -2,7 +2,9 @@
 // what it is given: {v: the values, C: prefix of classes, id: prefix of ids, lt: the item's time, tm:
 // its parts, W, H: the design pixels of the box}. Its markup is made with the tag `html` of
 // draw/markup.js only, which escapes every value: texts that people typed are among them.
+// `rest`, where a kind has one, answers between which times nothing in it changes: [from, to].
 import { COUNTERS } from './counters/drawing.js';
 import { FRAMES } from './frames/drawing.js';
+import { SCENES } from './solids/drawing.js';
 
-export const LIVE_KINDS = { ...COUNTERS, ...FRAMES };
+export const LIVE_KINDS = { ...COUNTERS, ...FRAMES, ...SCENES };

@@ -51,11 +51,18 @@ export function liveRenderer(def, values, o = {}) {
     ...{ C: names.cls, id: names.id, tm: compTiming(def, o) },
     ...{ W: o.W ?? def.size.w, H: o.H ?? def.size.h },
   };
-  return (lt) => {
-    const drawn = LIVE_KINDS[info.kind]({ ...fixed, lt: Math.max(0, lt) });
+  const kind = LIVE_KINDS[info.kind];
+  const [from, to] = kind.rest?.(fixed) ?? [Infinity, 0];
+  let resting = null;
+  return (time) => {
+    const lt = Math.max(0, time);
+    const still = lt >= from && lt <= to;
+    if (still && resting) return resting;
+    const drawn = kind({ ...fixed, lt });
     const slots = {};
     for (const { slot, part } of info.parts)
       if (Object.hasOwn(drawn, slot)) slots[part] = written(drawn[slot]);
+    if (still) resting = slots;
     return slots;
   };
 }
@@ -83,10 +90,13 @@ export function liveInject(markup, slots) {
 }
 
 const last = new WeakMap(); // element of a part -> the markup written there last
+const whole = new WeakMap(); // drawn copy -> the slots that it shows
 
 /** Writes the slots into a drawn copy, each only when it changed. */
 export function liveDraw(el, slots) {
-  for (const [part, inner] of Object.entries(slots ?? {})) {
+  if (!slots || whole.get(el) === slots) return;
+  whole.set(el, slots);
+  for (const [part, inner] of Object.entries(slots)) {
     const place = el.querySelector(`[data-part="${part}"]`);
     if (!place || last.get(place) === inner) continue;
     last.set(place, inner);

@@ -3,9 +3,10 @@
 import { cleanDef } from './definition.js';
 import { COUNTER_PIECES } from './ready/counters.js';
 import { FRAME_PIECES } from './ready/frames.js';
+import { ISO_BUILTINS } from './ready/solids.js';
 
 /** In the order of the tab. */
-export const BUILTINS = [...COUNTER_PIECES, ...FRAME_PIECES];
+export const BUILTINS = [...COUNTER_PIECES, ...FRAME_PIECES, ...ISO_BUILTINS];
 export const BUILTIN_GROUPS = [...new Set(BUILTINS.map(({ group }) => group))];
 
 const byKey = new Map(BUILTINS.map((one) => [one.key, one]));

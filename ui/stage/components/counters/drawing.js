@@ -201,4 +201,11 @@ function ring({ v, C, id, lt, tm }) {
   };
 }
 
+/** A counter stands still from the end of its count to its way out. */
+function rest({ v, tm }) {
+  const icons = 0.4 + (v.stagger ?? 0) * (v.count ?? 0);
+  return [Math.max(v.delay + v.countTime, icons) + 0.01, v.exit ? tm.holdEnd - 0.01 : Infinity];
+}
+
 export const COUNTERS = { timer, roll, reel, ruler, picto, bar, ring };
+for (const kind of Object.values(COUNTERS)) kind.rest = rest;

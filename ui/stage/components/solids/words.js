@@ -1,0 +1,66 @@
+// Numbers, ratios and lists as the scenes of solids write them.
+import { formatNumber } from '../counters/count.js';
+
+/** How many decimals a number is shown with; "auto" shows it as typed, up to two. */
+export function decimalsFor(choice, value) {
+  if (choice !== 'auto' && choice !== undefined) return Number(choice) || 0;
+  const hundredths = Math.round(Math.abs(value) * 100);
+  if (hundredths % 100 === 0) return 0;
+  return hundredths % 10 === 0 ? 1 : 2;
+}
+
+/** "953 MB", "72%": a number with its unit. */
+export function valueText(value, unit, decimals = 0, sep = 'comma') {
+  const number = formatNumber(value, { decimals, sep });
+  if (!unit) return number;
+  return unit === '%' ? `${number}%` : `${number} ${unit}`;
+}
+
+/** A ratio as people say it: two digits from 100 up, whole from 10, one decimal below. */
+export function ratioNumber(r) {
+  if (!Number.isFinite(r)) return r;
+  if (r < 9.95) return Math.round(r * 10) / 10;
+  if (r < 99.5) return Math.round(r);
+  const step = 10 ** (Math.floor(Math.log10(r)) - 1);
+  return Math.round(r / step) * step;
+}
+
+/**
+ * How b compares with a: {ratio, text}. `o`: {text (the wording, with {n}, {word}, {a} and {b}),
+ * smaller, larger, same, a, b (names), sep}.
+ */
+export function ratioWords(a, b, o = {}) {
+  const [small, large] = [Math.min(a, b), Math.max(a, b)].map((n) => Math.max(0, n));
+  const ratio = small === large ? 1 : large / small;
+  const shown = ratioNumber(ratio);
+  if (shown <= 1) return { ratio, text: o.same ?? 'About the same size' };
+  const decimals = shown % 1 ? 1 : 0;
+  const words = {
+    n: Number.isFinite(shown) ? formatNumber(shown, { decimals, sep: o.sep ?? 'comma' }) : '∞',
+    word: b < a ? (o.smaller ?? 'smaller') : (o.larger ?? 'larger'),
+    ...{ a: o.a ?? 'A', b: o.b ?? 'B' },
+  };
+  const text = (o.text || '{n}× {word}').replace(/\{(n|word|a|b)\}/g, (_, name) => words[name]);
+  return { ratio, text };
+}
+
+/** Entries of a typed list. */
+export const listOf = (text, max = 5) =>
+  String(text ?? '')
+    .split(/[\n,;]/)
+    .map((entry) => entry.trim())
+    .filter(Boolean)
+    .slice(0, max);
+
+const ENTRY = /^(.*?)\s*[,:]\s*([-+]?(?:\d[\d ]*)?\.?\d+)\s*$/;
+
+/** Entries "label, value" or "label: value", one a line or separated by ";": [{label, value}]. */
+export const parseData = (text, max = 8) =>
+  String(text ?? '')
+    .split(/[\n;]/)
+    .flatMap((line) => {
+      const [, label, value] = ENTRY.exec(line.trim()) ?? [];
+      if (value === undefined) return [];
+      return [{ label, value: Math.max(0, Number(value.replaceAll(' ', ''))) }];
+    })
+    .slice(0, max);
