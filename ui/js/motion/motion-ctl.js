@@ -217,7 +217,7 @@ function settings(env, host, side, has) {
 
 function easing({ S, host, side, fields, ends }, shared, patch) {
   const head = el(
-    `<button class="sec-head" type="button">${ic('chevron-right', 14)}<span>Easing</span></button>`,
+    `<button class="mo-fold" type="button">${ic('chevron-right', 14)}<span>Easing</span></button>`,
   );
   const body = el('<div class="mo-easing"></div>');
   host.append(head, body);
