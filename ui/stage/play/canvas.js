@@ -1,0 +1,117 @@
+// The canvas that the player draws on: its elements, how it lies in its host, and the guide over it.
+import { maskSwapper } from '../draw/mask-swapper.js';
+import { stageMarkup } from '../draw/tree.js';
+import { setSource } from './media.js';
+import { drawSafeArea, placeCanvas, wakeLayers } from './view.js';
+
+// Those inside a component are moved by it, and must begin anew with it.
+const PICTURES = 'img[src]:not([data-ci] img)';
+
+/**
+ * Adds a canvas to `host`, and a park for media elements that are not shown. `moved(view)` tells that it
+ * lies elsewhere, and `shown()` that the page can be seen again.
+ */
+export function createCanvas(host, { asset, moved, shown }) {
+  const doc = host.ownerDocument;
+  const win = doc.defaultView;
+  host.classList.add('ovr-host');
+  const el = doc.createElement('div');
+  el.className = 'ovr-canvas';
+  el.ovrMasks = maskSwapper(win);
+  const park = doc.createElement('div');
+  park.className = 'ovr-park';
+  host.append(el, park);
+
+  let project = null;
+  let wanted = { zoom: null, x: 0, y: 0 };
+  let placed = null;
+  let safeArea;
+  let gone = false;
+
+  function place() {
+    const size = { width: host.clientWidth, height: host.clientHeight };
+    if (!project || !size.width || !size.height) return;
+    const now = placeCanvas(wanted, project.canvas, size);
+    el.style.transform = `translate(${now.left}px, ${now.top}px) scale(${now.zoom})`;
+    const changed = !placed || Object.keys(now).some((k) => Math.abs(now[k] - placed[k]) > 1e-6);
+    placed = now;
+    if (changed) moved(now);
+  }
+  const observer = win.ResizeObserver ? new win.ResizeObserver(place) : null;
+  observer?.observe(host);
+  if (!observer) win.addEventListener('resize', place);
+
+  /** A window that was covered may have lost its layers. */
+  function shownAgain() {
+    if (doc.visibilityState === 'hidden' || !project) return;
+    place();
+    wakeLayers(el);
+    shown();
+    win.setTimeout(() => !gone && wakeLayers(el), 250);
+  }
+  doc.addEventListener('visibilitychange', shownAgain);
+  win.addEventListener('pageshow', shownAgain);
+
+  return {
+    el,
+    park,
+    get view() {
+      return placed;
+    },
+
+    /** The pictures that stand on it. */
+    pictures: () => [...el.querySelectorAll(PICTURES)],
+
+    /**
+     * Puts the markup of a drawn project on the canvas. Videos have no file yet: they get it around
+     * their time. The elements `kept` of the scene before are used again, so that nothing flashes after
+     * an edit.
+     */
+    write(P, kept) {
+      project = P;
+      const { width, height } = P.canvas;
+      Object.assign(el.style, { width: `${width}px`, height: `${height}px` });
+      const template = doc.createElement('template');
+      template.innerHTML = stageMarkup(P, { mode: 'preview', asset });
+      for (const video of template.content.querySelectorAll('video[src]')) {
+        video.dataset.src = video.getAttribute('src');
+        video.removeAttribute('src');
+      }
+      el.replaceChildren(template.content);
+      const known = new Map();
+      for (const old of kept) {
+        const url = old.dataset.src ?? old.src;
+        known.set(url, [...(known.get(url) ?? []), old]);
+      }
+      for (const fresh of el.querySelectorAll(`video[data-src], ${PICTURES}`)) {
+        const old = known.get(fresh.dataset.src ?? fresh.src)?.shift();
+        if (old) fresh.replaceWith(old);
+      }
+      for (const old of kept) if (old.nodeName === 'VIDEO' && !old.isConnected) setSource(old, '');
+    },
+
+    place,
+
+    setView(view) {
+      wanted = { zoom: view?.zoom ?? null, x: view?.x, y: view?.y };
+      place();
+    },
+
+    /** Draws the guide again; with a `mode` that one from now on, undefined for the project's own. */
+    guide(...mode) {
+      if (mode.length) [safeArea] = mode;
+      if (project) drawSafeArea(el, safeArea === undefined ? project.safeArea : safeArea);
+    },
+
+    destroy() {
+      gone = true;
+      observer?.disconnect();
+      win.removeEventListener('resize', place);
+      doc.removeEventListener('visibilitychange', shownAgain);
+      win.removeEventListener('pageshow', shownAgain);
+      el.remove();
+      park.remove();
+      host.classList.remove('ovr-host');
+    },
+  };
+}
