@@ -1,7 +1,11 @@
 #include "app/projects/relink.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <ctime>
 
 #include "app/projects/import.h"
 #include "app/projects/media_files.h"
@@ -167,10 +171,65 @@ bool one_file(const fs::path& a, const fs::path& b) {
   return error ? a.lexically_normal() == b.lexically_normal() : same;
 }
 
+// How long ago a file was written last, whatever date it was given.
+std::chrono::seconds untouched_for(const fs::path& file) {
+  struct stat info {};
+  if (::stat(file.c_str(), &info) != 0) return {};
+  return std::chrono::seconds(std::time(nullptr) - info.st_ctime);
+}
+
+// Whether another program wrote a file of the project again since its previews were made.
+bool was_rewritten(const fs::path& cache, const fs::path& file) {
+  const auto before = read_meta(cache);
+  std::error_code error;
+  const auto size = fs::file_size(file, error);
+  if (!before || error) return false;
+  if (size != before->size) return true;
+  const fs::path stored = cache / "fingerprint.txt";
+  const auto date = fs::last_write_time(file, error);
+  if (error || fs::last_write_time(stored, error) >= date || error) return false;
+  const auto print = fingerprint(file);
+  if (print && read_fingerprint(cache) != *print) return true;
+  fs::last_write_time(stored, date, error);  // only its date is new
+  return false;
+}
+
+// Gives a file that was written again new previews under its old id, so that nothing that uses it
+// changes. They are made apart: until they are whole, the old ones are shown.
+Result<Json> renew(const Tools& tools, const Pick& pick, const std::string& name, const Ctx& job) {
+  const fs::path cache = *pick.project.cache_dir(pick.media);
+  const auto other = media_id(pick.path);
+  if (!other) return fail(other.error());
+  const fs::path made = *pick.project.cache_dir(*other);
+  std::error_code error;
+  const bool own = fs::exists(made, error);  // the new content was imported as a file of its own
+  auto media = import_one(tools, pick.project, pick.path, name, job.report(), job.cancel);
+  if (!media) return fail(media.error());
+  media->id = pick.media;
+  if (*other != pick.media) {
+    for (const auto& old : entries(cache)) fs::remove_all(old, error);
+    for (const auto& file : entries(made)) {
+      fs::create_hard_link(file, cache / file.filename(), error);
+      if (error) fs::copy_file(file, cache / file.filename(), error);
+      if (error) return fail(plain("Could not save the preview files.", error));
+    }
+    if (!own) fs::remove_all(made, error);
+  }
+  if (auto saved = write_atomic(cache / "meta.json", to_text(record(*media), 2),
+                                "Could not save the preview files.");
+      !saved) {
+    return fail(saved.error());
+  }
+  return Json{{"media", *media}, {"old", pick.media}, {"renewed", true}};
+}
+
 Result<Json> replace(const Tools& tools, const Pick& pick, const Ctx& job) {
   if (!is_file(pick.path)) return fail(file_name(pick.path) + " was not found.");
   const fs::path cache = *pick.project.cache_dir(pick.media);
   const auto before = read_meta(cache);
+  if (before && one_file(before->path, pick.path) && was_rewritten(cache, pick.path)) {
+    return renew(tools, pick, before->name, job);
+  }
   if ((before && one_file(before->path, pick.path)) || media_id(pick.path) == pick.media) {
     return fail(kSameFile);
   }
@@ -195,25 +254,31 @@ Result<Json> replace(const Tools& tools, const Pick& pick, const Ctx& job) {
 }  // namespace
 
 Result<Json> media_status(App& app, const Json& args) {
+  constexpr auto kAtRest = std::chrono::seconds(3);  // whoever still writes is not done
   const std::string id = s(args, "projectId");
+  const auto dir = store_of(app).dir(id);
+  if (!dir) return fail(dir.error());
   const Json* given = member(args, "media");
   std::vector<Rec> recs;
   if (given && given->is_array()) {
     // The page's own list: a path that was just fixed may not be saved yet.
-    if (const auto dir = store_of(app).dir(id); !dir) return fail(dir.error());
     recs = recs_of(given);
   } else {
     const auto project = store_of(app).open(id);
     if (!project) return fail(project.error());
     recs = recs_of(member(*project, "media"));
   }
-  Json missing = Json::array();
+  Json missing = Json::array(), changed = Json::array();
   for (const Rec& rec : recs) {
+    const Json told = {{"id", rec.id}, {"name", rec.name}, {"path", rec.path}};
+    const auto cache = dir->cache_dir(rec.id);
     if (!is_file(rec.path)) {
-      missing.push_back({{"id", rec.id}, {"name", rec.name}, {"path", rec.path}});
+      missing.push_back(told);
+    } else if (cache && untouched_for(rec.path) >= kAtRest && was_rewritten(*cache, rec.path)) {
+      changed.push_back(told);
     }
   }
-  return Json{{"missing", missing}, {"checked", recs.size()}};
+  return Json{{"missing", missing}, {"changed", changed}, {"checked", recs.size()}};
 }
 
 Result<Json> media_locate(App& app, const Json& args) {

@@ -199,3 +199,43 @@ test('moved files are found again together; another file is told apart', async (
   assert.deepEqual(page.errors, []);
   await page.close();
 });
+
+test('a clip that another program writes again is shown as it is now', async () => {
+  const file = path.join(folder, 'again.mp4');
+  const paint = (colour, seconds) =>
+    execFileSync('ffmpeg', [
+      ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `color=${colour}:s=320x180:r=25:d=${seconds}`],
+      ...['-pix_fmt', 'yuv420p', file],
+    ]);
+  paint('red', 3);
+  const id = await projectOf([file]);
+  const [media] = app.stored(id).media;
+  await app.api('agent.projectUpdate', {
+    projectId: id,
+    ops: [{ op: 'add-clip', args: { media: media.id } }],
+  });
+  const page = await open(`#/p/${id}`);
+  const colour = async () => {
+    const box = await page.locator('.ovr-host > .ovr-canvas').boundingBox();
+    const clip = { x: box.x + box.width / 2, y: box.y + box.height / 2, width: 2, height: 2 };
+    return page.evaluate(
+      async (data) => {
+        const picture = new Image();
+        picture.src = `data:image/png;base64,${data}`;
+        await picture.decode();
+        const g = new OffscreenCanvas(2, 2).getContext('2d');
+        g.drawImage(picture, 0, 0);
+        const [r, , b] = g.getImageData(0, 0, 1, 1).data;
+        return r > b ? 'red' : b > r ? 'blue' : 'none';
+      },
+      (await page.screenshot({ clip })).toString('base64'),
+    );
+  };
+  await until(async () => (await colour()) === 'red', 'the first picture');
+  paint('blue', 2);
+  await until(async () => (await colour()) === 'blue', 'the new picture');
+  await page.getByText('again.mp4 was changed by another program.').waitFor();
+  await until(() => app.stored(id).clips[0].out === 2, 'the clip is as long as its file');
+  assert.equal(app.stored(id).media[0].id, media.id);
+  await page.close();
+});

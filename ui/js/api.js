@@ -71,8 +71,14 @@ export const abs = (path) => new URL(path, document.baseURI).href;
 const enc = encodeURIComponent;
 const encPath = (path) => String(path).split('/').map(enc).join('/');
 
-export const mediaUrl = (projectId, mediaId, variant) =>
-  abs(`media/${enc(projectId)}/${enc(mediaId)}/${variant}`);
+const renewals = new Map(); // how often a file was written again while this page is open
+
+export const mediaUrl = (projectId, mediaId, variant) => {
+  const times = renewals.get(mediaId);
+  return (
+    abs(`media/${enc(projectId)}/${enc(mediaId)}/${variant}`) + (times ? `?again=${times}` : '')
+  );
+};
 export const sfxUrl = (name) => abs(`sfx/${enc(name)}.mp3`);
 export const gsapUrl = () => abs('vendor/gsap.min.js');
 /** A project from another computer has other ids: the name behind it finds the same face here. */
@@ -101,7 +107,9 @@ export function mediaJson(projectId, mediaId, variant) {
   return mediaFacts.get(key);
 }
 
-export function forgetMediaJson(projectId, mediaId) {
+/** A file has new content: all that the page shows of it has new addresses and is fetched anew. */
+export function renewMediaUrls(projectId, mediaId) {
+  renewals.set(mediaId, (renewals.get(mediaId) ?? 0) + 1);
   const start = factKey(projectId, mediaId, '').slice(0, -3);
   for (const key of mediaFacts.keys()) if (key.startsWith(start)) mediaFacts.delete(key);
 }

@@ -33,6 +33,7 @@ import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
 import { openReplaceClip } from './replace/replace-clip.js';
+import { watchFootage } from './replace/replace-ops.js';
 import { newSequenceDialog } from './sequences/edit.js';
 import { openOtherSequence } from './sequences/oseq.js';
 import { createSeqTabs } from './sequences/seq-tabs.js';
@@ -222,6 +223,7 @@ export async function mountEditor(root, projectId, { goHome }) {
       fitPanels();
     }),
     watch.stop,
+    watchFootage(S),
     () => window.removeEventListener('resize', fitPanels),
     () => window.removeEventListener('ovr-menu', nativeMenu),
     () => window.removeEventListener('ovr-drop', drop),

@@ -139,7 +139,7 @@ export { nestItems, unNest } from './model/nest-edit.js';
 
 export * from './model/bins.js';
 export { mediaUsage, removeMediaFiles, removeSequenceAndUses } from './model/usage.js';
-export { replaceItemMedia, replaceMedia } from './model/replace.js';
+export { renewMedia, replaceItemMedia, replaceMedia } from './model/replace.js';
 export { addImportedSequence, renewSequence } from './model/import-sequence.js';
 
 export * from './model/fonts.js';

@@ -1,6 +1,6 @@
 // The Project tab: the files and sequences of the project, in folders.
 import { ic } from '../../icons/icons.js';
-import { libraryBackgrounds } from '../api.js';
+import { libraryBackgrounds, mediaUrl } from '../api.js';
 import { $, $$, el, esc } from '../dom.js';
 import { count } from '../format.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
@@ -111,7 +111,10 @@ export function projectPanel(S, ctx) {
 
   const bins = () =>
     JSON.stringify([
-      S.root.media.map(({ id, name, folder }) => [id, name, folder, isMissing(id)]),
+      S.root.media.map(({ id, name, folder }) => [
+        ...[id, name, folder, isMissing(id)],
+        mediaUrl(S.id, id, 'thumbs'),
+      ]),
       M.folderList(S.root).map(({ id, name, parent }) => [id, name, parent]),
     ]);
 

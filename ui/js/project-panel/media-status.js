@@ -3,10 +3,13 @@ import { api } from '../api.js';
 
 let owner = '';
 let gone = new Map();
+let rewritten = [];
 
 export const missingList = () => [...gone.values()];
 export const isMissing = (id) => gone.has(id);
 export const missingCount = () => gone.size;
+/** The files that another program wrote again since their previews were made, at the last look. */
+export const rewrittenList = () => rewritten;
 
 function store(project, list) {
   const next = new Map(list.map((file) => [file.id, file]));
@@ -29,7 +32,9 @@ export async function refreshMissing(S) {
     .map(({ id, name, path }) => ({ id, name, path }));
   try {
     const answer = await api('media.status', { projectId: project, media });
-    if (project === owner) store(project, answer?.missing ?? []);
+    if (project !== owner) return missingList();
+    rewritten = answer?.changed ?? [];
+    store(project, answer?.missing ?? []);
   } catch (error) {
     console.warn(error);
   }
@@ -40,4 +45,5 @@ export async function refreshMissing(S) {
 export function clearMissing() {
   owner = '';
   gone = new Map();
+  rewritten = [];
 }

@@ -1,5 +1,5 @@
 // Finding moved files again, and putting another file in the place of one or of picked items.
-import { api } from '../api.js';
+import { api, renewMediaUrls } from '../api.js';
 import { copiesFor, prepareCopies } from '../color/look-ops.js';
 import { runJob } from '../jobs.js';
 import { step } from '../ops/step.js';
@@ -8,6 +8,7 @@ import {
   missingCount,
   missingList,
   refreshMissing,
+  rewrittenList,
 } from '../project-panel/media-status.js';
 import { M } from '../stage-api.js';
 import { confirmDialog, toast } from '../ui.js';
@@ -91,6 +92,54 @@ async function ask(kind) {
   }
 }
 
+// --- A file that was written again ---------------------------------------------------------------------------
+
+/** Shows a file of the project as it is now on the disk; `media` is its new record. */
+function takeRenewed(S, media) {
+  const { shortened } = M.renewMedia(structuredClone(S.root), media);
+  let told = null;
+  const change = (project) => (told = M.renewMedia(project, media));
+  if (!step(S, 'Shorter file', change, { history: shortened > 0 })) return false;
+  renewMediaUrls(S.id, media.id);
+  S.emit('change', { label: 'Prepared copies', live: false, same: true, view: true });
+  const name = S.media(media.id).name;
+  toast(
+    [`${name} was changed by another program. You see it as it is now.`, ...told.notes].join(' '),
+    {
+      timeout: 7000,
+    },
+  );
+  remakeCopies(S, media.id);
+  return true;
+}
+
+const LOOK = 4000;
+
+/** Looks after the project's files while it is open: what another program writes again is shown anew. */
+export function watchFootage(S) {
+  let looking = false;
+  let rest = 0; // looks to leave out after a failure
+  async function look() {
+    if (document.hidden || S.dragging || looking || busy || rest-- > 0) return;
+    looking = true;
+    try {
+      await refreshMissing(S);
+      const [file] = rewrittenList();
+      if (!file) return;
+      const args = { projectId: S.id, mediaId: file.id, path: file.path };
+      const answer = await runJob('media.replace', args, { title: `Reading ${file.name} again…` });
+      if (answer.renewed) takeRenewed(S, answer.media);
+    } catch (error) {
+      rest = 15;
+      console.warn(error);
+    } finally {
+      looking = false;
+    }
+  }
+  const timer = setInterval(look, LOOK);
+  return () => clearInterval(timer);
+}
+
 // --- A file of the project ---------------------------------------------------------------------------------
 
 /** Puts the file at `path` in the place of one of the project's, everywhere, as one undo step. */
@@ -102,6 +151,7 @@ export async function swapFile(S, ctx, mediaId, path) {
   const args = { mediaId, path };
   const done = await runFileJob(S, ctx, 'Replacing…', 'media.replace', args, (answer) => {
     const { media, changes } = answer;
+    if (answer.renewed) return takeRenewed(S, media);
     const opts = { removeOld: changes.oldMissing, same: changes.sameContent };
     let r = null;
     const change = (project) => (r = M.replaceMedia(project, mediaId, media, opts));

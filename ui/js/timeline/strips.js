@@ -26,7 +26,8 @@ export function loudest({ peaks, rate, full }, from, to) {
 export function createFootage(S, arrived) {
   const strips = new Map();
   const waves = new Map();
-  const load = (map, id, read) => {
+  const load = (map, file, read) => {
+    const id = mediaUrl(S.id, file, ''); // another one once the file was written again
     if (!map.has(id)) {
       map.set(id, null);
       read()

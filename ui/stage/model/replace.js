@@ -118,6 +118,29 @@ const inScope = (scope) => {
   return ({ id }) => ids.includes(id);
 };
 
+/**
+ * The file behind a record was written again: the record tells its new facts, and what plays more than
+ * it has now is shortened. Answers {shortened, notes}.
+ */
+export function renewMedia(project, record) {
+  const main = mainOf(project);
+  const media = findMedia(main, record.id) ?? refuse('This file is not in the project.');
+  const { name, folder, ...facts } = record;
+  Object.assign(media, facts);
+  const told = counts();
+  for (const { id, timeline } of sequencesOf(main)) {
+    const before = told.shortened;
+    for (const type of PLAYING)
+      for (const item of itemsOf(timeline, type)) {
+        const end = type === 'clip' ? item.out : item.in + item.duration * speedOf(item);
+        const fits = media.kind === 'image' || !(end > media.duration + 0.01);
+        if (item.media === media.id && !fits) refit(timeline, type, item, media, told);
+      }
+    if (id !== 'main' && told.shortened > before) refreshNest(main, id);
+  }
+  return { shortened: told.shortened, notes: notesOf(told) };
+}
+
 /** Puts another file in the place of one in every sequence of the scope. */
 export function replaceMedia(project, oldId, newMedia, opts = {}) {
   const main = mainOf(project);

@@ -16,7 +16,7 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
     Object.assign(el, { playsInline: true, preload: 'auto', muted: true });
     el.setAttribute('playsinline', '');
     park.append(el);
-    return { el, seg: -1, key: '', rolls: false };
+    return { el, seg: -1, url: '', rolls: false };
   };
   let [shown, spare] = [newSlot(), newSlot()];
   let track = null;
@@ -37,10 +37,11 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
 
   /** Puts clip `i` into a slot at the place `at` of its file. */
   function load(slot, i, at) {
-    const { key, clip, src } = track.segs[i];
-    if (slot.key !== key || slot.el.error) {
-      setSource(slot.el, sourceAsset(asset, clip, src), !!src.cut);
-      slot.key = key;
+    const { clip, src } = track.segs[i];
+    const url = sourceAsset(asset, clip, src);
+    if (slot.url !== url || slot.el.error) {
+      setSource(slot.el, url, !!src.cut);
+      slot.url = url;
     }
     slot.seg = i;
     slot.rolls = false;
