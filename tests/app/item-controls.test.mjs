@@ -154,7 +154,10 @@ const SETTINGS = {
     'Picture, Transform, Crop, Mask, Blur, Filter, Look, Overlay, Basic, Vignette, HSL, Curves, Look file, Motion, Sound, Speed, Timing',
     'Overlay, Timing',
   ],
-  title: ['Words, Font, Look, Text, Effects, Transform, Motion, Mask, Timing', 'Text, Style, Timing'],
+  title: [
+    'Words, Font, Look, Text, Effects, Transform, Motion, Mask, Timing',
+    'Text, Style, Timing',
+  ],
   shape: ['Shape, Transform, Mask, Motion, Timing', 'Shape, Timing'],
   adjust: [
     'Adjustment, Blur, Filter, Look, Overlay, Basic, Vignette, HSL, Curves, Timing',

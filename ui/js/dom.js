@@ -19,6 +19,11 @@ export function textEl(tag, text, className = '') {
   return Object.assign(document.createElement(tag), { className, textContent: text });
 }
 
+/** Shows a text; one that stands there already is left alone, so that nothing is laid out again. */
+export function putText(node, text) {
+  if (node.textContent !== text) node.textContent = text;
+}
+
 /** Text cut to `n` characters, never in the middle of one. */
 export const cutText = (text, n) => {
   const points = [...String(text ?? '').toWellFormed()];

@@ -1,6 +1,6 @@
 // The colour panel: the grade and the look file of picked items, or of the whole video.
 import { gradeIsEmpty } from '../../stage/grade.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { curvesSection } from './curves.js';
@@ -68,7 +68,7 @@ export function mountColorPanel(host, target, { parts = 'both', S = session } = 
       const own = graded.map((one) => JSON.stringify(ownGrade(S.project, one)));
       const follows =
         graded.length === 1 && own[0] === 'null' && !gradeIsEmpty(shownGrade(S.project, graded[0]));
-      hint.textContent = own.some((text) => text !== own[0]) ? MIXED : follows ? FOLLOWS : '';
+      putText(hint, own.some((text) => text !== own[0]) ? MIXED : follows ? FOLLOWS : '');
       hint.hidden = !hint.textContent;
     });
     for (const part of [basicSection, vignetteSection, hslSection, curvesSection])

@@ -1,7 +1,7 @@
 // The look file of the colour panel: choosing, importing and removing one, and saving the shown colour.
 import { ic } from '../../icons/icons.js';
 import { gradeIsEmpty } from '../../stage/grade.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { numberField } from '../fields.js';
 import { section } from '../panel-kit.js';
 import { confirmDialog, toast } from '../ui.js';
@@ -150,7 +150,7 @@ export function lookFileSection(env, host, { title }) {
         ? ''
         : 'Pick a look file to give the picture a ready-made colour style.';
     find('.col-hint').hidden = !hint;
-    find('.col-hint').textContent = hint;
+    putText(find('.col-hint'), hint);
     find('[data-do="all"]').hidden = whole || targets.length > 1;
     find('[data-do="remove"]').hidden = !lut || mixed;
     for (const name of ['all', 'remove'])
@@ -186,7 +186,7 @@ export function saveRow({ S, targets: [target] }, host) {
     const lut = target.type === 'adjust' ? null : shownLut(S.project, target);
     const plain = gradeIsEmpty(shownGrade(S.project, target)) && (!lut || lut.id === 'none');
     button.disabled = saving || plain;
-    button.textContent = saving ? 'Saving…' : 'Save as look file…';
+    putText(button, saving ? 'Saving…' : 'Save as look file…');
   };
   button.addEventListener('click', async () => {
     saving = true;

@@ -6,7 +6,7 @@ import {
   HSL_FIELDS,
   VIGNETTE_FIELDS,
 } from '../../stage/grade.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { section, txSlider } from '../panel-kit.js';
 
 const PERCENT = { mul: 100, dec: 0, step: 0.01 };
@@ -206,7 +206,7 @@ export function hslSection(env, host) {
       dot.setAttribute('aria-checked', String(key === family));
       dot.tabIndex = key === family ? 0 : -1;
     }
-    name.textContent = band().label;
+    putText(name, band().label);
     updates.forEach((one) => one());
     reset.disabled = !env.anyHas((grade) => grade.hsl);
   }

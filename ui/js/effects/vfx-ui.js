@@ -1,6 +1,6 @@
 // The Look and Overlay groups of an item's controls, made from the catalogue.
 import { DUOTONE_PAIRS, LOOKS, OVERLAYS, vfxDef, vfxKeyProps } from '../../stage/vfx.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { findItem } from '../items/item-api.js';
 import { kfNumber } from '../keyframes/keyframe-ui.js';
 import { tryEdit } from '../panel-kit.js';
@@ -117,7 +117,7 @@ export function vfxGroup(host, { id }, kind, rows, type, S) {
         };
       });
     }
-    text.textContent = def?.text ?? none;
+    putText(text, def?.text ?? none);
     for (const paint of [...updates, ...inner]) paint();
   }
   update();

@@ -1,7 +1,7 @@
 // The font rows of texts: family, weight, styles, alignment and spacing.
 import { ic } from '../../icons/icons.js';
 import { fontWeightName } from '../../stage/model/fonts.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { changeItems } from '../inspector/groups.js';
 import { rowFrame } from '../items/item-rows.js';
 import { capsOf } from '../keys.js';
@@ -87,7 +87,7 @@ export function mountTextFont(place, env) {
   fields.push(() => {
     const set = M.titleFontOf(first());
     const name = shared((t) => M.titleFontOf(t).family);
-    family.textContent = name ?? '–';
+    putText(family, name ?? '–');
     family.setAttribute('aria-label', `Font: ${family.textContent}`);
     if (set.ref) declareFace(set.ref);
     Object.assign(family.style, { fontFamily: set.css, fontWeight: set.cssWeight });
@@ -179,7 +179,7 @@ export function mountTextFont(place, env) {
   host.append(hint);
   fields.push(() => {
     const sentences = new Set(texts().flatMap((t) => fontHints(t, choices, M)));
-    hint.textContent = [...sentences].join(' ');
+    putText(hint, [...sentences].join(' '));
     hint.hidden = !sentences.size;
   });
 

@@ -3,7 +3,7 @@
 import { ic } from '../../icons/icons.js';
 import { cardOf } from '../../stage/model/drawn.js';
 import { mountColorPanel } from '../color/color-panel.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { fxButtons } from '../effects/fx-menu.js';
 import { MASK_DEFAULT, VISUAL } from '../items/item-api.js';
 import { mountBlendRow, mountTextFxPanel } from '../items/text-fx-panel.js';
@@ -87,7 +87,7 @@ function card(host, kept, { id, title, summary }) {
   paint();
   host.append(root);
   const line = fold.querySelector('span');
-  return { head, body, update: () => (line.textContent = summary?.() ?? '') };
+  return { head, body, update: () => putText(line, summary?.() ?? '') };
 }
 
 /** The card of an effect that is not set: what it is for, and "Add". */
@@ -177,6 +177,9 @@ function motionCard(env, host) {
   env.fields.push(() => (reset.disabled = !firstItem(env) || isAtRest(firstItem(env), type)));
 }
 
+/** Where the ready-made ones of an effect are chosen. */
+const LIBRARIES = { effect: 'effects', transition: 'transitions', filter: 'filters' };
+
 /** Adding an effect gives it a first setting, or opens its card with the tool for it. */
 function add(env, key) {
   const { S, ctx, refs, kept } = env;
@@ -193,7 +196,7 @@ function add(env, key) {
       { src: 'insp-struct' },
     );
   if (key === 'crop' || key === 'mask') ctx.handles?.setMode(key);
-  if (key === 'filter') ctx.showPanel('filters', true);
+  if (LIBRARIES[key]) ctx.showPanel(LIBRARIES[key], true);
   env.rebuild();
 }
 

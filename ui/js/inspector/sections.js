@@ -8,7 +8,7 @@ import { speedOf } from '../adv.js';
 import { mountColorPanel } from '../color/color-panel.js';
 import { filterTarget, setFilterOn } from '../color/filter-ops.js';
 import { colourTargets } from '../color/look-ops.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { vfxGroup } from '../effects/vfx-ui.js';
 import { secs } from '../format.js';
 import { fitRefs, mountFitRow, mountSequenceFit } from '../items/fit-row.js';
@@ -121,9 +121,8 @@ export function filterRows(env, body) {
   fields.push(() => {
     const { inherited } = target();
     const name = filterDef((own() ?? inherited)?.id)?.name;
-    line.textContent = name
-      ? name + (inherited ? ', on the whole video' : '')
-      : 'No filter. Pick one in the Filters tab.';
+    const where = inherited ? ', on the whole video' : '';
+    putText(line, name ? name + where : 'No filter. Pick one in the Filters tab.');
   });
   env.watch(() => !!own());
   if (own())
@@ -250,8 +249,8 @@ export function speedRows(env, body) {
     const now = findItem(S.project, type, id);
     if (!now) return;
     const back = now.reverse ? ' · backwards' : '';
-    row.querySelector('b').textContent = `${speedOf(now).toFixed(2)}×${back}`;
-    length.querySelector('b').textContent = secs(span(S, type, now).dur, 2);
+    putText(row.querySelector('b'), `${speedOf(now).toFixed(2)}×${back}`);
+    putText(length.querySelector('b'), secs(span(S, type, now).dur, 2));
   });
 }
 

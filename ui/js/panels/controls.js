@@ -1,7 +1,7 @@
 // The inspector: the settings of whatever is picked. It stands in three places: with tabs, as one list
 // (Controls) and as a card for each effect (Effect Control).
 import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
-import { el, raf } from '../dom.js';
+import { el, putText, raf } from '../dom.js';
 import { mountTextFont } from '../fonts/text-font.js';
 import { STACK, TABS } from '../inspector/bodies.js';
 import { renderFxTab } from '../inspector/fx-control.js';
@@ -85,8 +85,9 @@ export function createControls(S, host, ctx, mode) {
     const [title, detail] = head.children;
     const paint = () => {
       const now = headingOf(S);
-      title.textContent = title.title = now.title;
-      detail.textContent = now.detail;
+      title.title = now.title;
+      putText(title, now.title);
+      putText(detail, now.detail);
       detail.hidden = !now.detail;
     };
     paint();

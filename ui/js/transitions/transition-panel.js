@@ -8,7 +8,7 @@ import {
   presetOf,
   trParamShown,
 } from '../../stage/transitions.js';
-import { $$, el, esc } from '../dom.js';
+import { $$, el, esc, putText } from '../dom.js';
 import { durText } from '../format.js';
 import { rowFrame } from '../items/item-rows.js';
 import { logCurve } from '../motion/bezier-model.js';
@@ -166,7 +166,7 @@ function duration({ S, def, host, rows, fields, cut, now, set }) {
   fields.push(() => {
     if (!now()) return;
     const short = shortNote(cut(), S.fps);
-    note.textContent = short || durText(now().duration, S.fps);
+    putText(note, short || durText(now().duration, S.fps));
     note.classList.toggle('warn', !!short);
     const { max } = durRange(cut());
     note.title = short && `At this cut it can be ${durText(max, S.fps)} at most.`;
