@@ -66,6 +66,7 @@ bool rest(const Cancel& cancel) {
 // Gets the whole file into `part`, in a few tries that go on where the last one broke off.
 Result<void> fetch(const Source& source, const fs::path& part, const OnFraction& progress,
                    const Cancel& cancel, std::size_t limit) {
+  const char* sentence = kBroken;
   for (int attempt = 1; attempt <= kTries; ++attempt) {
     if (attempt > 1 && !rest(cancel)) return fail(kCancelled);
     Command command = curl(source);
@@ -89,12 +90,17 @@ Result<void> fetch(const Source& source, const fs::path& part, const OnFraction&
       log("download of " + source.url + " failed (try " + std::to_string(attempt) + "): curl " +
           std::to_string(output->code) + ": " + std::string(trim(output->err)));
     }
+    // What cannot be written now cannot be written in two seconds either.
+    if (output->code == 23) {
+      sentence = kDiskFull;
+      break;
+    }
   }
   if (size_of(part) == 0) {
     std::error_code ignored;
     fs::remove(part, ignored);
   }
-  return fail(kBroken);
+  return fail(sentence);
 }
 
 }  // namespace
@@ -152,6 +158,19 @@ Result<std::string> final_address(const Source& source, const Cancel& cancel) {
   return fail(plain(kNotReached, "could not resolve " + source.url + " (curl " +
                                      std::to_string(output->code) +
                                      "): " + std::string(trim(output->err))));
+}
+
+Result<void> unpack_archive(const fs::path& archive, const fs::path& folder, const Cancel& cancel) {
+  const Command tar{.program = "/usr/bin/tar",
+                    .args = {"-xzf", archive.string(), "-C", folder.string()},
+                    .env = {{"LC_ALL", "C"}}};
+  const auto output = run(tar, cancel);
+  if (!output) return fail(output.error());
+  if (output->code == 0) return {};
+  const std::string why(trim(output->err));
+  const bool full = why.contains("No space left") || why.contains("Disk quota exceeded");
+  return fail(plain(full ? kDiskFull : kDamaged,
+                    "could not unpack " + archive.filename().string() + ": " + why));
 }
 
 std::optional<std::string> sha256_file(const fs::path& path) {

@@ -13,6 +13,8 @@
 namespace ovr {
 
 inline constexpr const char* kDamaged = "The download was damaged. Please try again.";
+inline constexpr const char* kDiskFull =
+    "Could not save the download on this Mac. Check that there is free space.";
 
 // Where something comes from: over HTTPS, also after every redirect.
 struct Source {
@@ -32,6 +34,10 @@ Result<void> download(const Source& source, const std::filesystem::path& target,
 Result<std::string> download_text(const Source& source, std::size_t limit, const Cancel& cancel);
 // Where the redirects of an address lead.
 Result<std::string> final_address(const Source& source, const Cancel& cancel);
+
+// Unpacks a .tar.gz into a folder that exists. What tar refuses is damaged.
+Result<void> unpack_archive(const std::filesystem::path& archive,
+                            const std::filesystem::path& folder, const Cancel& cancel);
 
 // The digest of a file in lower-case hexadecimal; none when it cannot be read.
 std::optional<std::string> sha256_file(const std::filesystem::path& file);

@@ -81,14 +81,12 @@ Result<void> unpack_node(const Step& step, const fs::path& archive) {
   std::error_code error;
   fs::create_directories(work.path, error);
   if (error) return fail(plain(kNotSaved, error));
-  const Command tar{.program = "/usr/bin/tar",
-                    .args = {"-xzf", archive.string(), "-C", work.path.string()}};
-  const auto output = run(tar, step.cancel);
-  if (!output) return fail(output.error());
+  const auto unpacked = unpack_archive(archive, work.path, step.cancel);
+  if (!unpacked && unpacked.error() != kDamaged) return unpacked;
   const fs::path made = work.path / name.substr(0, name.size() - std::string(".tar.gz").size());
-  if (output->code != 0 || !is_file(made / "bin/node")) {
+  if (!unpacked || !is_file(made / "bin/node")) {
     return fail(plain("Could not unpack the download. Please try again.",
-                      "could not unpack " + name + ": " + std::string(trim(output->err))));
+                      "no Node.js came out of " + name));
   }
   if (const auto wrong = exchange(made, step.data / "node")) {
     return fail(plain(kNotSaved, "could not move node into place: " + wrong.message()));

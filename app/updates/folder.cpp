@@ -17,8 +17,6 @@ namespace {
 constexpr const char* kId = "ovrel";
 constexpr const char* kName = "Ovrel";
 constexpr const char* kMove = "Move Ovrel to your Applications folder first, then try again.";
-constexpr const char* kNotSaved =
-    "Could not save the update on this Mac. Check that there is free space.";
 constexpr const char* kLeft = "Could not install the update. Ovrel was left as it was.";
 
 // Waits for the old process for at most two minutes.
@@ -103,12 +101,8 @@ Result<fs::path> unpack(const fs::path& archive, const fs::path& place,
   std::error_code error;
   fs::create_directories(place, error);
   if (error) return fail(plain(kNotSaved, error));
-  const auto output =
-      run({.program = "/usr/bin/tar", .args = {"-xzf", archive.string(), "-C", place.string()}},
-          Cancel());
-  if (!output) return fail(plain(kNotSaved, "update: could not run tar: " + output.error()));
-  if (output->code != 0) {
-    return fail(plain(kDamaged, "update: unpacking failed: " + std::string(trim(output->err))));
+  if (const auto done = unpack_archive(archive, place, Cancel()); !done) {
+    return fail(done.error() == kDamaged ? kDamaged : kNotSaved);
   }
   const auto found = entries(place);
   const fs::path app = place / kName;

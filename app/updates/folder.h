@@ -10,6 +10,9 @@ namespace ovr::updates {
 
 namespace fs = std::filesystem;
 
+inline constexpr const char* kNotSaved =
+    "Could not save the update on this Mac. Check that there is free space.";
+
 struct AppInfo {
   std::string id, version;  // empty when app.json does not tell
 };

@@ -99,7 +99,8 @@ void Updater::Record::take(const Release& found) {
     state = State::UpToDate;
     release.reset();
     ready.clear();
-  } else if (!ready.empty() && release && release->version == found.version) {
+  } else if (!ready.empty() && release && release->version == found.version &&
+             check_app(ready, found.version)) {
     state = State::Ready;
     progress = 1;
   } else if (config.download_allowed(found.url)) {

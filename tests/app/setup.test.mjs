@@ -7,6 +7,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -75,4 +76,16 @@ test('what does not have the published sum is never put in place', async () => {
   const failed = await install();
   assert.equal(failed.error, 'The download was damaged. Please try again.');
   assert.ok(!existsSync(inData('bin/yt-dlp')) && !existsSync(inData('bin/yt-dlp.part')));
+});
+
+test('a full disk is called that', async () => {
+  const part = inData('models/ggml-large-v3-turbo-q5_0.bin.part');
+  rmSync(inData('models'), { recursive: true });
+  mkdirSync(inData('models'));
+  symlinkSync('/dev/full', part);
+  const failed = await install();
+  assert.equal(
+    failed.error,
+    'Could not save the download on this Mac. Check that there is free space.',
+  );
 });
