@@ -39,9 +39,9 @@ function split(project, a) {
   const t = timeOf(a);
   mainOpen(project);
   const at = M.timelineToSource(project, t);
-  const id = at && M.splitItem(project, at.clip.id, t);
-  if (!id) fail(`Nothing to split at ${fmt(t)} s (too close to a cut or past the end).`);
-  return { id, clips: project.clips.length };
+  const second = at && M.splitItem(project, at.clip.id, t);
+  if (!second) fail(`Nothing to split at ${fmt(t)} s (too close to a cut or past the end).`);
+  return { id: second.id, clips: project.clips.length };
 }
 
 function removeClip(project, a) {
