@@ -92,7 +92,7 @@ Result<void> fetch(const Source& source, const fs::path& part, const OnFraction&
     }
     // What cannot be written now cannot be written in two seconds either.
     if (output->code == 23) {
-      sentence = kDiskFull;
+      sentence = output->err.contains("Failed to open") ? kNotSaved : kDiskFull;
       break;
     }
   }
@@ -167,10 +167,8 @@ Result<void> unpack_archive(const fs::path& archive, const fs::path& folder, con
   const auto output = run(tar, cancel);
   if (!output) return fail(output.error());
   if (output->code == 0) return {};
-  const std::string why(trim(output->err));
-  const bool full = why.contains("No space left") || why.contains("Disk quota exceeded");
-  return fail(plain(full ? kDiskFull : kDamaged,
-                    "could not unpack " + archive.filename().string() + ": " + why));
+  return fail(plain(kDamaged, "could not unpack " + archive.filename().string() + ": " +
+                                  std::string(trim(output->err))));
 }
 
 std::optional<std::string> sha256_file(const fs::path& path) {

@@ -13,8 +13,6 @@
 namespace ovr {
 
 inline constexpr const char* kDamaged = "The download was damaged. Please try again.";
-inline constexpr const char* kDiskFull =
-    "Could not save the download on this Mac. Check that there is free space.";
 
 // Where something comes from: over HTTPS, also after every redirect.
 struct Source {

@@ -13,8 +13,6 @@ namespace {
 
 constexpr const char* kMissing = "The render engine is missing. Go to Home and press Download.";
 constexpr const char* kNotSaved = "Could not save the render engine on this Mac.";
-constexpr const char* kFull =
-    "Could not save the render engine on this Mac. Check that there is free space.";
 constexpr const char* kDownloading = "Downloading the render engine…";
 constexpr const char* kBrowser = "Getting the render browser ready…";
 
@@ -68,7 +66,6 @@ Result<void> download(const Tools& tools, const Report& report, const Cancel& ca
   if (!output) return fail(output.error());
   if (output->code == 0 && status(tools).installed) return {};
   log("npm exit " + std::to_string(output->code) + ": " + last_line(output->err));
-  if (output->err.contains("ENOSPC")) return fail(kFull);
   return fail("Could not download the render engine. Check the internet connection and try again.");
 }
 
@@ -95,7 +92,6 @@ Result<void> install(const Tools& tools, const Report& given, const Cancel& canc
   }
   log("browser ensure exit " + std::to_string(output->code) + ": " +
       last_line(output->out + "\n" + output->err));
-  if ((output->out + output->err).contains("ENOSPC")) return fail(kFull);
   return fail(
       "Could not get the render browser ready. Check the internet connection and try again.");
 }

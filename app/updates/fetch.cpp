@@ -37,7 +37,7 @@ std::string first_word(std::string_view text) {
 }
 
 std::string told(const std::string& error) {
-  if (error == kCancelled || error == kDamaged) return error;
+  if (error == kCancelled || error == kDamaged || error == kDiskFull) return error;
   if (error.starts_with("Could not save")) return kNotSaved;
   return kOffline;
 }

@@ -102,7 +102,7 @@ Result<fs::path> unpack(const fs::path& archive, const fs::path& place,
   fs::create_directories(place, error);
   if (error) return fail(plain(kNotSaved, error));
   if (const auto done = unpack_archive(archive, place, Cancel()); !done) {
-    return fail(done.error() == kDamaged ? kDamaged : kNotSaved);
+    return fail(done.error() == kNotStarted ? kNotSaved : done.error());
   }
   const auto found = entries(place);
   const fs::path app = place / kName;

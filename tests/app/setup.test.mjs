@@ -83,9 +83,5 @@ test('a full disk is called that', async () => {
   rmSync(inData('models'), { recursive: true });
   mkdirSync(inData('models'));
   symlinkSync('/dev/full', part);
-  const failed = await install();
-  assert.equal(
-    failed.error,
-    'Could not save the download on this Mac. Check that there is free space.',
-  );
+  assert.equal((await install()).error, 'The disk is full. Make some room and try again.');
 });

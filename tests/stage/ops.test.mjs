@@ -223,11 +223,12 @@ test('it also runs through a linked folder', () => {
 test('an edit inside a sequence stays there, and the sequence keeps its place and frame', () => {
   const nest = { name: 'S', clips: [base().clips[0]], folder: 'f1', gapTrack: 'V2' };
   write({ nests: { n1: nest }, mediaFolders: [{ id: 'f1', name: 'Bin' }] });
-  ops('split', { t: 1, sequence: 'n1' });
+  const { id } = ops('split', { t: 1, sequence: 'n1' });
   ops('set-grade', { grade: { exposure: 0.2 }, sequence: 'n1' });
   const project = read();
   const { n1 } = project.nests;
   assert.equal(project.clips.length, 2);
+  assert.equal(n1.clips[1].id, id);
   assert.equal(n1.clips.length, 2);
   assert.equal(n1.duration, 4);
   assert.deepEqual(
