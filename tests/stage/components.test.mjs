@@ -242,6 +242,22 @@ test('a definition that is put again changes nothing; a changed one goes one rev
   assert.deepEqual(item.values, { title: 'Hi' });
 });
 
+test('a component is whole in a picture of another shape; a place that somebody gives is kept', () => {
+  const bar = pill();
+  bar.json.place = { x: 0.25, y: 0.9 };
+  const placed = (canvas, spec) => {
+    const project = { ...newProject({}), canvas: { ...canvas, fps: 30 } };
+    putCompDef(project, bar, { key: 'k-bar' });
+    const { item } = addComp(project, { def: 'k-bar', ...spec });
+    return [item.x, item.y];
+  };
+  const upright = { width: 1080, height: 1920 };
+  assert.deepEqual(placed({ width: 1920, height: 1080 }), [-0.25, 0.4]);
+  assert.deepEqual(placed(upright), [-0.0833, 0.4]); // 900 px of 1080
+  assert.deepEqual(placed(upright, { scale: 2 }), [0, 0.3958]);
+  assert.deepEqual(placed(upright, { x: -0.3 }), [-0.3, 0.4]);
+});
+
 test('an item with a component of its own; copies that are there already are used again', () => {
   const project = newProject({});
   putCompDef(project, pill(), { key: 'k-pill' });

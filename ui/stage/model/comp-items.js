@@ -1,14 +1,15 @@
 // Component items: placing one on the timeline, and changing its values and its timing.
 import { LIMITS, storedTiming } from '../components/basics.js';
 import { BUILTINS } from '../components/ready-made.js';
+import { compBox } from '../components/state.js';
 import { cleanTiming } from '../components/timing.js';
 import { mergeValues } from '../components/values.js';
 import { withTracks } from './clean.js';
 import { putCompDef, separateComp as separate, usableDef } from './comp-defs.js';
-import { compDefEntry, compMerge, compValueOpts } from './comp-values.js';
+import { compDefEntry, compMerge, compState, compValueOpts } from './comp-values.js';
 import { uid } from './ids.js';
 import { findItem } from './items.js';
-import { isPlain, roundMs, roundTo } from './numbers.js';
+import { clamp, isPlain, roundMs, roundTo } from './numbers.js';
 import { openItem } from './open-item.js';
 import { videoTrackFor } from './places.js';
 import { refuse } from './refuse.js';
@@ -56,6 +57,24 @@ function putTiming(item, timing) {
 }
 
 /**
+ * Where a component stands when nobody says. What was whole in the frame of its design is moved in
+ * until it is whole in a picture of another shape too.
+ */
+function designedPlace(project, key, { place, size, frame }, scale) {
+  const { width, height } = project.canvas;
+  const box = compBox(compState(project, key), width, height);
+  const cut = (at, half) => at - half < -1e-6 || at + half > 1 + 1e-6;
+  const [x, y] = [place.x - 0.5, place.y - 0.5];
+  if (cut(place.x, size.w / frame.width / 2) || cut(place.y, size.h / frame.height / 2))
+    return { x, y };
+  const within = (at, share) => {
+    const room = Math.max(0, (1 - scale * share) / 2);
+    return clamp(at, -room, room);
+  };
+  return { x: within(x, box.w / width), y: within(y, box.h / height) };
+}
+
+/**
  * Places a component: {item, notes}. `spec`: {def, start, duration, track, x, y, scale, rotation,
  * opacity, values, timing, label}.
  */
@@ -70,9 +89,11 @@ export function addComp(project, spec = {}) {
   const length = number('duration', spec.duration, LIMITS.minLength, LIMITS.maxLength, def.length);
   const duration = roundMs(length);
   const item = { id: uid('m'), def: key, track: '', start, duration };
-  item.x = roundTo(number('x', spec.x, -10, 10, def.place.x - 0.5), 4);
-  item.y = roundTo(number('y', spec.y, -10, 10, def.place.y - 0.5), 4);
-  item.scale = number('scale', spec.scale, 0.01, 100, 1);
+  const scale = number('scale', spec.scale, 0.01, 100, 1);
+  const place = designedPlace(project, key, def, scale);
+  item.x = roundTo(number('x', spec.x, -10, 10, place.x), 4);
+  item.y = roundTo(number('y', spec.y, -10, 10, place.y), 4);
+  item.scale = scale;
   item.rotation = number('rotation', spec.rotation, -3600, 3600, 0);
   item.opacity = number('opacity', spec.opacity, 0, 1, 1);
   const given = spec.values ?? {};

@@ -56,6 +56,14 @@ const counter = (row) =>
   });
 
 const AMOUNT = [-100000, 100000, 1];
+/** A value against a full measure. */
+const measure = (value, full) => [
+  number('value', 'Value', value, [0, 100000, 1]),
+  number('max', full, 100, [1, 100000, 1]),
+  number('countFrom', 'Start value', 0, [0, 100000, 1]),
+  text('unit', 'Unit', '%', 8),
+];
+
 const BACK = 'Count back when it leaves';
 
 export const COUNTER_PIECES = [
@@ -250,10 +258,7 @@ svg { position: absolute; inset: 0; width: 100%; height: 100% }
     description: 'A bar that grows to a value while its number counts up.',
     settings: {
       Values: [
-        number('value', 'Value', 73, [0, 100000, 1]),
-        number('max', 'Full bar at', 100, [1, 100000, 1]),
-        number('countFrom', 'Start value', 0, [0, 100000, 1]),
-        text('unit', 'Unit', '%', 8),
+        ...measure(73, 'Full bar at'),
         text('label', 'Label', 'Views', 30),
         choice('orientation', 'Direction', 'horizontal', [
           ['horizontal', 'Across'],
@@ -291,10 +296,7 @@ svg { position: absolute; inset: 0; width: 100%; height: 100% }
     description: 'An open ring that fills to a value while the number in the middle counts.',
     settings: {
       Values: [
-        number('value', 'Value', 78, [0, 100000, 1]),
-        number('max', 'Full ring at', 100, [1, 100000, 1]),
-        number('countFrom', 'Start value', 0, [0, 100000, 1]),
-        text('unit', 'Unit', '%', 8),
+        ...measure(78, 'Full ring at'),
         text('caption', 'Caption', 'Complete', 30),
         ...numberFormat('none'),
       ],

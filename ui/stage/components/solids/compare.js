@@ -1,7 +1,7 @@
 // Compare: two solids whose sizes are true to two numbers, with how many times one is larger.
 import { clamp } from '../../model/numbers.js';
 import { html, num } from '../../draw/markup.js';
-import { clockOf, fitSize, shownAt, textWidth } from '../counters/count.js';
+import { clockOf, countEase, fitSize, textWidth } from '../counters/count.js';
 import { drawSolids } from './paint.js';
 import { wordsIn } from './pieces.js';
 import {
@@ -144,7 +144,7 @@ export function isocompare(m) {
 
   const room = 0.42 * W;
   const numbers = [v.valueA, v.valueB].map((value, i) => {
-    const shown = value * shownAt(c, lt, i, 3);
+    const shown = value * countEase(c.ease, parts[i]);
     return valueText(shown, [v.unitA, v.unitB][i], decimalsFor(v.decimals, value));
   });
   const names = [v.labelA, v.labelB];

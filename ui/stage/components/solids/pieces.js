@@ -140,7 +140,7 @@ export function isostack(m) {
   );
   const total = v.each * n;
   const decimals = decimalsFor(v.decimals, total);
-  const number = valueText(total * shownAt({ ...c, stagger: 0 }, lt), v.unit, decimals);
+  const number = valueText(total * countEase(c.ease, partAt(c, lt).u), v.unit, decimals);
   const { size } = v;
   const room = 0.86 * W;
   // Below the blocks, because they fall from above.
