@@ -9,6 +9,7 @@ import {
   drawScene,
   entering,
   entranceState,
+  mixed,
   paletteOf,
   partAt,
   words,
@@ -104,15 +105,16 @@ export function isotitle(m) {
   const n = v.block ? 3 : 2;
   const [cube, title, sub] = v.block ? [0, 1, 2] : [-1, 0, 1];
   const progress = (rank) => partAt(c, lt, rank, n).u;
-  const [first, second] = paletteOf(v);
+  const [first] = paletteOf(v);
 
   const side = clamp(0.3 * width, 1.2, 2.4);
   const solids = [];
   const back = DEPTH + 0.5 + side / 2;
   if (cube === 0 && progress(0) > 0) {
     const state = entranceState('drop', progress(0));
+    const color = mixed(first, v.bgc, 0.5); // the letters before it stay easy to read
     const place = { x: width / 2 - side / 2, y: back, w: side, h: side };
-    solids.push(box(entering(place, state), { id: 'cube', color: second, opacity: state.opacity }));
+    solids.push(box(entering(place, state), { id: 'cube', color, opacity: state.opacity }));
   }
   const floorSize = Math.min(0.55, (0.96 * width) / under.width);
   const over = (cam) => {
