@@ -28,6 +28,7 @@ import { effectRows } from './effects/fx-menu.js';
 import { getStatus, setupMissing } from './engine.js';
 import { openExport } from './export.js';
 import { addTextHere } from './items/text-here.js';
+import { curveRows } from './keyframes/key-curve.js';
 import { motionRows } from './motion/motion-menu.js';
 import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
@@ -51,7 +52,8 @@ import { closePopover, openDialog, toast } from './ui.js';
  * - `player` and `timeline`: what these panels answered, or null;
  * - `keyHooks`: functions (event) → taken, asked before the editor's own keys;
  * - `dropHook(paths)` → taken, which a panel may set to take dropped files itself;
- * - `itemRows`: functions (items, under) → rows for the menu of items on the timeline.
+ * - `itemRows`: functions (items, under) → rows for the menu of items on the timeline;
+ * - `curveRows({type, id, t, x, y, ease})`: the curves of one's own for the menu of a keyframe.
  */
 export async function mountEditor(root, projectId, { goHome }) {
   const opening = el('<div class="fatal"><p>Opening project…</p></div>');
@@ -81,6 +83,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     keyHooks: new Set(),
     dropHook: null,
     itemRows: [(items, under) => effectRows(S, under), (items) => motionRows(S, items)],
+    curveRows: (key) => curveRows(S, key),
     get player() {
       return layout?.panel('player') ?? null;
     },

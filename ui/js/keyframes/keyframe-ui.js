@@ -1,5 +1,5 @@
-// A number that may have keyframes: its row with the diamond, and the arrows to the keyframes beside the
-// playhead.
+// A number that may have keyframes: its row with the diamond, the arrows to the keyframes beside the
+// playhead, and how it moves on from the one under it.
 import { ic } from '../../icons/icons.js';
 import { el } from '../dom.js';
 import {
@@ -16,6 +16,7 @@ import {
 } from '../items/item-api.js';
 import { itemRows } from '../items/item-rows.js';
 import { showMenu } from '../ui/point-menu.js';
+import { easeSection } from './ease-section.js';
 
 /**
  * Adds the row of a property to `host`. `env` has the session `S`, `fields` (a list that takes functions
@@ -89,9 +90,11 @@ export function kfNumber(env, host, o) {
     const keys = keyControls(S, only, { prop, label, fps, edit, clear });
     row.lead.append(keys.diamond);
     field.el.append(keys.arrows);
+    const eases = easeSection(S, only, { prop, after: row.el, fps, edit, clearAll: keys.clearAll });
     const paint = () => {
       update();
       field.el.classList.toggle('keyed', keys.update());
+      eases();
     };
     paint();
     fields.push(paint);
@@ -120,6 +123,7 @@ function keyControls(S, ref, { prop, label, fps, edit, clear }) {
       if (key) K.removeKey(one, prop, key.t);
       else K.setKey(one, prop, t, val(one, prop, t));
     });
+  const clearAll = () => clear(`Remove keyframes of ${name}`);
   diamond.addEventListener('click', toggle);
   diamond.addEventListener('contextmenu', (event) => {
     event.preventDefault();
@@ -127,7 +131,7 @@ function keyControls(S, ref, { prop, label, fps, edit, clear }) {
       { label: here() ? 'Remove keyframe here' : 'Add keyframe here', run: toggle },
       {
         ...{ label: 'Remove all keyframes', disabled: !hasKeys(item(), prop) },
-        run: () => clear(`Remove keyframes of ${name}`),
+        run: clearAll,
       },
     ]);
   });
@@ -145,6 +149,7 @@ function keyControls(S, ref, { prop, label, fps, edit, clear }) {
   return {
     diamond,
     arrows,
+    clearAll,
     update() {
       const one = item();
       const keyed = !!one && hasKeys(one, prop);
