@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
 import { builtinDef, builtinKeys } from '../../ui/stage/components-builtin.js';
+import { ITEM_FIELDS } from '../../ui/stage/model/item-fields.js';
 import { CHANGE_NAMES } from '../../ui/stage/ops/run.js';
 import { allowAssistants, assistant } from '../support/assistant.mjs';
 import { startApp } from './harness.mjs';
@@ -36,6 +37,12 @@ after(async () => {
   await client.close();
   assert.equal(await app.stop(), 0);
   rmSync(home, { recursive: true, force: true });
+});
+
+test('the topic "fields" names every number that an item can be given', async () => {
+  const text = await guide('fields');
+  for (const name of Object.keys(ITEM_FIELDS).filter((one) => !one.includes('.')))
+    assert.match(text, new RegExp(`\\b${name}\\b`));
 });
 
 test('each topic has its text; any other names the topics', async () => {

@@ -1,7 +1,7 @@
 // The panels of the editor. They get the session and the editor's context and never each other.
 import { createCaptionSettings } from '../panels/caption-settings.js';
 import { captionsPanel } from '../panels/captions.js';
-import { createControls } from '../panels/controls.js';
+import { createInspector } from '../panels/controls.js';
 import { effectsPanel } from '../panels/effects.js';
 import { filtersPanel } from '../panels/filters.js';
 import { mediaPanel } from '../panels/media.js';
@@ -29,16 +29,16 @@ const pending = (what, instead) => (S, host) => createPending(host, what, instea
 const PANELS = [
   { id: 'player', make: createPreview },
   { id: 'timeline', make: createTimeline },
-  { id: 'inspector', make: (S, host, ctx) => createControls(S, host, ctx, 'tabs') },
+  { id: 'inspector', make: (S, host, ctx) => createInspector(S, host, ctx) },
   {
     id: 'controls',
     label: 'Controls',
-    make: (S, host, ctx) => createControls(S, host, ctx, 'stack'),
+    make: (S, host, ctx) => createInspector(S, host, ctx, { mode: 'stack' }),
   },
   {
     id: 'fxcontrol',
     label: 'Effect Control',
-    make: (S, host, ctx) => createControls(S, host, ctx, 'fx'),
+    make: (S, host, ctx) => createInspector(S, host, ctx, { mode: 'fx' }),
   },
   { id: 'captionset', label: 'Captions', make: createCaptionSettings },
   { id: 'source', label: 'Source', make: hosted(sourcePanel) },

@@ -1,27 +1,26 @@
 // Four arrows that say which side something comes in from, or goes out to.
-import { ic } from '../../icons/icons.js';
-import { esc } from '../dom.js';
+import { $$ } from '../dom.js';
+import { dirIcon } from '../transitions/transition-ui.js';
 
-const ARROWS = { left: 'arrow-left', right: 'arrow-right', top: 'arrow-up', bottom: 'arrow-down' };
-const USUAL = { in: 'left', out: 'right' };
+// Where the arrow of a side points: the way that the item moves.
+const WAYS = { left: 'right', right: 'left', top: 'down', bottom: 'up' };
+const WAYS_OUT = { left: 'left', right: 'right', top: 'up', bottom: 'down' };
 
 export const dirLabel = (dir, out) =>
-  `${out ? 'To' : 'From'} ${Object.hasOwn(ARROWS, dir) ? dir : 'left'}`;
+  `${out ? 'To' : 'From'} ${Object.hasOwn(WAYS, dir) ? dir : 'left'}`;
 export const dirGroupLabel = (out) => `Direction ${out ? 'going out' : 'coming in'}`;
 
-/** Markup of the control; its buttons carry `data-dir`. */
-export function dirSegHtml(out, current) {
-  const side = out ? 'out' : 'in';
-  const buttons = Object.entries(ARROWS).map(([dir, icon]) => {
-    const label = esc(dirLabel(dir, out));
-    const on = dir === (current ?? USUAL[side]);
-    return `<button type="button" data-dir="${dir}" title="${label}" aria-label="${label}" aria-pressed="${on}">${ic(icon, 14)}</button>`;
+/** Markup of the control; its buttons carry `data-dir`, and `current` is the one that is pressed. */
+export function dirSegHtml(out, current = out ? 'right' : 'left') {
+  const buttons = Object.entries(out ? WAYS_OUT : WAYS).map(([dir, way]) => {
+    const label = dirLabel(dir, out);
+    return `<button class="dir" type="button" data-dir="${dir}" title="${label}" aria-label="${label}" aria-pressed="${dir === current}">${dirIcon(way, 12)}</button>`;
   });
-  return `<div class="seg dirs" role="group" aria-label="${dirGroupLabel(out)}" data-for="${side}">${buttons.join('')}</div>`;
+  return `<span class="dirs" role="group" aria-label="${dirGroupLabel(out)}" data-for="${out ? 'out' : 'in'}">${buttons.join('')}</span>`;
 }
 
 /** Marks the current direction; null marks none. */
 export function paintDirSeg(root, current) {
-  for (const button of root.querySelectorAll('[data-dir]'))
+  for (const button of $$('.dir', root))
     button.setAttribute('aria-pressed', String(button.dataset.dir === current));
 }

@@ -3,8 +3,8 @@ import { ic } from '../../icons/icons.js';
 import { PRESETS, PRESET_GROUPS, presetById } from '../../stage/motion.js';
 import { $, $$, el, esc } from '../dom.js';
 import { startDrag } from '../drag.js';
+import { dirSegHtml, paintDirSeg } from '../items/title-anim-ui.js';
 import { reducedMotion } from '../keyframes/ease-try.js';
-import { dirIcon } from '../transitions/transition-ui.js';
 import { toast } from '../ui.js';
 import { favourites, isFavourite, onFavouriteChange, toggleFavourite } from './motion-api.js';
 import { createTilePlayer, pictureHtml } from './motion-preview.js';
@@ -12,7 +12,6 @@ import {
   ALL,
   FAVOURITES,
   SIDE_WORD,
-  dirWords,
   filterPresets,
   groupsOf,
   refusalFor,
@@ -26,20 +25,6 @@ const SIDE_TITLE = {
 const LESS = 'Your Mac asks for less motion, so previews play only when you click a card.';
 const SEEN = 0.2; // of a card, from where it plays by itself
 const THRESHOLD = 5; // px before a press is a drag
-// Where an arrow points: the way that the item moves.
-const WAY = { left: 'right', right: 'left', top: 'down', bottom: 'up' };
-const WAY_OUT = { left: 'left', right: 'right', top: 'up', bottom: 'down' };
-
-/** The buttons of the four directions; `current` is the one that is pressed. */
-export const dirRow = (side, current) => {
-  const ways = side === 'out' ? WAY_OUT : WAY;
-  const buttons = dirWords(side).map(
-    ([dir, words]) =>
-      `<button class="dir" type="button" data-dir="${dir}" title="${words}" aria-label="${words}" aria-pressed="${dir === current}">${dirIcon(ways[dir], 12)}</button>`,
-  );
-  return `<span class="dirs" role="group" aria-label="Direction">${buttons.join('')}</span>`;
-};
-
 /** A fresh state of a browser: what is listed. */
 export const browserState = (side = 'in') => ({ side, group: ALL, query: '', all: false });
 
@@ -88,7 +73,7 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
         <div class="trc-pic">${pictureHtml(text)}</div>
         <span class="fav-star ${star ? 'on' : ''}" role="button" data-do="star" aria-pressed="${star}"></span>
         ${on.onAdd ? `<button class="mo-add" type="button" data-do="add" tabindex="-1" title="Add text with ${esc(label)}" aria-label="Add text with ${esc(label)}">${ic('plus', 14)}</button>` : ''}
-        <b>${esc(label)}</b>${preset.dirs && side !== 'loop' ? dirRow(side, dirOf(preset) ?? 'left') : ''}
+        <b>${esc(label)}</b>${preset.dirs && side !== 'loop' ? dirSegHtml(side === 'out', dirOf(preset) ?? 'left') : ''}
       </div>`;
   }
   const NONE = `<div class="trc mo" role="button" tabindex="0" data-card="" aria-label="None"><div class="trc-pic">${ic('ban', 22)}</div><b>None</b></div>`;
@@ -205,8 +190,7 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
   function turn(card, dir) {
     const preset = presetOf(card);
     dirs.set(preset.id, dir);
-    for (const one of $$('.dir', card))
-      one.setAttribute('aria-pressed', String(one.dataset.dir === dir));
+    paintDirSeg(card, dir);
     players.get(card).once();
     if (current(state.side)?.id === preset.id) on.onPick(preset, state.side, dir, true);
   }

@@ -16,13 +16,14 @@ import { $, $$, el } from '../dom.js';
 import { durText } from '../format.js';
 import { span } from '../items/item-api.js';
 import { rowFrame } from '../items/item-rows.js';
+import { dirSegHtml, paintDirSeg } from '../items/title-anim-ui.js';
 import { tryEase } from '../keyframes/ease-try.js';
 import { section } from '../panel-kit.js';
 import { openPopover, toast } from '../ui.js';
 import { logCurve } from './bezier-model.js';
 import { easeField } from './ease-field.js';
 import { SIDES, clearSide, givePreset, motionAt, patchSide } from './motion-api.js';
-import { browserState, createMotionBrowser, dirRow } from './motion-browser.js';
+import { browserState, createMotionBrowser } from './motion-browser.js';
 import { SIDE_WORD, carriers, commonControls, presetButtonText } from './motion-ui-model.js';
 
 const BUSY = 'Pause the player to see the motion.';
@@ -154,16 +155,13 @@ function settings(env, host, side, has) {
 
   if (has.dir) {
     const row = rowFrame(host, {});
-    row.body.innerHTML = `<div class="row-select tr-row"><span>Direction</span>${dirRow(side)}</div>`;
+    row.body.innerHTML = `<div class="row-select tr-row"><span>Direction</span>${dirSegHtml(side === 'out')}</div>`;
     row.body.addEventListener('click', ({ target }) => {
       const dir = target.closest('.dir')?.dataset.dir;
       if (dir) patch('dir', { dir });
     });
-    fields.push(() => {
-      const now = shared((one) => one.dir);
-      for (const one of $$('.dir', row.body))
-        one.setAttribute('aria-pressed', String(one.dataset.dir === now));
-    });
+    const dirOf = (one) => one.dir;
+    fields.push(() => paintDirSeg(row.body, shared(dirOf)));
   }
   if (loop)
     number('speed', {

@@ -87,10 +87,6 @@ export const clearedMessage = (side, n) =>
 export const targetLine = (n, side) =>
   n ? `${items(n)} selected. A click sets the ${side} motion.` : NO_SELECTION_HINT;
 
-const FROM = { left: 'left', right: 'right', top: 'top', bottom: 'bottom' };
-export const dirWords = (side) =>
-  Object.keys(FROM).map((dir) => [dir, `${side === 'out' ? 'To' : 'From'} ${FROM[dir]}`]);
-
 /** What stands for the presets of one side of several items. */
 export function presetButtonText(ids, presets) {
   if (ids.some((id) => id !== ids[0])) return DIFFERENT;

@@ -25,7 +25,7 @@ function kindOf({ multi, sel }) {
 }
 
 /** `mode` is "tabs", "stack" for Controls or "fx" for Effect Control. */
-export function createControls(S, host, ctx, mode) {
+export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   const root = el('<div class="insp-host"></div>');
   root.dataset.mode = mode;
   host.append(root);
@@ -161,6 +161,7 @@ export function createControls(S, host, ctx, mode) {
     tick.cancel,
   ];
   return {
+    render: build,
     /** Shows the words of the picked text, ready to be typed over. */
     typeWords() {
       kept.tabs.title = 'text';
