@@ -47,8 +47,7 @@ test('a new text is on the picture at once, and takes the words that are typed',
   await page.keyboard.press('t');
   const text = page.locator('.ovr-title .ovr-tl', { hasText: 'Your text' });
   await text.waitFor();
-  const { x, y, width, height } = await text.boundingBox();
-  await page.mouse.dblclick(x + width / 2, y + height / 2);
+  await text.dblclick({ force: true }); // through the handles that lie over it
   await page.waitForFunction(() => document.activeElement.ariaLabel === 'Words');
   await page.keyboard.type('Sun s q and sea');
   await page.getByRole('button', { name: 'In motion', exact: true }).click();
