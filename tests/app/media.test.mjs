@@ -422,6 +422,15 @@ describe('footage', { concurrency: 4 }, () => {
       assert.ok(isColour(got, colour, most), `${strength}: ${got}`);
       assert.equal((await app.api('media.prepare', ask)).ready, true, 'the copy is there now');
     }
+    // Nobody can write there.
+    const saved = {
+      projectId: project.id,
+      path: '/proc/look.cube',
+      text: readFileSync(cube, 'utf8'),
+    };
+    await assert.rejects(app.api('lut.export', saved), {
+      message: 'Could not save the look file.',
+    });
     const { modified } = await app.api('lut.remove', { projectId: project.id, id: look.id });
     const stored = await app.api('project.open', { id: project.id });
     assert.deepEqual([stored.luts, stored.modified], [[], modified]);

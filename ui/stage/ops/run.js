@@ -131,8 +131,8 @@ export function change(project, op, args = {}) {
 
 /** One entry of a list of operations, as `[name, args]`. */
 function readEntry(entry, own) {
-  if (!isPlain(entry)) fail('Each operation is {op, args: {…}}.');
-  const { op = '', args, ...beside } = entry;
+  if (!isPlain(entry) || !entry.op) fail('Each operation is {op, args: {…}}.');
+  const { op, args, ...beside } = entry;
   if (!isChange(op) || (OWN.includes(op) && !own)) {
     const hint = HINTS.find(([names]) => names.split(' ').includes(op));
     fail(
