@@ -27,6 +27,7 @@
 #include "app/projects/storage.h"
 #include "app/requests.h"
 #include "app/setup/install.h"
+#include "app/sounds/requests.h"
 #include "app/updates/requests.h"
 
 namespace ovr {
@@ -35,7 +36,6 @@ namespace {
 constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
 constexpr std::string_view kReferences = "Reference videos are";
-constexpr std::string_view kSounds = "Sound packs are";
 
 // Every request, by area. Assistants get those that name an access.
 constexpr RouteRow kRoutes[] = {
@@ -168,13 +168,13 @@ constexpr RouteRow kRoutes[] = {
     {"component.update", kComponents, Access::Edit},
     {"component.save", kComponents, Access::Edit},
 
-    {"sounds.packs", kSounds, Access::Read},
-    {"sounds.addPack", kSounds},
-    {"sounds.removePack", kSounds},
-    {"sounds.licence", kSounds, Access::Read},
-    {"sounds.license", kSounds},
-    {"sounds.reveal", kSounds},
-    {"sounds.useInProject", kSounds, Access::Edit},
+    {"sounds.packs", sounds_packs, Access::Read},
+    {"sounds.addPack", sounds_add_pack},
+    {"sounds.removePack", sounds_remove_pack},
+    {"sounds.licence", sounds_licence, Access::Read},
+    {"sounds.license", sounds_licence},
+    {"sounds.reveal", sounds_reveal},
+    {"sounds.useInProject", sounds_use_in_project, Access::Edit},
 
     {"sequence.sources", sequence_sources, Access::Read},
     {"sequence.import", sequence_import, Access::Edit},
@@ -188,7 +188,7 @@ constexpr FileRow kFiles[] = {
     {"complib/", nullptr},
     {"ref/", nullptr},
     {"sfx/", sfx_route},
-    {"sounds/", nullptr},
+    {"sounds/", sounds_route},
     {"library/", library_route},
     {"font/", font_route},
     {"hf/", nullptr},

@@ -193,6 +193,19 @@ std::string to_utf8(std::u32string_view text) {
   return out;
 }
 
+bool is_letter(char32_t c) {
+  return ::iswalpha_l(static_cast<wint_t>(c), unicode()) && !(c >= '0' && c <= '9');
+}
+
+bool is_lower(char32_t c) { return ::iswlower_l(static_cast<wint_t>(c), unicode()); }
+
+std::string upper_text(std::string_view text) {
+  std::u32string all = characters(text);
+  for (char32_t& c : all)
+    c = static_cast<char32_t>(::towupper_l(static_cast<wint_t>(c), unicode()));
+  return to_utf8(std::u32string_view(all));
+}
+
 bool is_letter_or_digit(char32_t c) {
   return unicode() && iswalnum_l(static_cast<wint_t>(c), unicode());
 }

@@ -32,6 +32,9 @@ std::string cut_chars(std::string_view utf8, std::size_t count);  // the first c
 std::u32string characters(std::string_view utf8);
 std::string to_utf8(std::u32string_view characters);
 bool is_letter_or_digit(char32_t character);  // of every script
+bool is_letter(char32_t character);
+bool is_lower(char32_t character);
+std::string upper_text(std::string_view utf8);
 // A path as part of an address: all but letters, digits and / - . _ ~ as %XX.
 std::string percent_encoded(std::string_view path);
 // The extension without its dot, in lower case: "MP4" of "a.b.MP4" gives "mp4".

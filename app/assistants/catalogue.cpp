@@ -2,6 +2,7 @@
 
 #include "app/assistants/guide.h"
 #include "app/fonts/fonts.h"
+#include "app/sounds/requests.h"
 #include "ovr-media/library.h"
 #include "ovr-media/run_stage.h"
 
@@ -37,8 +38,7 @@ Result<Json> agent_catalog(App& app, const Json&) {
   Json all = stage ? object_in(*stage, "catalogue") : Json::object();
   all["soundEffects"] = library::all_sfx(tools);
   all["backgrounds"] = library::load().backgrounds;
-  // Until sound packs can be added there are none to name.
-  all["soundPacks"] = Json::array();
+  all["soundPacks"] = sound_pack_catalogue();
   all["fonts"] = Json::array();
   for (const auto& family : fonts::list().families) all["fonts"].push_back(family.family);
   all["itemFields"] = guide_text("fields");

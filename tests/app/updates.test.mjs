@@ -164,10 +164,11 @@ test('what its publisher did not sign, or is not what it says, is never installe
   }
 });
 
-test('a person is told of a new version, and one click installs it', async () => {
+test('a person is told of a new version, and one click installs it', async (t) => {
   offer('1.1.0');
   await app.api('update.check');
   const browser = await openBrowser();
+  t.after(() => browser.close());
   const page = await openPage(browser, app.url, { width: 1280, height: 800 });
   const box = page.locator('.upd-dialog');
   assert.match(
@@ -179,7 +180,6 @@ test('a person is told of a new version, and one click installs it', async () =>
   await box.getByText('The update is installed. Open Ovrel again to use it.').waitFor();
   assert.equal(json(at('apps/Ovrel/app.json')).version, '1.1.0');
   assert.equal(await page.locator('.upd-badge').count(), 0);
-  await browser.close();
 });
 
 test('a new version takes the place of the old one, which is kept', async () => {

@@ -1,4 +1,5 @@
 // The panels of the editor. They get the session and the editor's context and never each other.
+import { audioPanel } from '../panels/audio.js';
 import { createCaptionSettings } from '../panels/caption-settings.js';
 import { captionsPanel } from '../panels/captions.js';
 import { createInspector } from '../panels/controls.js';
@@ -44,7 +45,7 @@ const PANELS = [
   { id: 'source', label: 'Source', make: hosted(sourcePanel) },
   { id: 'media', label: 'Media', icon: 'folder', make: hosted(mediaPanel) },
   { id: 'project', label: 'Project', make: hosted(projectPanel) },
-  { id: 'audio', label: 'Audio', icon: 'music', make: pending('The sound library is') },
+  { id: 'audio', label: 'Audio', icon: 'music', make: hosted(audioPanel) },
   { id: 'text', label: 'Text', icon: 'type', make: hosted(textPanel) },
   {
     id: 'motion',

@@ -3,7 +3,7 @@ import { findNest } from '../../stage/model/items.js';
 import { dirName, count } from '../format.js';
 import { isMissing } from '../project-panel/media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
-import { isSfxSound } from '../sound-packs-model.js';
+import { isSfxSound } from '../sounds/sound-packs-model.js';
 import { M } from '../stage-api.js';
 
 const NEST_DEPTH = 4;

@@ -1,7 +1,7 @@
 // New items on the timeline.
 import { roundMs } from '../../stage/model/numbers.js';
 import { LISTS } from '../adv/items.js';
-import { packSoundItem } from '../sound-packs-model.js';
+import { packSoundItem } from '../sounds/sound-packs-model.js';
 import { M } from '../stage-api.js';
 import { usableRange } from '../tl-plan.js';
 import { lockMessage, mainTrackOf, pickTrack, trackKindOf } from '../tracks.js';

@@ -1,0 +1,103 @@
+// A folder of sounds becomes a pack, keeps its sounds when it is added again, and plays in films.
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import test, { after, before } from 'node:test';
+import { openBrowser, openPage } from '../support/browser.mjs';
+import { startApp } from './harness.mjs';
+
+let folder;
+let app;
+const at = (...parts) => path.join(folder, ...parts);
+
+/** A short tone of `hz`, wherever its folder has to be made first. */
+function tone(file, hz) {
+  mkdirSync(path.dirname(at(file)), { recursive: true });
+  const source = `sine=f=${hz}:d=0.2:r=44100`;
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', source, at(file)]);
+}
+const add = async () =>
+  (await app.job(await app.api('sounds.addPack', { path: at('Hits') }))).result;
+const packs = async () => (await app.api('sounds.packs')).packs;
+
+before(async () => {
+  folder = mkdtempSync(path.join(tmpdir(), 'ovrel-sounds-'));
+  tone('Hits/Impacts/Heavy/Hit 01.wav', 200);
+  tone('Hits/Impacts/Light/SLAM_DOOR.wav', 300);
+  tone('Hits/Rain.wav', 400);
+  writeFileSync(at('Hits/LICENSE'), 'Free <b>for all</b>');
+  writeFileSync(at('Hits/bad.mp3'), 'no sound');
+  app = await startApp({ env: { OVR_SOUNDS_DIR: at('Packs'), OVR_SOUNDS_TRASH_DIR: at('Trash') } });
+});
+after(async () => {
+  await app.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('a folder becomes a pack; added again, its sounds stay what they are', async () => {
+  const first = await add();
+  assert.deepEqual([first.name, first.total, first.added, first.skipped], ['Hits', 3, 3, 1]);
+  const [{ items }] = await packs();
+  assert.deepEqual(
+    items.map(({ label, category }) => `${category}: ${label}`),
+    ['Other: Rain', 'Impacts · Heavy: Hit 1', 'Impacts · Light: Slam Door'],
+  );
+  assert.equal((await app.api('sounds.licence', { id: 'hits' })).text, 'Free <b>for all</b>');
+  assert.equal((await app.get(items[0].url)).headers.get('content-type'), 'audio/mpeg');
+  assert.equal((await app.get('sounds/hits/pack.json')).status, 404);
+
+  // A name that sorts before the others takes nobody's id.
+  tone('Hits/A.wav', 500);
+  tone('Hits/Rain.wav', 450);
+  rmSync(at('Hits/Impacts/Light'), { recursive: true });
+  const again = await add();
+  assert.deepEqual(
+    ['added', 'updated', 'unchanged', 'removed'].map((name) => again[name]),
+    [1, 1, 1, 1],
+  );
+  const idOf = (list, label) => list.find((item) => item.label === label).id;
+  assert.equal(idOf((await packs())[0].items, 'Hit 1'), idOf(items, 'Hit 1'));
+});
+
+test('a sound that was placed stays as it is when its pack changes or goes', async () => {
+  const { id } = await app.api('project.create', { name: 'Sounds' });
+  const use = () => app.api('sounds.useInProject', { projectId: id, pack: 'hits', id: 'rain' });
+  const { media } = await use();
+  const before = readFileSync(media.path);
+  assert.equal((await use()).media.path, media.path);
+  tone('Hits/Rain.wav', 800);
+  await add();
+  assert.notEqual((await use()).media.path, media.path);
+  assert.ok(readFileSync(media.path).equals(before));
+  await app.api('sounds.removePack', { id: 'hits' });
+  assert.deepEqual([(await packs()).length, existsSync(media.path)], [0, true]);
+  assert.equal(readdirSync(at('Trash')).length, 1);
+});
+
+test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
+  await add();
+  const { id } = await app.api('project.create', { name: 'By hand' });
+  const browser = await openBrowser();
+  t.after(() => browser.close());
+  const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
+  await page.getByRole('tab', { name: 'Audio' }).click();
+  await page.getByText('Sound effects', { exact: true }).click();
+  await page.getByPlaceholder('Search audio').fill('hits rain');
+  const row = page.locator('.aud-row');
+  await page.getByText('1 sound', { exact: true }).waitFor();
+  if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });
+  await row.getByText('Add').click();
+  const placed = () => app.stored(id).audio.map((sound) => sound.pack);
+  for (let i = 0; i < 200 && !placed().length; i++) await page.waitForTimeout(50);
+  assert.deepEqual(placed(), [true]);
+});
