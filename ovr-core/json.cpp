@@ -10,17 +10,19 @@ constexpr int kDeepest = 256;
 // nlohmann's reader and writer recurse, so absurd nesting is refused before it is parsed.
 bool too_deep(std::string_view text) {
   int depth = 0;
-  bool quoted = false;
   for (std::size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
-    if (quoted) {
-      if (c == '\\') {
-        ++i;
-      } else if (c == '"') {
-        quoted = false;
+    if (c == '"') {
+      // Most of a file is texts, and their ends are found much faster than each character is read.
+      bool escaped = true;
+      while (escaped) {
+        const std::size_t end = text.find('"', i + 1);
+        if (end == std::string_view::npos) return false;
+        std::size_t before = end;
+        while (before > i + 1 && text[before - 1] == '\\') --before;
+        escaped = (end - before) % 2 == 1;
+        i = end;
       }
-    } else if (c == '"') {
-      quoted = true;
     } else if (c == '[' || c == '{') {
       if (++depth > kDeepest) return true;
     } else if (c == ']' || c == '}') {

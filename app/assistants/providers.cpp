@@ -1,6 +1,7 @@
 #include "app/assistants/providers.h"
 
 #include <algorithm>
+#include <array>
 
 #define TOML_EXCEPTIONS 0
 #include <toml++/toml.h>
@@ -15,27 +16,62 @@ namespace fs = std::filesystem;
 namespace ovr::assistants {
 namespace {
 
-void add_json_entry(std::vector<Entry>& found, const Json& settings, bool everywhere) {
-  const Json* entry = member(object_in(settings, "mcpServers"), kServer);
-  if (entry) found.push_back({s(*entry, "command"), everywhere});
-}
+// Picks the entries out of {mcpServers: {ovrel: {command}}, projects: {folder: {mcpServers}}} while
+// it is read: Claude Code also keeps servers for single folders, and beside them all that was asked
+// there.
+class Servers : public nlohmann::json_sax<Json> {
+ public:
+  std::vector<Entry> found;
+
+  bool null() override { return true; }
+  bool boolean(bool) override { return true; }
+  bool number_integer(number_integer_t) override { return true; }
+  bool number_unsigned(number_unsigned_t) override { return true; }
+  bool number_float(number_float_t, const string_t&) override { return true; }
+  bool binary(binary_t&) override { return true; }
+  bool string(string_t& text) override {
+    if (const auto in = entry(1); in && keys_[depth_ - 1] == "command") found.back().command = text;
+    return true;
+  }
+  bool key(string_t& name) override {
+    if (depth_ > keys_.size()) return true;
+    keys_[depth_ - 1] = name;
+    if (const auto everywhere = entry(0)) found.push_back({"", *everywhere});
+    return true;
+  }
+  bool start_object(std::size_t) override { return enter(); }
+  bool end_object() override { return depth_-- > 0; }
+  bool start_array(std::size_t) override { return enter(); }
+  bool end_array() override { return depth_-- > 0; }
+  bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) override {
+    return false;
+  }
+
+ private:
+  bool enter() {
+    if (depth_++ < keys_.size()) keys_[depth_ - 1].clear();
+    return true;
+  }
+  // Whether the place is `below` levels inside an entry of this program, and if so, whether that
+  // entry counts in every folder.
+  std::optional<bool> entry(std::size_t below) const {
+    const std::size_t at = depth_ - below;
+    if (at == 2 && keys_[0] == "mcpServers" && keys_[1] == kServer) return true;
+    if (at == 4 && keys_[0] == "projects" && keys_[2] == "mcpServers" && keys_[3] == kServer) {
+      return false;
+    }
+    return std::nullopt;
+  }
+
+  std::size_t depth_ = 0;
+  std::array<std::string, 5> keys_;  // the names that lead to the place, outermost first
+};
 
 std::vector<Entry> json_entries(const fs::path& file) {
-  std::vector<Entry> found;
-  if (const auto settings = read_json(file)) add_json_entry(found, *settings, true);
-  return found;
-}
-
-// Claude Code also keeps servers for single folders.
-std::vector<Entry> claude_code_entries(const fs::path& file) {
-  std::vector<Entry> found;
-  const auto settings = read_json(file);
-  if (!settings) return found;
-  add_json_entry(found, *settings, true);
-  for (const auto& project : object_in(*settings, "projects")) {
-    add_json_entry(found, project, false);
-  }
-  return found;
+  const auto text = read_file(file).text;
+  Servers servers;
+  if (!text || !read_json_parts(*text, servers)) return {};
+  return servers.found;
 }
 
 std::vector<Entry> toml_entries(const fs::path& file) {
@@ -69,13 +105,7 @@ std::vector<Provider> providers() {
   const fs::path home = ovr::home();
   const fs::path desktop = config_home(home) / "Claude";
   return {
-      {"claude-code",
-       "claude",
-       "Claude Code",
-       "claude",
-       {},
-       home / ".claude.json",
-       claude_code_entries},
+      {"claude-code", "claude", "Claude Code", "claude", {}, home / ".claude.json", json_entries},
       {"claude-desktop", "claude", "Claude Desktop", "", desktop,
        desktop / "claude_desktop_config.json", json_entries},
       {"codex", "codex", "Codex", "codex", home / ".codex", home / ".codex/config.toml",

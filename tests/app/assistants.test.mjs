@@ -95,6 +95,23 @@ test('what the settings of an assistant say counts, however it is written', asyn
   }
 });
 
+test('a server of one folder counts, a program of that name elsewhere in the file does not', async () => {
+  const ovrel = { command: program, args: ['mcp'] };
+  for (const [why, settings, connected] of [
+    ['for every folder', { mcpServers: { other: {}, ovrel } }, true],
+    [
+      'for one folder',
+      { projects: { '/a': { history: [{ ovrel }], mcpServers: { ovrel } } } },
+      true,
+    ],
+    ['in what was asked', { projects: { '/a': { history: [{ mcpServers: { ovrel } }] } } }, false],
+    ['gone', { mcpServers: { ovrel: { command: '/gone', env: { command: program } } } }, false],
+  ]) {
+    put('.claude.json', JSON.stringify(settings));
+    assert.equal((await app.api('agent.status')).claudeCodeConnected, connected, why);
+  }
+});
+
 test('the lines to paste start a program in a folder of any name', async () => {
   const odd = inHome(`it's "here" \\ $HOME`, 'Ovrel');
   cpSync(path.dirname(path.dirname(program)), odd, {

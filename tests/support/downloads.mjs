@@ -46,7 +46,7 @@ export async function downloadServer(folder) {
       const file = self.files[req.url];
       if (!file) return res.writeHead(404).end();
       if (file.location) return res.writeHead(302, { location: file.location }).end();
-      const bytes = Buffer.from(file);
+      const bytes = Buffer.isBuffer(file) ? file : Buffer.from(file);
       const from = Number(/bytes=(\d+)-/.exec(req.headers.range ?? '')?.[1] ?? 0);
       if (from && from >= bytes.length) return res.writeHead(416).end();
       const length = bytes.length - from;
