@@ -136,7 +136,10 @@ test('two texts share their settings, and one change sets both', async () => {
 test('motion goes from one item to another through the menu, text animations only onto text', async () => {
   await page.evaluate(() => {
     const motion = { in: { id: 'letters-rise' }, out: { id: 'fade' } };
-    window.__S.edit('x', (project) => (project.titles[0].motion = motion));
+    window.__S.edit('x', (project) => {
+      project.titles[0].motion = motion;
+      project.shapes[0].motion = { in: { id: 'pop' }, loop: { id: 'bob' } };
+    });
   });
   const menu = async (item, row) => {
     await page.locator('.ti', { hasText: item }).click({ button: 'right' });
@@ -146,5 +149,19 @@ test('motion goes from one item to another through the menu, text animations onl
   await menu('Hello', 'Copy motion');
   await menu('Rectangle', 'Paste motion');
   const { shape } = await stored();
-  assert.deepEqual([shape.in, shape.out.id], [undefined, 'fade']);
+  assert.deepEqual([shape.in.id, shape.out.id, shape.loop], ['pop', 'fade', undefined]);
+});
+
+test('the Text tab has the motion of the next text chosen', async () => {
+  await page.getByRole('tab', { name: 'Text' }).click();
+  await page.getByRole('button', { name: 'Choose…' }).click();
+  await page.getByText('Choosing the motion for the next text. Click a preset.').waitFor();
+  await card('pop').locator('b').click();
+  await says('The next text will use Pop.');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('tab', { name: 'Text' }).click();
+  await page.getByText('Pop · None').waitFor();
+  await page.getByRole('button', { name: 'Add text', exact: true }).click();
+  assert.equal((await stored()).title.in.id, 'pop');
+  assert.deepEqual(page.errors, []);
 });

@@ -9,6 +9,7 @@ import {
   specFromBezier,
 } from './bezier-model.js';
 import { createEaseGraph } from './motion-graph.js';
+import { DIFFERENT } from './motion-ui-model.js';
 
 const MIXED = '+mixed';
 
@@ -26,7 +27,7 @@ export function easeField(S, { getSpec, chosen = getSpec, first, label, getDur, 
     part.append(...items.map(({ id, label: name }) => new Option(name, id)));
     select.append(part);
   }
-  const mixed = new Option('Different in each', MIXED);
+  const mixed = new Option(DIFFERENT, MIXED);
   mixed.disabled = true;
   select.addEventListener('change', () => {
     if (select.value !== 'custom') write(select.value);
@@ -45,8 +46,8 @@ export function easeField(S, { getSpec, chosen = getSpec, first, label, getDur, 
     parts: [select, graph.el],
     update() {
       const now = chosen();
-      if (now === null) select.append(mixed);
-      else mixed.remove();
+      if (now !== null) mixed.remove();
+      else if (!mixed.isConnected) select.append(mixed);
       select.value = now === null ? MIXED : now && specChoice(now);
       graph.set();
     },

@@ -7,6 +7,7 @@ import { getSetting, setSetting } from '../settings.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import {
+  TEXT_ONLY_HINT,
   appliedMessage,
   carriers,
   clearedMessage,
@@ -92,16 +93,24 @@ export function copyMotion(S, { id }) {
   return !!copy;
 }
 
-/** Gives the items exactly the copied Motion, except text animations where there is no text. */
+/**
+ * Gives the items the copied Motion; a side that it lacks is taken away. Text animations stay off what is no
+ * text. Answers how many items got something.
+ */
 export function pasteMotion(S, refs) {
-  const fits = ({ type }, side) => type === 'title' || !presetById(side?.id)?.text;
+  const fits = ({ type }, side) => type === 'title' || !presetById(held[side]?.id)?.text;
+  const able = refs.filter((ref) => SIDES.some((side) => held[side] && fits(ref, side)));
+  if (!able.length) {
+    toast(TEXT_ONLY_HINT);
+    return 0;
+  }
   const done = tryEdit(S, 'Paste motion', (project) => {
-    for (const ref of refs) {
-      const sides = SIDES.filter((side) => fits(ref, held[side])).map((side) => [side, held[side]]);
-      M.pasteMotion(project, [ref], Object.fromEntries(sides));
+    for (const side of SIDES) {
+      const takes = able.filter((ref) => fits(ref, side));
+      if (takes.length) M.setMotion(project, takes, side, held[side] ?? null);
     }
   });
-  return done ? refs.length : 0;
+  return done ? able.length : 0;
 }
 
 // --- The next text -------------------------------------------------------------------------------------

@@ -44,9 +44,8 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
     <div class="trl mob">
       <label class="search">${ic('search', 15)}<input class="input" type="search" placeholder="Search motion" aria-label="Search motion" spellcheck="false" /></label>
       ${fixedSide ? '' : `<div class="mob-sides" role="tablist" aria-label="Side">${sides.join('')}</div>`}
-      <div class="flt-chips" role="group" aria-label="Kind of motion"></div>
       ${on.hint ? '<p class="col-hint" role="status"></p>' : ''}
-      <div class="trl-room"><div class="trc-grid"></div><p class="pane-note" hidden>No motion matches this search.</p></div>
+      <div class="trl-room"><div class="flt-chips" role="group" aria-label="Kind of motion"></div><div class="trc-grid"></div><p class="pane-note" hidden>No motion matches this search.</p></div>
       <footer>
         <label class="mob-all"><input type="checkbox" />Play all previews</label>
         ${on.onRemoveAll ? '<button class="btn sm" type="button" data-do="remove">Remove motion</button>' : ''}

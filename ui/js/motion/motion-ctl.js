@@ -12,7 +12,7 @@ import {
   presetDefaults,
 } from '../../stage/motion.js';
 import { ic } from '../../icons/icons.js';
-import { $, $$, el } from '../dom.js';
+import { $, $$, el, putText } from '../dom.js';
 import { durText } from '../format.js';
 import { span } from '../items/item-api.js';
 import { rowFrame } from '../items/item-rows.js';
@@ -24,7 +24,13 @@ import { logCurve } from './bezier-model.js';
 import { easeField } from './ease-field.js';
 import { SIDES, clearSide, givePreset, motionAt, patchSide } from './motion-api.js';
 import { browserState, createMotionBrowser } from './motion-browser.js';
-import { SIDE_WORD, carriers, commonControls, presetButtonText } from './motion-ui-model.js';
+import {
+  DIFFERENT,
+  SIDE_WORD,
+  carriers,
+  commonControls,
+  presetButtonText,
+} from './motion-ui-model.js';
 
 const BUSY = 'Pause the player to see the motion.';
 const ONE = 'Select one item to play its motion';
@@ -95,7 +101,7 @@ function block(env, host, side) {
   fields.push(() => {
     const now = ids();
     const any = now.some(Boolean);
-    preset.textContent = presetButtonText(now, PRESETS);
+    putText(preset, presetButtonText(now, PRESETS));
     play.disabled = !playable || !any;
     remove.disabled = !any;
   });
@@ -178,7 +184,7 @@ function settings(env, host, side, has) {
     host.append(line);
     fields.push(() => {
       const dur = shared((one) => one.dur);
-      line.textContent = dur === null ? 'Different in each' : durText(dur, S.fps);
+      putText(line, dur === null ? DIFFERENT : durText(dur, S.fps));
     });
   }
   if (has.amount)
