@@ -72,8 +72,9 @@ test('a person corrects captions, moves them and picks a style', async () => {
   await saved(() => [captions().x, captions().y < 0.6], [0.5, true]);
 
   await page.getByRole('tab', { name: 'Style' }).click();
+  await page.evaluate(() => window.__S.edit('Colour', (p) => (p.captions.color = '#123456')));
   await page.locator('.cap-card', { hasText: 'Karaoke' }).click();
-  await saved(() => captions().style, 'karaoke');
+  await saved(() => [captions().style, captions().color], ['karaoke', null]);
   assert.notEqual(await page.title(), '1');
 });
 

@@ -89,18 +89,12 @@ test('a caption is typed by hand', async () => {
   assert.deepEqual([words[0].start, words.at(-1).end], [0, 1.6]);
 });
 
-test('a caption takes new words, and all captions another style', async () => {
+test('a caption takes new words', async () => {
   const id = await page.evaluate(() => `c-${window.__S.project.captions.words[0].id}`);
   await pick('caption', id);
   await page.getByRole('textbox', { name: 'Words', exact: true }).fill('a *long* day');
-  const style = page.getByRole('combobox', { name: 'Style', exact: true });
-  await page.evaluate(() => window.__S.edit('Size', (p) => (p.captions.color = '#123456')));
-  await style.selectOption({ index: 3 });
   const { captions } = await stored();
   assert.equal(captions.words[0].line.text, 'a *long* day');
-  assert.equal(captions.style, await style.inputValue());
-  assert.notEqual(captions.style, 'bold-pop');
-  assert.equal(captions.color, null, 'another style brings its own colours');
 });
 
 test('a clip gets a transition and another volume, and one undo takes each back', async () => {

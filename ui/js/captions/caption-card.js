@@ -7,6 +7,7 @@ import {
   captionTracks,
   editableText,
   groupById,
+  groupOfWord,
   groups,
   moveToLayer,
   removeCaptions,
@@ -16,13 +17,13 @@ import {
   setWordOff,
 } from './caption-edit.js';
 
-/** Follows the picked caption: {refresh(), destroy()}. */
-export function mountCaptionCard(S, host) {
+/** About the caption of the word `wordId()`, else the picked one: {refresh(), destroy()}. */
+export function mountCaptionCard(S, host, wordId) {
   const card = el(`
     <section class="ccard" hidden>
       <header><h3>This caption</h3><time></time><span class="badge">Changed</span></header>
       <label class="row-select"><span>Layer</span><select class="select"></select></label>
-      <textarea class="input" rows="2" aria-label="Text" spellcheck="false"></textarea>
+      <textarea class="input" rows="1" aria-label="Text" spellcheck="false"></textarea>
       <div class="ccard-words"></div>
       <div class="set-buttons">
         <button class="btn sm" type="button" data-do="remove">Remove caption</button>
@@ -36,6 +37,8 @@ export function mountCaptionCard(S, host) {
   let id = '';
 
   const picked = () => {
+    const own = groupOfWord(S, wordId());
+    if (own) return own;
     const [one, more] = S.selection;
     return one?.type === 'caption' && !more ? groupById(S, one.id) : null;
   };
@@ -67,6 +70,7 @@ export function mountCaptionCard(S, host) {
   function refresh() {
     const group = picked();
     card.hidden = !group;
+    const other = id !== (group?.id ?? '');
     id = group?.id ?? '';
     if (!group) return;
     $('time', card).textContent = clock(group.start);
@@ -77,13 +81,13 @@ export function mountCaptionCard(S, host) {
     layers.replaceChildren(...tracks.map((track) => new Option(M.trackLabel(track), track.id)));
     layers.value = group.track;
     // What is being typed stays as it stands there.
-    if (document.activeElement !== area) area.value = editableText(S, group);
+    if (other || document.activeElement !== area) area.value = editableText(S, group);
     drawChips(group);
   }
 
   area.addEventListener('input', () => {
     const group = groupById(S, id);
-    if (group) setCaptionText(S, group, area.value.toWellFormed());
+    if (group) setCaptionText(S, group, area.value);
   });
   area.addEventListener('blur', refresh);
   layers.addEventListener('change', () => {

@@ -48,12 +48,14 @@ export const MIN_LEN = 0.2;
 
 const squash = (text) =>
   String(text ?? '')
+    .toWellFormed()
     .trim()
     .replace(/\s+/g, ' ');
 const wordsOf = (S, group) => {
   const ids = new Set(group.source);
   return S.project.captions.words.filter((word) => ids.has(word.id));
 };
+const wordById = (S, id) => S.project.captions.words.find((word) => word.id === id) ?? null;
 const told = (S, message) => {
   S.tell(message);
   return false;
@@ -154,20 +156,23 @@ export function setCaptionText(S, group, text, opts) {
   );
 }
 
-const wordStep = (S, wordId, label, fn, opts) =>
-  run(
-    S,
-    label,
-    (project) =>
-      fn(
-        project.captions.words.find(({ id }) => id === wordId),
-        project,
-      ),
-    {
-      ...{ on: groupOfWord(S, wordId) ?? [], src: 'captions' },
-      ...opts,
-    },
-  );
+/** The layer of a word: its caption's; a word without one keeps the layer that it had. */
+function trackOfWord(S, wordId) {
+  const own = groupOfWord(S, wordId)?.track ?? wordById(S, wordId)?.line?.track;
+  const home = M.homeCaptionTrack(S.project);
+  return captionTracks(S).find(({ id }) => id === own) ?? home ?? [];
+}
+
+/** One step on a word; false when it is gone. */
+function wordStep(S, wordId, label, fn, opts) {
+  if (!wordById(S, wordId)) return false;
+  const change = (project) =>
+    fn(
+      project.captions.words.find(({ id }) => id === wordId),
+      project,
+    );
+  return run(S, label, change, { on: trackOfWord(S, wordId), src: 'captions', ...opts });
+}
 
 export const setWordOff = (S, wordId, off) =>
   wordStep(S, wordId, off ? 'Remove word' : 'Put word back', (word) => (word.off = off));

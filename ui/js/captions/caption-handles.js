@@ -142,7 +142,7 @@ export function createCaptionHandles(S, { area, view, ctx }) {
       event,
       {
         start() {
-          if (!only && hasPlace(group)) S.tell(OWN_PLACE);
+          if (!only && hasPlace(group)) S.tell(OWN_PLACE, { timeout: 3200 });
           S.begin(label);
         },
         move(at) {

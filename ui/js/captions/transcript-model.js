@@ -19,7 +19,8 @@ function inOrder(project) {
  * null for words before the first one.
  */
 export function transcriptLines(project, groups) {
-  const firsts = new Map(groups.map((group) => [group.source[0], group]));
+  // A part that the film plays twice has its captions twice; the line is the first.
+  const firsts = new Map([...groups].reverse().map((group) => [group.source[0], group]));
   const lines = [];
   for (const word of inOrder(project)) {
     const group = firsts.get(word.id);
@@ -40,8 +41,9 @@ export function wordFinder(words) {
   const byMedia = new Map();
   const free = [];
   for (const word of words) {
-    if (word.free) free.push(word);
-    else if (byMedia.has(word.media)) byMedia.get(word.media).push(word);
+    if (word.free) {
+      if (!word.off) free.push(word);
+    } else if (byMedia.has(word.media)) byMedia.get(word.media).push(word);
     else byMedia.set(word.media, [word]);
   }
   const byStart = (a, b) => a.start - b.start;
@@ -57,12 +59,7 @@ export function wordFinder(words) {
     for (let i = low - 1; i >= Math.max(0, low - 4); i--) if (isAt(list[i], t)) return list[i];
     return null;
   };
-  return (at, t) =>
-    (at && find(byMedia.get(at.clip.media) ?? [], at.mediaTime)) ??
-    find(
-      free.filter((word) => !word.off),
-      t,
-    );
+  return (at, t) => (at && find(byMedia.get(at.clip.media) ?? [], at.mediaTime)) ?? find(free, t);
 }
 
 const escaped = (text) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

@@ -1,6 +1,6 @@
 // The transcript: every word of the film, to go to, correct, take out and put back.
 import { ic } from '../../icons/icons.js';
-import { $, $$, el, esc, raf } from '../dom.js';
+import { $, el, raf } from '../dom.js';
 import { clock } from '../format.js';
 import { M } from '../stage-api.js';
 import { hasOverlay, toast } from '../ui.js';
@@ -15,6 +15,7 @@ import {
   setWordText,
   splitLineAt,
 } from './caption-edit.js';
+import { createLongList } from './long-list.js';
 import {
   findWords,
   replaceInWords,
@@ -24,10 +25,9 @@ import {
 } from './transcript-model.js';
 
 const CUT = 'This word was cut out of the video, so it has no place on the timeline.';
-const LOOKS = ['capset', 'capstyle', 'capmove'];
 
 /** `kept` is what the panel remembers for as long as the page lives: {word, find, repl, frOpen}. */
-export function createTranscript(S, host, { pause, kept }) {
+export function createTranscript(S, host, { pause, playing, kept }) {
   const root = el(`
     <div class="trs">
       <div class="trs-find" hidden>
@@ -43,12 +43,15 @@ export function createTranscript(S, host, { pause, kept }) {
   const list = $('.trs-list', root);
   const bar = $('.trs-bar', root);
   const found = $('.trs-find', root);
-  const card = mountCaptionCard(S, $('.trs-card', root));
+  const card = mountCaptionCard(S, $('.trs-card', root), () => kept.word);
   const nodes = new Map(); // word id to its button
-  const drawn = new Map(); // line id to {key, element}
   let finder = () => null;
-  let now = null; // the word at the playhead
+  let now; // the id of the word at the playhead
+  let ending = null; // the last line
+  let hits = new Set(); // the ids of the words that were looked for
+  let fixed = null; // the word in whose place somebody types
   let deletes = false; // whether Delete means the picked word
+  let typing = null; // ends the correction of a word: (save) => …
 
   const words = () => S.project.captions.words;
   const wordById = (id) => words().find((word) => word.id === id) ?? null;
@@ -56,10 +59,13 @@ export function createTranscript(S, host, { pause, kept }) {
 
   // --- Drawing -----------------------------------------------------------------------------------
 
-  const lineKey = (line, last) =>
-    JSON.stringify([line.group?.start, last, line.words.map((w) => [w.id, w.text, w.off, w.key])]);
+  const keyOf = (line) =>
+    JSON.stringify([
+      ...[line.group?.id, line.group?.start ?? timeOf(line.words[0]), line === ending],
+      ...line.words.map((w) => [w.id, w.text, w.off, w.key, timeOf(w) === null]),
+    ]);
 
-  function drawLine(line, last) {
+  function drawLine(line) {
     const start = timeOf(line.words[0]);
     const element = el('<div class="trs-line"><time></time><p></p></div>');
     element.firstElementChild.textContent = start === null ? 'cut' : clock(start);
@@ -71,12 +77,12 @@ export function createTranscript(S, host, { pause, kept }) {
       button.dataset.w = word.id;
       button.textContent = word.text;
       button.classList.toggle('off', !!word.off);
-      button.classList.toggle('cut', start === null || timeOf(word) === null);
+      button.classList.toggle('cut', timeOf(word) === null);
       button.classList.toggle('keyw', !!word.key);
       nodes.set(word.id, button);
       text.append(button, ' ');
     }
-    if (line.group && !last) {
+    if (line.group && line !== ending) {
       const join = el(
         `<button class="ib trs-join" type="button" title="Join with the next line" aria-label="Join with the next line">${ic('link', 13)}</button>`,
       );
@@ -86,56 +92,52 @@ export function createTranscript(S, host, { pause, kept }) {
     return element;
   }
 
-  /** Only lines that changed are drawn again: an hour of speech has thousands. */
+  const lines = createLongList(list, { keyOf, draw: drawLine, changed: mark });
+
   function draw() {
-    const captions = groups(S);
-    const lines = transcriptLines(S.project, captions);
-    const same = drawn.size === lines.length;
-    const fresh = new Map();
-    lines.forEach((line, i) => {
-      const last = i === lines.length - 1;
-      const key = lineKey(line, last);
-      const before = drawn.get(line.id);
-      fresh.set(line.id, before?.key === key ? before : { key, element: drawLine(line, last) });
-    });
-    const elements = [...fresh.values()].map(({ element }) => element);
-    if (same && [...drawn.keys()].every((id, i) => id === lines[i].id)) {
-      for (const [id, { element }] of fresh)
-        if (drawn.get(id).element !== element) drawn.get(id).element.replaceWith(element);
-    } else {
-      const top = list.scrollTop;
-      list.replaceChildren(...elements);
-      list.scrollTop = top;
-    }
-    drawn.clear();
-    for (const [id, entry] of fresh) drawn.set(id, entry);
-    for (const id of nodes.keys()) if (!nodes.get(id).isConnected) nodes.delete(id);
+    if (typing) return; // what is being typed stays; its end draws
+    const all = transcriptLines(S.project, groups(S));
+    ending = all.at(-1);
+    lines.set(all);
     finder = wordFinder(words());
-    now = null;
-    mark();
     follow();
     paintBar();
     paintFound();
     card.refresh();
   }
 
+  /** Marks the words that are in the page. */
   function mark() {
-    for (const node of $$('.w.ing, .w.sel', list)) node.classList.remove('ing', 'sel');
     const [picked] = S.selection.filter(({ type }) => type === 'caption');
     const group = picked && groups(S).find(({ id }) => id === picked.id);
-    for (const id of group?.source ?? []) nodes.get(id)?.classList.add('ing');
-    nodes.get(kept.word)?.classList.add('sel');
+    const ing = new Set(group?.source);
+    for (const [id, node] of nodes) {
+      // The panel itself may not stand in the page yet.
+      if (!list.contains(node)) {
+        if (node !== fixed) nodes.delete(id);
+        continue;
+      }
+      node.classList.toggle('ing', ing.has(id));
+      node.classList.toggle('sel', id === kept.word);
+      node.classList.toggle('hit', hits.has(id));
+      node.classList.toggle('now', id === now);
+    }
+  }
+
+  function show(id) {
+    lines.reveal((line) => line.words.some((word) => word.id === id));
+    nodes.get(id)?.scrollIntoView({ block: 'nearest' });
   }
 
   function follow() {
     const t = S.time;
-    const word = finder(M.timelineToSource(S.project, t), t);
-    if (word?.id === now?.dataset.w) return;
-    now?.classList.remove('now');
-    now = nodes.get(word?.id) ?? null;
-    now?.classList.add('now');
+    const id = finder(M.timelineToSource(S.project, t), t)?.id;
+    if (id === now) return;
+    nodes.get(now)?.classList.remove('now');
+    nodes.get(id)?.classList.add('now');
+    now = id;
     // Whoever reads or corrects elsewhere is left alone.
-    if (now && S.playing) now.scrollIntoView({ block: 'nearest' });
+    if (id && playing?.()) show(id);
   }
   const followSoon = raf(follow);
 
@@ -189,6 +191,7 @@ export function createTranscript(S, host, { pause, kept }) {
 
   /** The word becomes a box to type in. */
   function fix(id) {
+    typing?.(true);
     const node = nodes.get(id);
     if (!node) return;
     const input = el(
@@ -199,14 +202,16 @@ export function createTranscript(S, host, { pause, kept }) {
     fit();
     node.replaceWith(input);
     input.select();
-    let open = true;
     const done = (save) => {
-      if (!open) return;
-      open = false;
+      if (typing !== done) return;
+      typing = fixed = null;
       const text = input.value.trim().toWellFormed();
       input.replaceWith(node);
       if (save && text && text !== node.textContent) setWordText(S, id, text, false);
+      draw();
     };
+    typing = done;
+    fixed = node;
     input.addEventListener('input', fit);
     input.addEventListener('blur', () => done(true));
     input.addEventListener('keydown', (event) => {
@@ -222,12 +227,11 @@ export function createTranscript(S, host, { pause, kept }) {
   const [find, by, count, all] = found.children;
   function paintFound() {
     found.hidden = !kept.frOpen;
-    const hits = findWords(kept.frOpen ? words() : [], find.value);
-    for (const node of $$('.w.hit', list)) node.classList.remove('hit');
-    for (const id of hits.ids) nodes.get(id)?.classList.add('hit');
-    count.textContent = find.value.trim()
-      ? `${hits.count} ${hits.count === 1 ? 'match' : 'matches'}`
-      : '';
+    const matches = findWords(kept.frOpen ? words() : [], find.value);
+    hits = matches.ids;
+    mark();
+    const what = matches.count === 1 ? 'match' : 'matches';
+    count.textContent = find.value.trim() ? `${matches.count} ${what}` : '';
   }
   function replaceAll() {
     const locked = lockedText(S);
@@ -276,13 +280,13 @@ export function createTranscript(S, host, { pause, kept }) {
     const word = target.closest('.w');
     if (word) fix(word.dataset.w);
   });
-  const press = ({ target }) => {
+  const leave = ({ target }) => {
     if (!root.contains(target)) deletes = false;
   };
   const key = (event) => {
     const plain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey;
-    const typing = event.target.closest?.('input, textarea, [contenteditable]');
-    if (!deletes || !plain || typing || hasOverlay()) return;
+    const field = event.target.closest?.('input, textarea, select, [contenteditable]');
+    if (!deletes || !plain || field || hasOverlay()) return;
     if (event.key !== 'Delete' && event.key !== 'Backspace') return;
     const word = wordById(kept.word);
     if (!word) return;
@@ -290,7 +294,9 @@ export function createTranscript(S, host, { pause, kept }) {
     event.stopPropagation();
     if (!word.off) setWordOff(S, word.id, true);
   };
-  document.addEventListener('pointerdown', press, true);
+  // Pressed or reached by Tab: from there on Delete means what is picked there.
+  const LEAVING = ['pointerdown', 'focusin'];
+  for (const name of LEAVING) document.addEventListener(name, leave, true);
   document.addEventListener('keydown', key, true);
 
   function selected() {
@@ -300,13 +306,11 @@ export function createTranscript(S, host, { pause, kept }) {
     mark();
     paintBar();
     card.refresh();
-    const first = group && nodes.get(group.source[0]);
-    if (first && !list.contains(document.activeElement)) first.scrollIntoView({ block: 'nearest' });
+    if (group && !list.contains(document.activeElement)) show(group.source[0]);
   }
   const ends = [
     S.on('change', ({ live, src } = {}) => {
-      // What only changes the look of captions leaves their words alone.
-      if (!live && !LOOKS.includes(src)) draw();
+      if (!live && src !== 'capmove') draw();
     }),
     S.on('select', selected),
     ...['time', 'seek'].map((name) => S.on(name, followSoon)),
@@ -320,10 +324,12 @@ export function createTranscript(S, host, { pause, kept }) {
       if (kept.frOpen) find.focus();
     },
     destroy() {
+      typing?.(true);
       ends.forEach((end) => end());
       followSoon.cancel();
       card.destroy();
-      document.removeEventListener('pointerdown', press, true);
+      lines.destroy();
+      for (const name of LEAVING) document.removeEventListener(name, leave, true);
       document.removeEventListener('keydown', key, true);
       root.remove();
     },

@@ -6,7 +6,8 @@ import { fitRefs, mountFitRow } from '../items/fit-row.js';
 import { mountBlendRow } from '../items/text-fx-panel.js';
 import { setSpeed } from '../ops.js';
 import { section, tryEdit } from '../panel-kit.js';
-import { captionSettings } from '../panels/caption-settings.js';
+import { captionGallery } from '../panels/caption-gallery.js';
+import { captionSettings, styleRow } from '../panels/caption-settings.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import {
@@ -238,6 +239,17 @@ function comp(env, host) {
 
 // --- Captions and several items ---------------------------------------------------------------------------
 
+/** How all captions look, with the gallery of their styles, which the Editing workspace has elsewhere. */
+function captionLooks({ S, fields, ends, mode }, host) {
+  if (mode === 'stack') return void fields.push(...captionSettings(S, host, styleRow));
+  const addStyle = (to) => {
+    const gallery = captionGallery(S);
+    ends.push(gallery.destroy);
+    section(to, 'Style').body.append(gallery.el);
+  };
+  fields.push(...captionSettings(S, host, addStyle));
+}
+
 /** The words of one caption; how captions look is set for all of them. */
 function caption(env, host) {
   const { S, refs, fields, changes } = env;
@@ -249,7 +261,7 @@ function caption(env, host) {
   body.append(area);
   area.addEventListener('input', () => {
     const group = groupById(S, id);
-    if (group) setCaptionText(S, group, area.value.toWellFormed());
+    if (group) setCaptionText(S, group, area.value);
   });
   const paint = () => {
     const group = groupById(S, id);
@@ -257,7 +269,7 @@ function caption(env, host) {
   };
   paint();
   changes.push(paint);
-  fields.push(...captionSettings(S, host));
+  captionLooks(env, host);
 }
 
 function several(env, host) {
@@ -288,7 +300,7 @@ const shape = all(shapeLook, placeSection, maskSection, motion);
 export const TABS = {
   none: [
     ['project', 'Project', projectSection],
-    ['captions', 'Captions', (env, host) => env.fields.push(...captionSettings(env.S, host))],
+    ['captions', 'Captions', captionLooks],
   ],
   clip: [
     ['video', 'Video', all(video, videoEnd)],

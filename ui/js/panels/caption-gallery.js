@@ -59,8 +59,7 @@ export function captionGallery(S) {
     stage.sampleDestroy(sample);
     box.textContent = 'Aa';
   }
-  function make(box) {
-    const width = box.clientWidth;
+  function make(box, width) {
     if (!stage || live.has(box) || width < NARROW) return;
     const { style } = box.closest('.cap-card').dataset;
     try {
@@ -74,22 +73,26 @@ export function captionGallery(S) {
       console.error(error);
     }
   }
+  /** All widths are read before anything is drawn: else every card lays the page out anew. */
+  function makeAll(boxes) {
+    const widths = boxes.map((box) => box.clientWidth);
+    boxes.forEach((box, i) => make(box, widths[i]));
+  }
   function redraw() {
     for (const box of [...live.keys()]) drop(box);
-    for (const box of inView) make(box);
+    makeAll([...inView]);
   }
 
   const watcher = new IntersectionObserver(
     (entries) => {
       for (const { target, isIntersecting } of entries) {
-        if (isIntersecting) {
-          inView.add(target);
-          make(target);
-        } else {
+        if (isIntersecting) inView.add(target);
+        else {
           inView.delete(target);
           drop(target);
         }
       }
+      makeAll([...inView].filter((box) => !live.has(box)));
     },
     { rootMargin: AHEAD },
   );
@@ -169,7 +172,7 @@ export function captionGallery(S) {
     ([loaded]) => {
       if (gone) return;
       stage = loaded;
-      for (const box of inView) make(box);
+      makeAll([...inView]);
     },
     (error) => console.error(error),
   );

@@ -1,11 +1,11 @@
 // How all captions of the film look: the Captions tab beside Controls.
+import { ic } from '../../icons/icons.js';
 import { captionStyleOf } from '../../stage/model/captions-styles.js';
 import { el } from '../dom.js';
 import { fontPickerRow } from '../fonts/fontpicker.js';
 import { itemRows } from '../items/item-rows.js';
 import { section, switchRow, tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
-import { applyStyle } from './caption-gallery.js';
 
 const PERCENT = { step: 0.01, mul: 100, unit: '%' };
 const FOLLOW = ['', 'Follow the style'];
@@ -126,11 +126,12 @@ function motionRows(host, { rows, now, own, change }) {
 }
 
 /**
- * Adds the settings to `root`; answers their update functions. Without `style` the choice of the style
- * stands elsewhere.
+ * Adds the settings to `root`; answers their update functions. `addStyle(host, S)` adds the choice of the
+ * style, or what tells it, and may answer an update function.
  */
-export function captionSettings(S, root, { style = true } = {}) {
+export function captionSettings(S, root, addStyle) {
   const rows = itemRows(S);
+  const back = itemRows(S, { resets: true }); // rows with a button for the usual value
   const updates = [];
   const now = () => M.captionSettings(S.project);
   const own = () => S.project.captions ?? {};
@@ -139,10 +140,15 @@ export function captionSettings(S, root, { style = true } = {}) {
       ...{ live, src: 'capset', key: `cap:${key}` },
     });
 
-  function number(host, key, { label, edit, ...range }) {
+  /** With `reset` the row has a button that writes that value. */
+  function number(host, key, { label, edit, reset: bare, ...range }) {
     const write = (v, live) => change(edit, key, (captions) => (captions[key] = v), !!live);
     const current = () => now()[key] ?? range.usual;
-    updates.push(rows.number(host, { label, current, write, ...range }));
+    const reset = () => write(bare);
+    const kind = bare === undefined ? rows : back;
+    const row = kind.number(host, { label, current, write, reset, ...range });
+    updates.push(row);
+    return row;
   }
   function choice(host, key, { label, edit, options, read = (v) => v ?? '' }) {
     const write = (v) => {
@@ -154,6 +160,14 @@ export function captionSettings(S, root, { style = true } = {}) {
   function color(host, key, label) {
     const write = (v) => change('Change caption colour', key, (captions) => (captions[key] = v));
     updates.push(rows.color(host, { label, current: () => now()[key], write }));
+    const follow = el(`<button class="irow-reset" type="button">${ic('rotate-ccw', 13)}</button>`);
+    follow.title = 'Follow the style';
+    follow.setAttribute('aria-label', `${label}: follow the style`);
+    follow.addEventListener('click', () =>
+      change('Follow the style colour', key, (captions) => (captions[key] = null)),
+    );
+    host.lastElementChild.append(follow);
+    updates.push(() => (follow.disabled = !own()[key]));
   }
 
   const shown = switchRow(root, {
@@ -162,21 +176,13 @@ export function captionSettings(S, root, { style = true } = {}) {
     on: (on) => change('Captions on or off', 'on', (captions) => (captions.enabled = on)),
   });
   updates.push(shown.paint);
-  if (style)
-    updates.push(
-      rows.select(root, {
-        label: 'Style',
-        options: M.CAPTION_STYLES.map(({ id, label }) => [id, label]),
-        current: () => now().style,
-        write: (id) => applyStyle(S, id),
-      }),
-    );
+  updates.push(addStyle?.(root, S) ?? (() => {}));
 
   const layout = section(root, 'Layout').body;
   choice(layout, 'mode', {
     ...{ label: 'Mode', edit: 'Change caption mode', options: names(MODES) },
   });
-  number(layout, 'maxWords', {
+  const perLine = number(layout, 'maxWords', {
     ...{ label: 'Words per line', edit: 'Change words per line', min: 1, max: 8, usual: 3 },
   });
   number(layout, 'y', {
@@ -192,6 +198,7 @@ export function captionSettings(S, root, { style = true } = {}) {
   updates.push(() => {
     const fixed = captionStyleOf(now().style).words;
     words.hidden = !fixed;
+    perLine.row.el.toggleAttribute('inert', !!fixed);
     words.textContent = `This style always shows ${fixed} ${fixed === 1 ? 'word' : 'words'} at a time.`;
   });
 
@@ -204,16 +211,6 @@ export function captionSettings(S, root, { style = true } = {}) {
   const text = section(root, 'Text').body;
   color(text, 'color', 'Text colour');
   color(text, 'highlight', 'Highlight');
-  const follow = el(
-    '<button class="btn sm" type="button" title="Uses the colours of the style">Follow the style</button>',
-  );
-  follow.addEventListener('click', () =>
-    change('Follow the style colour', 'colours', (captions) => {
-      captions.color = captions.highlight = null;
-    }),
-  );
-  text.append(follow);
-  updates.push(() => (follow.disabled = !own().color && !own().highlight));
   choice(text, 'uppercase', {
     ...{ label: 'Capital letters', edit: 'Change capital letters' },
     options: [FOLLOW, ['true', 'On'], ['false', 'Off']],
@@ -246,17 +243,17 @@ export function captionSettings(S, root, { style = true } = {}) {
   });
   number(spacing, 'lineHeight', {
     ...{ label: 'Line spacing', edit: 'Change line spacing', min: 0.6, max: 2, usual: 1 },
-    ...{ ...PERCENT, step: 0.05 },
+    ...{ ...PERCENT, step: 0.05, reset: null },
   });
   number(spacing, 'letterSpacing', {
     ...{ label: 'Letter spacing', edit: 'Change letter spacing', min: -0.1, max: 0.5, usual: 0 },
-    ...PERCENT,
+    ...{ ...PERCENT, reset: null },
   });
 
   const motion = section(root, 'Motion').body;
   number(motion, 'speed', {
     ...{ label: 'Speed', edit: 'Change caption speed', min: 0.25, max: 3, usual: 1 },
-    ...{ ...PERCENT, step: 0.05 },
+    ...{ ...PERCENT, step: 0.05, reset: 1 },
   });
   updates.push(motionRows(motion, { rows, now, own, change }));
 
@@ -292,20 +289,35 @@ export function captionSettings(S, root, { style = true } = {}) {
   updates.push(
     rows.select(timing, {
       ...{ label: 'Tick sound', options: [['', 'Off'], ...sounds] },
-      title: 'A soft sound each time a new line of captions appears.',
       current: () => own().tick ?? '',
       write: (name) =>
         change('Change tick sound', 'tick', (captions) => (captions.tick = name || null)),
     }),
   );
+  timing.append(
+    el('<p class="col-hint">A soft sound each time a new line of captions appears.</p>'),
+  );
   updates.forEach((update) => update());
   return updates;
 }
 
-export function createCaptionSettings(S, host, ctx, opts) {
+/** The name of the style, where its gallery is in another tab. */
+export function styleRow(host, S) {
+  const row = el(`
+    <div class="caps-style">
+      Style: <b></b>
+      <p class="col-hint">Pick another style in the Captions tab next to this one.</p>
+    </div>`);
+  host.append(row);
+  const name = row.querySelector('b');
+  return () => (name.textContent = captionStyleOf(M.captionSettings(S.project).style).label);
+}
+
+/** The settings as a panel. */
+export function createCaptionSettings(S, host, ctx, { addStyle = styleRow } = {}) {
   const root = el('<div class="insp-host"></div>');
   host.append(root);
-  const updates = captionSettings(S, root, opts);
+  const updates = captionSettings(S, root, addStyle);
   const end = S.on('change', () => updates.forEach((update) => update()));
   return {
     destroy() {

@@ -39,6 +39,7 @@ export function captionsPanel(S, ctx) {
   let parts = [];
   let shown = '';
   let transcript = null;
+  let gone = false;
 
   const hasWords = () => S.project.captions.words.length > 0;
   const busy = () => ctx.actions.isBusy('captions');
@@ -91,6 +92,11 @@ export function captionsPanel(S, ctx) {
         ['style', 'Style'],
       ];
 
+  function paintAgain() {
+    const button = $('[data-do="again"]', root);
+    if (button) button.disabled = busy() || !speechMedia(S).length || !ready();
+  }
+
   function drawTabs(host) {
     host.innerHTML = `
       <div class="caps-tabs" role="tablist">
@@ -102,19 +108,19 @@ export function captionsPanel(S, ctx) {
       const gallery = captionGallery(S);
       body.append(gallery.el);
       parts.push(gallery);
-      if (!tabbed) parts.push(createCaptionSettings(S, body, ctx, { style: false }));
+      if (!tabbed) parts.push(createCaptionSettings(S, body, ctx, { addStyle: null }));
       return;
     }
-    const again = busy() || !speechMedia(S).length || !ready();
     body.append(
       el(`
         <div class="caps-tools">
           <button class="btn sm" type="button" data-do="find">${ic('search', 14)}Find and replace</button>
-          <button class="btn sm" type="button" data-do="again" ${again ? 'disabled' : ''}>${ic('refresh', 14)}Make again</button>
+          <button class="btn sm" type="button" data-do="again">${ic('refresh', 14)}Make again</button>
           <button class="btn sm" type="button" data-do="type">Type a caption</button>
         </div>`),
     );
-    transcript = createTranscript(S, body, { pause: ctx.pause, kept });
+    paintAgain();
+    transcript = createTranscript(S, body, { pause: ctx.pause, playing: ctx.playing, kept });
     parts.push(transcript);
   }
 
@@ -124,14 +130,19 @@ export function captionsPanel(S, ctx) {
     transcript = null;
   }
 
-  const stateNow = () => JSON.stringify([hasWords(), hasWords() && kept[tabKey], busy(), ready()]);
+  const stateNow = () =>
+    hasWords()
+      ? kept[tabKey]
+      : JSON.stringify([busy(), ready(), ...speechMedia(S).map((id) => [id, mediaName(S, id)])]);
   function draw() {
+    if (gone) return; // a download or a popover may end later than the panel
     clear();
     shown = stateNow();
     (hasWords() ? drawTabs : drawStart)(root);
   }
   const update = () => {
-    if (stateNow() !== shown || !hasWords()) draw();
+    if (stateNow() !== shown) draw();
+    else paintAgain();
   };
 
   function setTab(id) {
@@ -192,6 +203,7 @@ export function captionsPanel(S, ctx) {
     el: root,
     setTab,
     destroy() {
+      gone = true;
       ends.forEach((end) => end());
       clear();
       root.remove();

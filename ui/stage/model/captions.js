@@ -109,6 +109,24 @@ function fitCost(run, geo, maxWords) {
   };
 }
 
+// Most edits leave the words alone, and finding the breaks of an hour takes longer than all the rest.
+const broken = new Map();
+const BROKEN_MOST = 2000; // runs of words
+const SPOKEN = ['text', 'start', 'end', 'br', 'nb'];
+const sameWords = (a, b) => a.every((word, i) => SPOKEN.every((name) => word[name] === b[i][name]));
+
+/** `segmentWords`, remembered for each run; what stacked captions cost depends on more than the words. */
+function breaksOf(run, target, strict, extra) {
+  if (extra || !run.length) return segmentWords(run, target, strict, extra);
+  const key = JSON.stringify([run[0].word.id, run.length, target, strict]);
+  const known = broken.get(key);
+  if (known && sameWords(known.run, run)) return known.starts;
+  if (broken.size >= BROKEN_MOST) broken.clear();
+  const starts = segmentWords(run, target, strict);
+  broken.set(key, { run, starts });
+  return starts;
+}
+
 // ---- captions -------------------------------------------------------------------------------
 
 /**
@@ -142,7 +160,7 @@ export function captionRuns(project) {
       return { id: word.id, text, start: t, end: Math.max(t, at(to) - cs.lead), key: !!word.key };
     });
     const extra = geo && fitCost(run, geo, cs.maxWords);
-    const starts = segmentWords(run, cs.maxWords, style.words ?? 0, extra);
+    const starts = breaksOf(run, cs.maxWords, style.words ?? 0, extra);
 
     const groups = starts.map((from, k) => {
       const words = shown.slice(from, starts[k + 1]);
