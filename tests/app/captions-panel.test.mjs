@@ -61,6 +61,22 @@ test('a person corrects captions, moves them and picks a style', async () => {
   await page.keyboard.press('Control+z');
   await saved(off, []);
 
+  // Delete means the word only as long as nothing else is in use.
+  await page.keyboard.press('Delete');
+  await saved(off, ['t2']);
+  await page.keyboard.press('Control+z');
+  await page.getByRole('tab', { name: 'Controls' }).focus();
+  await page.evaluate(() => window.__S.clearSelection());
+  await page.keyboard.press('Delete');
+  await page.locator('.trs .w').nth(0).dblclick();
+  await page.keyboard.type('Good');
+  await page.evaluate(() => window.__S.edit('Else', (p) => (p.captions.words[2].text = 'day.')));
+  await page.keyboard.type('bye');
+  await page.keyboard.press('Enter');
+  const read = () => captions().words.map((word) => (word.off ? '' : word.text));
+  await saved(read, ['Goodbye', hostile, 'day.']);
+  assert.deepEqual(await page.locator('.trs .w').allTextContents(), read());
+
   const box = await page.locator('.cph-box').boundingBox();
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
   await page.mouse.move(x, y);
