@@ -6,7 +6,7 @@ import { isPreviewMuted, setPreviewMuted } from './mute.js';
 import { ensureBackwards, ensureSound, makeSharp } from './preview-files.js';
 
 const RELOAD = 140; // ms after the last change
-const LIVE = new Set(['picture', 'insp']); // sources of changes that are seen while they are made
+const LIVE = new Set(['picture', 'insp', 'capset']); // sources of changes that are seen while they are made
 const NO_GSAP =
   'A file the preview needs is missing. Close the app and open it again. If this keeps happening, install Ovrel again.';
 
