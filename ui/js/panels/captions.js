@@ -17,6 +17,9 @@ import { confirmDialog, toast } from '../ui.js';
 import { captionGallery } from './caption-gallery.js';
 import { createCaptionSettings } from './caption-settings.js';
 
+// What the panel offers to the rest of the editor.
+export { LANGS, canTranscribe, defaultLang, openTypeCaption, pickMedia, rememberLang, speechMedia };
+
 // Lives as long as the page; what belongs to one project is forgotten when another one opens.
 const kept = { project: '', tab: 'transcript', tabEd: 'style' };
 const fresh = () => ({ mediaId: '', word: '', find: '', repl: '', frOpen: false });
