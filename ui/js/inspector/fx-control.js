@@ -228,14 +228,14 @@ export function renderFxTab(env, host) {
   const effects = () =>
     sharedEffects(S.project, ids).filter(({ key }) => key !== 'cutout' || env.cards.cutout);
   env.watch(() => effects().map(({ key, on, has }) => [key, on, has || kept.open.has(key)]));
-  if (refs.length > 1)
+  const list = effects();
+  if (refs.length > 1 && list.length)
     note(
       host,
       `${refs.length} items are picked. These are the effects they all have. A change goes to every one of them.`,
     );
   if (refs.every(({ type }) => type === 'comp')) env.cards.component?.(host, env);
   if (refs.length === 1 && VISUAL.includes(refs[0].type)) motionCard(env, host);
-  const list = effects();
   if (!list.length) note(host, refs.length > 1 ? NO_SHARED : NO_EFFECTS);
   for (const effect of list) {
     const { key, has } = effect;
