@@ -252,7 +252,7 @@ function captionLooks({ S, fields, ends, mode }, host) {
 
 /** The words of one caption; how captions look is set for all of them. */
 function caption(env, host) {
-  const { S, refs, fields, changes } = env;
+  const { S, refs, changes } = env;
   const [{ id }] = refs;
   const { body } = section(host, 'Words');
   const area = el(
