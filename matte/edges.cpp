@@ -164,12 +164,13 @@ MATTE_FAST void mix_line(const float* above, const float* below, float share, in
 
 }  // namespace
 
-Plane refine(const std::vector<float>& mask, const Picture& small, const Picture& picture) {
+Plane refine(const Mask& mask, const Picture& picture) {
+  const Picture& small = mask.picture;
   const int width = small[0].width, height = small[0].height;
   std::vector<int> across;
   for (int x = 0; x < width; ++x) across.push_back(inside(x, width));
   std::vector<float> found(static_cast<std::size_t>(width) * height * 4), mixes(found.size());
-  find_mixes(small, mask, across.data(), found);
+  find_mixes(small, mask.values, across.data(), found);
   average(found, width, height, across.data(), mixes);
 
   Plane out(picture[0].width, picture[0].height);

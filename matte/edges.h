@@ -1,12 +1,10 @@
 #pragma once
-#include <vector>
-
-#include "matte/picture.h"
+#include "matte/segmenter.h"
 
 namespace matte {
 
-// Moves the soft edges of a mask onto the edges of the picture. `mask` is from 0 to 1 and has the
-// size of `small`, a smaller copy of `picture`; the answer has the size of `picture`.
-Plane refine(const std::vector<float>& mask, const Picture& small, const Picture& picture);
+// The matte of a picture: white where people are, black elsewhere. The soft edges of the mask move
+// onto the edges of the picture.
+Plane refine(const Mask& mask, const Picture& picture);
 
 }  // namespace matte

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numeric>
 
-#include "matte/edges.h"
 #include "matte/fail.h"
 #include "matte/fast.h"
 #include "matte/net_file.h"
@@ -326,7 +325,7 @@ Scene between(const Scene& before, const Scene& after, float share) {
   return scene;
 }
 
-Plane Segmenter::Worker::matte(const Picture& picture, const Scene& scene) {
+Mask Segmenter::Worker::mask(const Picture& picture, const Scene& scene) {
   const int width = picture[0].width, height = picture[0].height;
   const auto copies = copies_of(picture);
   const float longest = static_cast<float>(std::max(width, height));
@@ -374,9 +373,28 @@ Plane Segmenter::Worker::matte(const Picture& picture, const Scene& scene) {
   }
 
   const Picture& source = copies[step >= 2 ? 1 : 0];
-  const Picture small{resized(source[0], columns, rows), resized(source[1], columns, rows),
-                      resized(source[2], columns, rows)};
-  return refine(mask, small, picture);
+  return {std::move(mask),
+          {resized(source[0], columns, rows), resized(source[1], columns, rows),
+           resized(source[2], columns, rows)}};
+}
+
+MATTE_FAST void calm(const Mask& before, Mask& now) {
+  constexpr float kSlow = 0.85f;         // of the old value that stays where nothing moves
+  constexpr float kMoved = 10 * 10 * 3;  // square of the change of colours that counts as movement
+  if (before.values.size() != now.values.size()) return;
+  const std::uint8_t *r = now.picture[0].values.data(), *g = now.picture[1].values.data(),
+                     *b = now.picture[2].values.data();
+  const std::uint8_t *old_r = before.picture[0].values.data(),
+                     *old_g = before.picture[1].values.data(),
+                     *old_b = before.picture[2].values.data();
+  const float* old = before.values.data();
+  float* values = now.values.data();
+  for (std::size_t i = 0; i < now.values.size(); ++i) {
+    const float dr = static_cast<float>(r[i] - old_r[i]), dg = static_cast<float>(g[i] - old_g[i]),
+                db = static_cast<float>(b[i] - old_b[i]);
+    const float still = std::max(0.0f, 1 - (dr * dr + dg * dg + db * db) / kMoved);
+    values[i] += kSlow * still * (old[i] - values[i]);
+  }
 }
 
 }  // namespace matte

@@ -24,6 +24,16 @@ using Scene = std::vector<Person>;
 Scene follow(const Scene& before, Scene now);
 Scene between(const Scene& before, const Scene& after, float share);
 
+// Where people are said to be, on a small copy of the picture, before its edges are worked out.
+struct Mask {
+  std::vector<float> values;  // from 0 to 1
+  Picture picture;
+};
+
+// Where nothing moves from one frame to the next, a mask follows the one before only slowly: nets
+// change their minds about things that people hold.
+void calm(const Mask& before, Mask& now);
+
 // Finds people in pictures. One net tells where they are, a second one knows people from things, a
 // third one knows their outlines; the edges then follow the colours of the picture.
 class Segmenter {
@@ -40,8 +50,7 @@ class Segmenter {
         : finder_(segmenter.finder_), body_(segmenter.body_), outline_(segmenter.outline_) {}
 
     Scene look(const Picture& picture);
-    // White where these people are, black elsewhere, as large as the picture.
-    Plane matte(const Picture& picture, const Scene& scene);
+    Mask mask(const Picture& picture, const Scene& scene);
 
    private:
     std::vector<Area> find(const std::vector<Picture>& copies);

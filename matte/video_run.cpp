@@ -4,10 +4,12 @@
 #include <condition_variable>
 #include <cstdio>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <thread>
 #include <utility>
 
+#include "matte/edges.h"
 #include "matte/fail.h"
 #include "matte/median.h"
 #include "matte/reader.h"
@@ -44,9 +46,8 @@ class Line {
 
   void put(std::int64_t time, Picture picture) {
     const std::lock_guard lock(mutex_);
-    const std::size_t place = count_++ % kLook;
-    auto job = std::make_shared<Job>(time, std::move(picture), place);
-    if (place == 0) {
+    auto job = std::make_shared<Job>(time, std::move(picture), count_++);
+    if (job->number % kLook == 0) {
       // Where the people are is asked first, so that nobody has to wait for it.
       auto look = std::make_shared<Look>(job);
       if (look_) look_->next = look;
@@ -88,12 +89,13 @@ class Line {
     bool seen = false, known = false, is_last = false;
   };
   struct Job {
-    Job(std::int64_t at, Picture frame, std::size_t after)
-        : time(at), picture(std::move(frame)), place(after) {}
+    Job(std::int64_t at, Picture frame, std::size_t of_all)
+        : time(at), picture(std::move(frame)), number(of_all) {}
     std::int64_t time;
     Picture picture;
-    std::size_t place;  // after the frame of its look
+    std::size_t number;
     std::shared_ptr<Look> look;
+    std::shared_ptr<const Mask> mask;
     Plane matte;
     bool ready = false;
   };
@@ -103,9 +105,20 @@ class Line {
       Segmenter::Worker worker(segmenter);
       std::unique_lock lock(mutex_);
       for (;;) {
-        changed_.wait(lock, [&] { return ended_ || !searches_.empty() || can_begin(); });
+        changed_.wait(
+            lock, [&] { return ended_ || !calmed_.empty() || !searches_.empty() || can_begin(); });
         if (ended_) return;
-        if (!searches_.empty()) {
+        if (!calmed_.empty()) {
+          const auto job = calmed_.front();
+          calmed_.pop_front();
+          lock.unlock();
+          Plane matte = refine(*job->mask, job->picture);
+          job->picture = {};
+          lock.lock();
+          job->mask.reset();
+          job->matte = std::move(matte);
+          job->ready = true;
+        } else if (!searches_.empty()) {
           const auto look = searches_.front();
           searches_.pop_front();
           lock.unlock();
@@ -118,15 +131,14 @@ class Line {
         } else {
           const auto job = jobs_[begun_++];
           const Look& look = *job->look;
-          const float share = static_cast<float>(job->place) / kLook;
+          const float share = static_cast<float>(job->number % kLook) / kLook;
           const Scene scene = look.next ? between(look.scene, look.next->scene, share) : look.scene;
           lock.unlock();
-          Plane matte = worker.matte(job->picture, scene);
-          job->picture = {};
+          auto mask = std::make_shared<Mask>(worker.mask(job->picture, scene));
           lock.lock();
-          job->matte = std::move(matte);
           job->look.reset();
-          job->ready = true;
+          masks_[job->number] = {job, std::move(mask)};
+          calm_in_order();
         }
         changed_.notify_all();
       }
@@ -134,6 +146,17 @@ class Line {
       const std::lock_guard lock(mutex_);
       if (!failure_) failure_ = std::current_exception();
       changed_.notify_all();
+    }
+  }
+
+  // A mask follows on the one before it, so they take turns here; it is quickly done.
+  void calm_in_order() {
+    for (auto next = masks_.find(calm_); next != masks_.end(); next = masks_.find(++calm_)) {
+      auto& [job, mask] = next->second;
+      if (last_mask_) calm(*last_mask_, *mask);
+      last_mask_ = job->mask = std::move(mask);
+      calmed_.push_back(std::move(job));
+      masks_.erase(next);
     }
   }
 
@@ -155,6 +178,10 @@ class Line {
   std::condition_variable changed_;
   std::deque<std::shared_ptr<Job>> jobs_;
   std::deque<std::shared_ptr<Look>> searches_;
+  std::map<std::size_t, std::pair<std::shared_ptr<Job>, std::shared_ptr<Mask>>> masks_;
+  std::deque<std::shared_ptr<Job>> calmed_;  // whose edges are to be worked out
+  std::shared_ptr<const Mask> last_mask_;
+  std::size_t calm_ = 0;        // the number of the next mask to be calmed
   std::shared_ptr<Look> look_;  // the latest
   std::size_t begun_ = 0;       // of the jobs in the line
   std::size_t count_ = 0;

@@ -20,7 +20,8 @@ if (options['--upright']) {
   process.exit(0);
 }
 // The sound is in use, too: ffmpeg counts from the first stream that is.
-const begin = ['-copyts', '-start_at_zero', '-i', file];
+const seek = String(Math.max(0, from - 5));
+const begin = ['-copyts', '-start_at_zero', '-ss', seek, '-i', file];
 const filter = `trim=start=${from}:end=${to},showinfo,setpts=PTS-STARTPTS,scale=out_range=pc`;
 const grey = ['-map', '0:v:0', '-vf', `${filter},format=yuvj420p`, '-c:v', 'libx264', '-qp', '1'];
 const times = ['-fps_mode', 'vfr', '-enc_time_base', '1:90000', '-f', 'mov', out];
