@@ -33,23 +33,28 @@ struct Needs {
   bool picture = false, sound = false;
 };
 
-Needs needs_of(const Tools& tools, const Media& media) {
+// A probed file; its id tells the version, for other programs write files again.
+std::optional<ProbeInfo> known_info(const Tools& tools, const fs::path& file) {
   static std::mutex mutex;
-  static std::map<std::pair<std::string, std::string>, Needs> known;
-  if (media.kind == "image") return {};
-  const std::pair key(media.id, media.path);
+  static std::map<std::string, ProbeInfo> known;
+  const auto version = media_id(file);
+  if (!version) return std::nullopt;
   {
     const std::lock_guard lock(mutex);
-    if (const auto found = known.find(key); found != known.end()) return found->second;
+    if (const auto found = known.find(*version); found != known.end()) return found->second;
   }
-  const auto info = probe_info(tools, media.path);
+  const auto info = probe_info(tools, file);
+  if (!info) return std::nullopt;
+  const std::lock_guard lock(mutex);
+  return known[*version] = *info;
+}
+
+Needs needs_of(const Tools& tools, const Media& media) {
+  if (media.kind == "image") return {};
+  const auto info = known_info(tools, media.path);
   if (!info) return {};
   const bool heard = media.has_audio && !sound_is_exact(*info, media);
-  const Needs needs{.picture = media.kind == "video" && (heard || !picture_is_exact(*info)),
-                    .sound = heard};
-  const std::lock_guard lock(mutex);
-  known[key] = needs;
-  return needs;
+  return {.picture = media.kind == "video" && (heard || !picture_is_exact(*info)), .sound = heard};
 }
 
 Args stereo(int kbps) {

@@ -191,6 +191,19 @@ test('only what is missing is made; a changed file begins anew, a missing one ke
   assert.ok(existsSync(path.join(app.projects, id, 'project.json')));
 });
 
+test('a clip can be cut out to the end of a sound that is longer than the picture', async () => {
+  const picture = ['-f', 'lavfi', '-i', 'color=white:s=64x36:r=25:d=3'];
+  ffmpeg(...picture, '-f', 'lavfi', '-i', 'sine=d=3.5', '-pix_fmt', 'yuv420p', at('long.mp4'));
+  const own = await project('long.mp4', 3);
+  await own.prepare();
+  calls();
+  await own.set({ kind: 'person' }, 3.5);
+  const { state, error, result } = await own.prepare();
+  assert.deepEqual([state, error], ['done', undefined]);
+  assert.deepEqual(calls(), ['3.000 4.000']);
+  assert.equal(result.copies[0].file, 'cut-person-0-4000-e0f0.mov');
+});
+
 test('a picture, what is refused, and a failure that is told later', async () => {
   const draw = 'color=black:s=300x200,drawbox=x=100:y=50:w=100:h=100:c=white:t=fill';
   ffmpeg('-f', 'lavfi', '-i', draw, '-frames:v', '1', at('box.png'));
