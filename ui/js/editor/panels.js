@@ -7,6 +7,7 @@ import { effectsPanel } from '../panels/effects.js';
 import { filtersPanel } from '../panels/filters.js';
 import { mediaPanel } from '../panels/media.js';
 import { motionPanel } from '../panels/motion.js';
+import { componentsPanel } from '../panels/components.js';
 import { createPending } from '../panels/pending.js';
 import { createPreview } from '../panels/preview.js';
 import { projectPanel } from '../panels/project.js';
@@ -53,7 +54,7 @@ const PANELS = [
     icon: 'activity',
     make: hosted(motionPanel),
   },
-  { id: 'components', label: 'Components', icon: 'boxes', make: pending('Components are') },
+  { id: 'components', label: 'Components', icon: 'boxes', make: hosted(componentsPanel) },
   { id: 'captions', label: 'Captions', icon: 'captions', make: hosted(captionsPanel) },
   { id: 'transitions', label: 'Transitions', icon: 'blend', make: hosted(transitionsPanel) },
   {

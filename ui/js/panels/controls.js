@@ -1,6 +1,7 @@
 // The inspector: the settings of whatever is picked. It stands in three places: with tabs, as one list
 // (Controls) and as a card for each effect (Effect Control).
 import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
+import { mountComponentCard } from '../components/component-card.js';
 import { el, putText, raf } from '../dom.js';
 import { mountTextFont } from '../fonts/text-font.js';
 import { STACK, TABS } from '../inspector/bodies.js';
@@ -16,7 +17,12 @@ import { mountTransition } from '../transitions/transition-panel.js';
  * `component` stands above the other rows of a component, `font` among those of a text, `cutout` in
  * Effect Control.
  */
-const CARDS = { font: mountTextFont, motion: mountMotion, transition: mountTransition };
+const CARDS = {
+  component: mountComponentCard,
+  font: mountTextFont,
+  motion: mountMotion,
+  transition: mountTransition,
+};
 
 /** "clip", "title" and so on; "none" for nothing, "multi" for several items. */
 function kindOf({ multi, sel }) {

@@ -28,12 +28,13 @@ const MAKE = {
       transition,
     });
   },
+  component: (stage, id, { def, ...options }) => stage.componentSample(def, options),
   effect: (stage, id, options) => stage.effectSample(id, { image: abs(SAMPLE_IMAGE), ...options }),
 };
 
 /**
  * Moves the pictures of the cards that are in `root` now, each only while it is in view of `scroller`.
- * `kind` is "transition" or "effect"; `optionsOf(id, box)` adds options of the stage's samples. `calm`
+ * `kind` is "transition", "effect" or "component"; `optionsOf(id, box)` adds options of the stage's samples. `calm`
  * cards rest on a still picture and play under the pointer, one at a time; so do all when the person
  * asked for less motion, but only after a click.
  *
