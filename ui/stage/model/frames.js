@@ -4,7 +4,7 @@
  * Times are stored in milliseconds, and frames lie between those: a time this close to a frame, in
  * seconds, is that frame, for whoever draws, plays, cuts or exports.
  */
-export const ON_FRAME = 0.0006;
+export const ON_FRAME = 0.00061;
 
 /** The time of the frame that `t` means, or `t` itself between frames. */
 export function onFrame(t, fps, slack = ON_FRAME) {

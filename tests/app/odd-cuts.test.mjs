@@ -1,0 +1,81 @@
+// A film that is cut by keys at odd frames: each frame beside a cut is the one that the player shows.
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import { mainLayout } from '../../ui/stage/model/time.js';
+import { openPage } from '../support/browser.mjs';
+import { ffmpeg, numbered, numbersIn } from '../support/footage.mjs';
+import { startInBrowser } from './harness.mjs';
+
+const { app, browser } = await startInBrowser();
+const KEYS = ['s', 's', 'q', 's', 's'];
+
+/** Opens a film of one video whose frames carry their numbers: {id, page}. */
+async function openNumbered(name, rate, fps) {
+  const file = path.join(app.home, `${name}.mp4`);
+  ffmpeg('-f', 'lavfi', '-i', numbered(200 / fps, rate), '-bf', '2', '-g', '50', file);
+  const { id } = await app.api('project.create', { name });
+  const imported = await app.job(
+    await app.api('media.import', { projectId: id, paths: [file], add: true }),
+  );
+  assert.equal(imported.state, 'done', imported.error);
+  const [media] = imported.result.media;
+  const project = await app.api('project.open', { id });
+  const canvas = { width: 640, height: 360, fps };
+  const clips = [
+    { id: 'c1', media: media.id, in: 0, out: Math.floor(media.duration * 1000) / 1000 },
+  ];
+  await app.api('project.save', { id, project: { ...project, canvas, clips } });
+  const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1600, height: 1000 });
+  await page.locator('#pv-play:enabled').waitFor();
+  return { id, page };
+}
+
+for (const [name, rate, fps] of [
+  ['24 frames a second', '24', 24],
+  ['29.97 in a film of 30', '30000/1001', 30],
+  ['60 frames a second', '60', 60],
+])
+  test(name, async () => {
+    const { id, page } = await openNumbered(name, rate, fps);
+    const goTo = (frame) => page.evaluate((t) => window.__S.seek(t), frame / fps);
+    let frame = 5;
+    for (let i = 0; i < 20; i += 1) {
+      frame += 3 + ((i * 5) % 7);
+      await goTo(frame);
+      await page.keyboard.press(i === 19 ? 'w' : KEYS[i % 5]);
+      frame = Math.round((await page.evaluate(() => window.__S.time)) * fps);
+    }
+    await page.evaluate(() => window.__S.flush());
+    const clips = mainLayout(app.stored(id)).clips.slice(1);
+    const cuts = clips.map(({ start }) => Math.round(start * fps));
+    assert.ok(cuts.length > 10, `${cuts.length} cuts`);
+
+    const film = path.join(app.home, `${name} film.mp4`);
+    const options = { outPath: film, quality: 'draft' };
+    const saved = await app.job(await app.api('render.start', { projectId: id, options }));
+    assert.equal(saved.state, 'done', saved.error);
+    const inFilm = numbersIn(film);
+
+    // A stripe through the middle of the picture, without the lines around what is picked.
+    const host = await page.locator('.ovr-host').boundingBox();
+    const clip = {
+      x: host.x + 9,
+      y: host.y + host.height * 0.42,
+      width: host.width - 18,
+      height: 40,
+    };
+    const picture = path.join(app.home, 'shown.png');
+    for (const at of cuts.flatMap((cut) => [cut - 1, cut])) {
+      await goTo(at);
+      let shown;
+      for (let tries = 0; tries < 40 && shown !== inFilm[at]; tries += 1) {
+        writeFileSync(picture, await page.screenshot({ clip }));
+        [shown] = numbersIn(picture);
+      }
+      assert.equal(inFilm[at], shown, `frame ${at}`);
+    }
+    assert.deepEqual(page.errors, []);
+    await page.close();
+  });
