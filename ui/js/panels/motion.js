@@ -39,7 +39,7 @@ export function addTitleWithMotion(S, ctx, preset, side, dir) {
 
 /** Answers {el, destroy}. */
 export function motionPanel(S, ctx) {
-  let hinted = 0;
+  let hinted = -Infinity;
   const chooses = () => isChoosing() && !S.selection.length;
 
   function remember(preset, side, dir) {
