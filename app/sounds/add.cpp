@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <map>
 #include <mutex>
 #include <set>
@@ -116,11 +117,18 @@ std::vector<Plan> make_plan(const std::vector<Found>& found, const fs::path& fol
   return plan;
 }
 
+/** Whether a source was written again in the second in which its copy was made. */
+bool changed_since(const fs::path& source, const fs::path& copy) {
+  std::error_code failed, also;
+  const auto later = fs::last_write_time(source, failed) - fs::last_write_time(copy, also);
+  return !failed && !also && later > later.zero() && later < std::chrono::seconds(1);
+}
+
 void make_one(const Tools& tools, const fs::path& pack, Plan& one, const Cancel& cancel) {
   const fs::path target = pack / one.item.file;
   const bool there = is_file(target);
   if (one.old && there && one.old->duration > 0 && one.old->size == one.item.size &&
-      one.old->changed == one.item.changed) {
+      one.old->changed == one.item.changed && !changed_since(one.from, target)) {
     one.item.duration = one.old->duration;
     one.end = Plan::Unchanged;
     return;
