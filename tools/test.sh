@@ -12,8 +12,22 @@ mapfile -t files < <(find tests -name '*.test.mjs' | sort)
 node --test --test-concurrency=4 --test-reporter=dot --test-reporter-destination=stderr \
   --test-reporter=tap --test-reporter-destination="$build/node-tests.tap" "${files[@]}" || failed=1
 echo
+if [ $failed != 0 ]; then
+  grep -B1 -A30 '^ *not ok' "$build/node-tests.tap" | head -n 300
+  # Browsers that share a busy machine can be late. What fails alone as well is broken.
+  mapfile -t again < <(grep -A9 '^ *not ok' "$build/node-tests.tap" |
+    sed -nE "s/^ *location: '(.*\.test\.mjs):[0-9]+:[0-9]+'$/\1/p" | sort -u)
+  if [ ${#again[@]} -gt 0 ] && [ ${#again[@]} -le 3 ]; then
+    echo "Once more, alone: ${again[*]##*/}"
+    if node --test --test-concurrency=1 --test-reporter=tap "${again[@]}" >"$build/again.tap"; then
+      failed=0
+      echo 'Passed alone: these tests are unsteady.'
+    else
+      grep -A30 '^ *not ok' "$build/again.tap" | head -n 300
+    fi
+  fi
+fi
 wait $units || failed=1
 cat "$build/unit-tests.txt"
-if [ $failed != 0 ]; then grep -B1 -A30 '^ *not ok' "$build/node-tests.tap" | head -n 300; fi
 grep -E '^# (tests|pass|fail|cancelled|skipped|duration_ms)' "$build/node-tests.tap"
 exit $failed

@@ -230,6 +230,7 @@ test('a guide line is pulled out of a ruler and taken away with a double-click',
   const [x, y] = [ruler.x + 80, ruler.y + ruler.height / 2];
   await drag([x, y], [0, 120]);
   assert.equal(await guides(), before + 1);
+  await settled();
   await page.mouse.dblclick(x, y + 120);
   assert.equal(await guides(), before);
   assert.deepEqual(page.errors, []);
