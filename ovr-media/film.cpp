@@ -1,46 +1,19 @@
 #include "ovr-media/film.h"
 
-#include <fcntl.h>
-#include <stdio.h>
-
 #include <algorithm>
 #include <array>
-#include <cerrno>
-#include <chrono>
 #include <cmath>
 
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-media/film_place.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"
 
 namespace ovr::render {
 namespace fs = std::filesystem;
 namespace {
-
-// The hidden folder beside a target for all that is written on the way to it. The renderer works
-// beside its own film, and leaves gigabytes of pictures there when it is stopped. The name does not
-// hold the target's, which may look like a pattern to ffmpeg.
-fs::path work_beside(const fs::path& target) {
-  return temporary_for(target.parent_path() / "film");
-}
-
-Result<void> make_work(const fs::path& work, const char* sentence) {
-  const fs::path parent = work.parent_path();
-  std::error_code error;
-  fs::create_directories(parent, error);
-  // What a crash left here goes after a day: the folder may be shared, and its process elsewhere.
-  for (const auto& old : entries(parent)) {
-    std::error_code ignored;
-    if (!old.filename().string().starts_with(".film.") || !is_leftover(old)) continue;
-    const auto age = fs::file_time_type::clock::now() - fs::last_write_time(old, ignored);
-    if (!ignored && age > std::chrono::hours(24)) fs::remove_all(old, ignored);
-  }
-  if (!error) fs::create_directory(work, error);
-  if (error) return fail(plain(sentence, error));
-  return {};
-}
 
 // Why the renderer made nothing: the file that it could not read, when one is to blame.
 std::string reason(const Tools& tools, const Composed& page, const LastLines& last,
@@ -63,38 +36,6 @@ std::string reason(const Tools& tools, const Composed& page, const LastLines& la
 std::uint32_t even_side(std::uint32_t side, std::uint32_t wanted, std::uint32_t shorter) {
   return 2 * std::max(1u, static_cast<std::uint32_t>(
                               std::llround(static_cast<double>(side) * wanted / shorter / 2)));
-}
-
-// Moves the film to its place, or beside a file that took the name while the film was made.
-std::error_code move_to_free(const fs::path& made, fs::path& target) {
-  const fs::path wanted = target;
-  while (::renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) != 0) {
-    if (errno != EEXIST && errno != EINVAL) return last_error();
-    const bool supported = errno == EEXIST;
-    target = free_path(wanted);
-    if (supported) continue;
-    std::error_code error;
-    fs::rename(made, target, error);
-    return error;
-  }
-  return {};
-}
-
-Result<Saved> put_in_place(const Tools& tools, const fs::path& made, fs::path target,
-                           const Options& options, double duration, const char* sentence,
-                           const Report& report, const Cancel& cancel) {
-  if (cancel.is_cancelled()) return fail(kCancelled);
-  std::error_code error;
-  if (options.replace && !trim(options.out_path).empty()) {
-    fs::rename(made, target, error);  // replaces an earlier export by itself
-  } else {
-    error = move_to_free(made, target);
-  }
-  if (error) return fail(plain(sentence, error));
-  const auto size = fs::file_size(target, error);
-  const auto info = probe(tools, target);
-  if (report) report(1, "Done.");
-  return Saved{to_utf8(target.string()), error ? 0 : size, info ? info->duration : duration};
 }
 
 Args window_args(const Window& window) {
@@ -267,7 +208,8 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
       return fail(plain("The video could not be finished. Please try again.", detail));
     }
   }
-  return put_in_place(tools, again ? finished : drawn, target, options, info->media.duration,
+  return put_in_place(tools, again ? finished : drawn, target, options.replaces(),
+                      info->media.duration,
                       "Could not save the video. Check that the folder still exists and try again.",
                       report, cancel);
 }
@@ -325,7 +267,7 @@ Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::pat
   if (!*saved || !exists_nonempty(finished)) {
     return fail(plain("The MP3 could not be saved. Please try again.", detail));
   }
-  return put_in_place(tools, finished, target, options, heard.out - heard.in,
+  return put_in_place(tools, finished, target, options.replaces(), heard.out - heard.in,
                       "Could not save the sound. Check that the folder still exists and try again.",
                       report, cancel);
 }

@@ -52,6 +52,8 @@ bool Options::in_4k() const {
   return wanted == "4k" || wanted == "uhd" || wanted == "2160p";
 }
 
+bool Options::replaces() const { return replace && !trim(out_path).empty(); }
+
 std::optional<Options> read_options(const Json& value) {
   Options options;
   if (!value.is_object()) return std::nullopt;

@@ -26,6 +26,7 @@ struct Options {
   bool sound_only() const;
   bool whole_video() const;
   bool in_4k() const;
+  bool replaces() const;  // an earlier export at out_path
 };
 
 // None when the value does not fit.
