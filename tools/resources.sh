@@ -28,8 +28,16 @@ renderer() {
   (cd engine && npm ci "${quiet[@]}" --omit=dev)
 }
 
-library() { # built-in sounds and backgrounds
-  "$store/nodejs/bin/node" "$root/library/make.mjs" "$PWD/library"
+library() { # built-in sounds and backgrounds, with recordings of which only parts get into the sounds
+  local package=supersonic-scsynth-samples-0.84.2.tgz
+  local sum=5d6ab5154dfe2d059f9ca81ff5718eed9dd207d4371fd6855ba4e14e3583d18b1384aac90a3c8c20ef6b31baf25e511ef7e531caf076d522a62490579526630b
+  mkdir "$work/recordings"
+  pushd "$work/recordings" >/dev/null
+  npm pack --silent supersonic-scsynth-samples@0.84.2 >/dev/null
+  echo "$sum  $package" | sha512sum --check --quiet
+  tar -xf "$package" --strip-components=1 --no-same-permissions
+  popd >/dev/null
+  OVR_RECORDINGS=$work/recordings "$store/nodejs/bin/node" "$root/library/make.mjs" "$PWD/library"
 }
 
 speech() { # whisper-cli, from sources that are compared before anything of them runs
@@ -106,7 +114,8 @@ step() {
 
 step nodejs "Node.js"
 step renderer "the renderer" "$root"/assets/engine/package-lock.json
-step library "the built-in library" "$root/library/make.mjs"
+mapfile -d '' -t files < <(find "$root/library" -type f -print0 | LC_ALL=C sort -z)
+step library "the built-in library" "${files[@]}"
 step speech "the recogniser of speech"
 step matte "the nets that find people"
 

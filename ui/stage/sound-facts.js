@@ -1,3 +1,35 @@
-// The timing of the built-in sound effects, by name: [length, loudest moment, first sound, last sound]
-// in seconds. A sound without an entry can not be placed on a cut.
-export const SOUND_FACTS = {};
+// The timing of the built-in sound effects, measured on the finished files by library/facts.mjs:
+// [length, loudest moment, first sound, last sound] in seconds, and the level of the loudest 50 ms in dBFS.
+// prettier-ignore
+export const SOUND_FACTS = {
+  'lib-whoosh-01': [1.02, 0.485, 0.005, 1.005, -3.9],
+  'lib-whoosh-02': [0.76, 0.315, 0.005, 0.745, -3.8],
+  'lib-whoosh-03': [1.65, 0.52, 0.005, 1.615, -5.8],
+  'lib-whoosh-04': [2.14, 0.895, 0.005, 2.08, -3.9],
+  'lib-whoosh-05': [4.049, 0.665, 0.21, 1.125, -8.9],
+  'lib-whoosh-06': [1.065, 0.74, 0.005, 1.05, -1.9],
+  'lib-whoosh-07': [2.705, 1.465, 0.005, 2.685, -2.2],
+  'lib-whoosh-08': [2.5, 1.02, 0.005, 2.42, -3.7],
+  'lib-whoosh-09': [2.185, 1.17, 0.005, 2.175, -3.1],
+  'lib-whoosh-10': [3.455, 1.25, 0.005, 3.425, -3.2],
+  'lib-whoosh-11': [1.17, 0.335, 0.005, 1.155, -2.7],
+  'lib-whoosh-12': [1.475, 0.61, 0.005, 1.46, -5],
+  'lib-whoosh-13': [0.83, 0.41, 0.005, 0.82, -6.9],
+  'lib-whoosh-14': [2.29, 1.05, 0.005, 2.28, -4.6],
+  'lib-whoosh-15': [1.81, 0.78, 0.005, 1.79, -4.3],
+  'lib-whoosh-16': [1.59, 0.76, 0.005, 1.575, -4],
+  'lib-whoosh-17': [0.38, 0.19, 0.005, 0.375, -3.8],
+  'lib-whoosh-18': [0.955, 0.705, 0.005, 0.955, -2.8],
+  'lib-whoosh-19': [1.255, 1.03, 0.005, 1.25, -3.7],
+  'lib-whoosh-20': [1.09, 0.125, 0.005, 1.065, -4.3],
+  'lib-whoosh-21': [0.78, 0.445, 0.005, 0.775, -2.2],
+  'lib-whoosh-22': [2.535, 0.35, 0.005, 2.49, -3.5],
+  'lib-whoosh-23': [0.72, 0.43, 0.005, 0.71, -3.9],
+  'lib-whoosh-24': [1.275, 0.675, 0.005, 1.265, -2.8],
+  'lib-whoosh-25': [1.21, 0.585, 0.005, 1.195, -2.5],
+  'lib-whoosh-26': [1.55, 0.775, 0.005, 1.525, -2.8],
+  'lib-whoosh-27': [2.255, 0.63, 0.005, 2.175, -6.5],
+  'lib-whoosh-28': [3.215, 1.455, 0.005, 3.165, -3.5],
+  'lib-whoosh-29': [1.9, 0.32, 0.005, 1.89, -3.3],
+  'lib-whoosh-30': [2.27, 0.515, 0.005, 2.24, -5.5],
+};
