@@ -154,6 +154,21 @@ std::string cut_chars(std::string_view utf8, std::size_t count) {
 
 namespace {
 
+// The character that begins at a place, and its bytes; a byte that is not UTF-8 is U+FFFD.
+struct Char {
+  char32_t code = 0xFFFD;
+  std::size_t length = 1;
+};
+
+Char char_at(std::string_view text) {
+  const std::size_t length = char_length(text);
+  if (length == 0) return {};
+  const auto a = static_cast<unsigned char>(text[0]);
+  char32_t code = length == 1 ? a : a & (0x7F >> length);
+  for (std::size_t k = 1; k < length; ++k) code = code << 6 | (text[k] & 0x3F);
+  return {code, length};
+}
+
 // A Unicode locale, whatever the program's own.
 locale_t unicode() {
   static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
@@ -165,18 +180,51 @@ locale_t unicode() {
 std::u32string characters(std::string_view text) {
   std::u32string all;
   while (!text.empty()) {
-    const std::size_t length = char_length(text);
-    const auto a = static_cast<unsigned char>(text[0]);
-    char32_t c = length == 0   ? 0xFFFD
-                 : length == 1 ? a
-                 : length == 2 ? a & 0x1F
-                 : length == 3 ? a & 0x0F
-                               : a & 0x07;
-    for (std::size_t k = 1; k < length; ++k) c = c << 6 | (text[k] & 0x3F);
-    all += c;
-    text.remove_prefix(std::max<std::size_t>(1, length));
+    const Char c = char_at(text);
+    all += c.code;
+    text.remove_prefix(c.length);
   }
   return all;
+}
+
+bool is_white(char32_t c) {
+  return (c >= '\t' && c <= '\r') || c == ' ' || c == 0x85 || c == 0xA0 || c == 0x1680 ||
+         (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F ||
+         c == 0x3000;
+}
+
+std::vector<std::string_view> words_in(std::string_view text) {
+  std::vector<std::string_view> words;
+  std::size_t begin = 0, at = 0;
+  const auto end_word = [&] {
+    if (at > begin) words.push_back(text.substr(begin, at - begin));
+  };
+  while (at < text.size()) {
+    const Char c = char_at(text.substr(at));
+    if (is_white(c.code)) {
+      end_word();
+      begin = at + c.length;
+    }
+    at += c.length;
+  }
+  end_word();
+  return words;
+}
+
+std::string_view trim_text(std::string_view text) {
+  while (!text.empty()) {
+    const Char first = char_at(text);
+    if (!is_white(first.code)) break;
+    text.remove_prefix(first.length);
+  }
+  while (!text.empty()) {
+    std::size_t last = text.size() - 1;
+    while (last > 0 && text.size() - last < 3 && (text[last] & 0xC0) == 0x80) --last;
+    const Char c = char_at(text.substr(last));
+    if (!is_white(c.code) || last + c.length != text.size()) break;
+    text = text.substr(0, last);
+  }
+  return text;
 }
 
 std::string to_utf8(std::u32string_view text) {

@@ -21,7 +21,11 @@ std::optional<std::string> secret_hex(std::size_t count);
 // Whether a text may be an id or one component of a path.
 bool safe_name(std::string_view text);
 
-std::string_view trim(std::string_view text);
+std::string_view trim(std::string_view text);       // of ASCII white space
+std::string_view trim_text(std::string_view utf8);  // of white space of every script
+// The parts between runs of white space of every script.
+std::vector<std::string_view> words_in(std::string_view utf8);
+bool is_white(char32_t character);
 // The parts between the separators: one more than there are of these.
 std::vector<std::string_view> split(std::string_view text, char separator);
 std::string lower_ascii(std::string_view text);
