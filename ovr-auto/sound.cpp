@@ -5,6 +5,7 @@
 #include <cstring>
 #include <vector>
 
+#include "ovr-auto/loudness.h"
 #include "ovr-auto/stream.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -23,11 +24,11 @@ bool says_no_sound(std::string_view err) {
   return false;
 }
 
-}  // namespace
-
-Result<void> samples(const Tools& tools, const std::filesystem::path& file, const SoundPart& part,
-                     const Cancel& cancel, const OnSamples& on_samples) {
-  Args args{"-loglevel", "error"};
+// Answers what ffmpeg says of the sound. `filters` come before the samples are timed and mixed.
+Result<std::string> read(const Tools& tools, const std::filesystem::path& file,
+                         const SoundPart& part, const char* loglevel, const std::string& filters,
+                         const Cancel& cancel, const OnSamples& on_samples) {
+  Args args{"-loglevel", loglevel};
   if (part.from > 0) args = args + Args{"-ss", number_text(part.from)};
   args = args + input(file);
   if (part.length) args = args + Args{"-t", number_text(*part.length)};
@@ -36,7 +37,7 @@ Result<void> samples(const Tools& tools, const std::filesystem::path& file, cons
   args = args + Args{"-map",
                      "0:a:0",
                      "-af",
-                     "aresample=async=1:first_pts=0",
+                     filters + "aresample=async=1:first_pts=0",
                      "-ac",
                      "1",
                      "-ar",
@@ -47,7 +48,7 @@ Result<void> samples(const Tools& tools, const std::filesystem::path& file, cons
                      "f32le",
                      "pipe:1"};
   std::vector<float> numbers(kAtOnce);
-  const auto streamed =
+  auto streamed =
       run_stream(tools, args, kAtOnce * sizeof(float), cancel, [&](std::string_view bytes) {
         const std::size_t count = bytes.size() / sizeof(float);
         std::memcpy(numbers.data(), bytes.data(), count * sizeof(float));
@@ -57,9 +58,29 @@ Result<void> samples(const Tools& tools, const std::filesystem::path& file, cons
         on_samples(std::span(numbers).first(count));
       });
   if (!streamed) return fail(streamed.error());
-  if (streamed->code == 0) return {};
+  if (streamed->code == 0) return std::move(streamed->err);
   const bool none = says_no_sound(streamed->err);
   return fail(plain(none ? kNoSound : kUnreadableSound, last_lines(streamed->err)));
+}
+
+}  // namespace
+
+Result<void> samples(const Tools& tools, const std::filesystem::path& file, const SoundPart& part,
+                     const Cancel& cancel, const OnSamples& on_samples) {
+  const auto said = read(tools, file, part, "error", "", cancel, on_samples);
+  if (!said) return fail(said.error());
+  return {};
+}
+
+Result<std::optional<double>> samples_and_loudness(const Tools& tools,
+                                                   const std::filesystem::path& file,
+                                                   const SoundPart& part, const Cancel& cancel,
+                                                   const OnSamples& on_samples) {
+  // Only the summary at the end is wanted, not a line for each moment.
+  const auto said =
+      read(tools, file, part, "info", "ebur128=framelog=verbose,", cancel, on_samples);
+  if (!said) return fail(said.error());
+  return parse_lufs(*said);
 }
 
 void Levels::add(std::span<const float> samples) {

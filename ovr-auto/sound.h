@@ -27,6 +27,11 @@ inline constexpr const char* kUnreadableSound = "Could not read the sound of thi
 using OnSamples = std::function<void(std::span<const float>)>;
 Result<void> samples(const Tools& tools, const std::filesystem::path& file, const SoundPart& part,
                      const Cancel& cancel, const OnSamples& on_samples);
+// The same, and answers the loudness of that part in LUFS; none for silence.
+Result<std::optional<double>> samples_and_loudness(const Tools& tools,
+                                                   const std::filesystem::path& file,
+                                                   const SoundPart& part, const Cancel& cancel,
+                                                   const OnSamples& on_samples);
 
 // How loud a sound is over time: the largest sample of each 1/100 s, from 0 to 1.
 class Levels {

@@ -71,6 +71,9 @@ double analysed_fps(double video_fps);
 // The start of a filter that brings a video to that rate; empty when it has it.
 std::string rate_filter(double video_fps);
 
+// What ffmpeg does to each frame, for `read_pics`.
+std::string pics_filter(const VideoInfo& info);
+
 Result<Pics> read_pics(const Tools& tools, const std::filesystem::path& video,
                        const VideoInfo& info, const Bar& bar, const Cancel& cancel);
 

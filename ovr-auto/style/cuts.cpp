@@ -1,0 +1,202 @@
+#include "ovr-auto/style/cuts.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <numeric>
+
+#include "ovr-auto/style/numbers.h"
+
+namespace ovr::style {
+namespace {
+
+// Flags for frames; those outside the video may be asked for and set.
+class Marks {
+ public:
+  explicit Marks(int frames) : marks_(static_cast<std::size_t>(frames)) {}
+  void set(int first, int last) {
+    const auto size = static_cast<int>(marks_.size());
+    for (int i = std::max(first, 0); i <= std::min(last, size - 1); ++i) marks_[at(i)] = true;
+  }
+  bool any(int first, int last) const {
+    const auto size = static_cast<int>(marks_.size());
+    for (int i = std::max(first, 0); i <= std::min(last, size - 1); ++i) {
+      if (marks_[at(i)]) return true;
+    }
+    return false;
+  }
+
+ private:
+  static std::size_t at(int i) { return static_cast<std::size_t>(i); }
+  std::vector<bool> marks_;
+};
+
+double difference(std::span<const std::uint8_t> a, std::span<const std::uint8_t> b) {
+  int sum = 0;
+  for (std::size_t i = 0; i < a.size(); ++i) sum += std::abs(a[i] - b[i]);
+  return sum / static_cast<double>(a.size());
+}
+
+// How far a picture is from the mixture of two others.
+double from_blend(std::span<const std::uint8_t> picture, std::span<const std::uint8_t> first,
+                  std::span<const std::uint8_t> last, float share_of_first) {
+  float sum = 0;
+  for (std::size_t i = 0; i < picture.size(); ++i) {
+    const float blend = last[i] + share_of_first * (first[i] - last[i]);
+    sum += std::abs(picture[i] - blend);
+  }
+  return sum / static_cast<float>(picture.size());
+}
+
+bool is_fade(const Pics& pics, std::span<const double> diffs, int first, int last) {
+  for (int i = first + 1; i <= last; ++i) {
+    if (diffs[static_cast<std::size_t>(i)] <= 0.8) return false;
+  }
+  const auto before = pics.grey(first), after = pics.grey(last);
+  if (difference(before, after) < 15) return false;
+  const auto length = static_cast<float>(last - first);
+  for (int i = first + 1; i < last; ++i) {
+    const float share = static_cast<float>(last - i) / length;
+    if (from_blend(pics.grey(i), before, after, share) >= 4) return false;
+  }
+  return true;
+}
+
+std::vector<Trans> fades(const Pics& pics, std::span<const double> diffs, Marks& taken) {
+  std::vector<Trans> found;
+  for (int start = 1; start + 17 <= pics.n; ++start) {
+    for (const int length : {24, 18, 15, 12, 9, 6}) {
+      const int end = start + length;
+      if (end >= pics.n || taken.any(start, end) || !is_fade(pics, diffs, start, end)) continue;
+      taken.set(start, end);
+      // A long fade is found in pieces.
+      if (!found.empty() && start <= found.back().end + 2) {
+        found.back().end = end;
+      } else {
+        found.push_back({"fade", start, end, {}});
+      }
+      start = end;
+      break;
+    }
+  }
+  return found;
+}
+
+// Slides and whips: for at least three frames the picture runs sideways.
+class Moves {
+ public:
+  explicit Moves(const Pics& pics) : pics_(pics) {
+    const auto most = static_cast<int>(std::lround(pics.w * 24 / 180.0));
+    for (int i = 0; i < pics.n; ++i) {
+      shifts_.push_back(i == 0 ? 0 : shift(pics.cols(i - 1), pics.cols(i), most));
+      const auto edges = pics.edges(i);
+      energies_.push_back(std::accumulate(edges.begin(), edges.end(), 0));
+    }
+  }
+
+  std::vector<Trans> find(Marks& taken) const {
+    std::vector<Trans> found;
+    const auto moves = [&](int i) {
+      return i < pics_.n && std::abs(shifts_[at(i)]) >= pics_.w * 6 / 180.0 && !taken.any(i, i);
+    };
+    for (int first = 1; first < pics_.n; ++first) {
+      int end = first;
+      while (moves(end)) ++end;
+      if (end - first >= 3) {
+        found.push_back(described(first, end - 1));
+        taken.set(first - 1, end - 1);
+      }
+      first = end;
+    }
+    return found;
+  }
+
+ private:
+  static std::size_t at(int i) { return static_cast<std::size_t>(i); }
+
+  Trans described(int first, int last) const {
+    const int start = first - 1;
+    std::vector<int> around;
+    for (int i = std::max(0, start - 10); i < start; ++i) around.push_back(energies_[at(i)]);
+    for (int i = last + 1; i <= std::min(pics_.n - 1, last + 10); ++i) {
+      around.push_back(energies_[at(i)]);
+    }
+    const auto energies = std::span(energies_).subspan(at(start), at(last - start + 1));
+    const bool blurred = std::ranges::min(energies) < 0.6 * median(around);
+    const auto shifts = std::span(shifts_).subspan(at(first), at(last - first + 1));
+    const bool left = std::accumulate(shifts.begin(), shifts.end(), 0.0) < 0;
+    return {blurred ? "whip" : "slide", start, last, left ? "left" : "right"};
+  }
+
+  const Pics& pics_;
+  std::vector<double> shifts_;
+  std::vector<int> energies_;  // how sharp a frame is
+};
+
+}  // namespace
+
+std::vector<double> diffs(const Pics& pics) {
+  std::vector<double> all(static_cast<std::size_t>(pics.n));
+  for (int i = 1; i < pics.n; ++i) {
+    all[static_cast<std::size_t>(i)] = difference(pics.grey(i - 1), pics.grey(i));
+  }
+  return all;
+}
+
+std::vector<int> detect_cuts(std::span<const double> diffs) {
+  std::vector<int> cuts;
+  const auto n = static_cast<int>(diffs.size());
+  const auto begin = diffs.begin();
+  std::vector<double> around;
+  for (int k = 2; k <= n - 2; ++k) {
+    const double jump = begin[k];
+    if (jump <= 5 || jump <= 2.5 * std::max({begin[k - 1], begin[k + 1], 0.5})) continue;
+    around.assign(begin + std::max(1, k - 8), begin + k);
+    around.insert(around.end(), begin + k + 1, begin + std::min(n, k + 9));
+    if (jump > 3 * median(around) + 2) cuts.push_back(k);
+  }
+  return cuts;
+}
+
+double shift(std::span<const float> before, std::span<const float> after, int most) {
+  const auto n = static_cast<int>(before.size());
+  std::vector<double> errors;
+  for (int s = -most; s <= most; ++s) {
+    const int first = most + std::max(0, -s), end = std::min(n, n - s) - most;
+    float sum = 0;
+    for (int k = first; k < end; ++k) {
+      sum += std::abs(before[static_cast<std::size_t>(k)] - after[static_cast<std::size_t>(k + s)]);
+    }
+    errors.push_back(end > first ? sum / static_cast<float>(end - first) : 0);
+  }
+  const auto best = std::ranges::min_element(errors);
+  // Plain pictures fit everywhere: what has not clearly moved stands still.
+  if (errors[static_cast<std::size_t>(most)] <= *best + 0.5) return 0;
+  const auto moved = static_cast<double>(best - errors.begin() - most);
+  if (best == errors.begin() || best + 1 == errors.end()) return moved;
+  const double a = best[-1], c = best[1], bend = a + c - 2 * *best;
+  return bend > 0 ? moved + 0.5 * (a - c) / bend : moved;
+}
+
+std::vector<Trans> detect_transitions(const Pics& pics, std::span<const double> diffs,
+                                      std::span<const int> cuts) {
+  Marks taken(pics.n + 2);
+  for (const int cut : cuts) taken.set(cut - 1, cut + 1);
+  std::vector<Trans> found = fades(pics, diffs, taken);
+  std::ranges::move(Moves(pics).find(taken), std::back_inserter(found));
+  std::ranges::stable_sort(found, {}, &Trans::start);
+  return found;
+}
+
+std::vector<int> hard_cuts(std::span<const int> cuts, std::span<const Trans> transitions) {
+  std::vector<int> hard;
+  for (const int cut : cuts) {
+    const bool inside = std::ranges::any_of(
+        transitions, [&](const Trans& one) { return one.start <= cut + 1 && cut <= one.end + 1; });
+    if (!inside) hard.push_back(cut);
+  }
+  return hard;
+}
+
+}  // namespace ovr::style
