@@ -1,10 +1,137 @@
 #include "ovr-hf/edit.h"
 
-namespace ovr::hf::edit {
+#include <algorithm>
+#include <cmath>
+#include <unordered_set>
 
-Result<std::vector<Edit>> parse_edits(const Json&) { return fail(not_yet("Compositions are")); }
-Result<Applied> apply_all(const std::string&, const std::vector<Edit>&) {
-  return fail(not_yet("Compositions are"));
+#include "ovr-core/helpers.h"
+#include "ovr-hf/css.h"
+#include "ovr-hf/html.h"
+#include "ovr-hf/item_change.h"
+#include "ovr-hf/model.h"
+
+namespace ovr::hf::edit {
+namespace {
+
+// A page while a list of edits changes it. It is read anew only when an edit needs to see what an
+// earlier one did, so that a long list costs little more than one edit.
+class Page {
+ public:
+  explicit Page(const std::string& text) : text_(text) { read(); }
+
+  // The id of the item that changed; empty when everything was so already.
+  Result<std::string> change(const Edit& edit) {
+    const model::Item* item = find(edit.target);
+    if (!patches_.empty() && (!item || has_changed(*item))) {
+      if (auto read = read_again(); !read) return fail(read.error());
+      item = find(edit.target);
+    }
+    if (!item) return fail("There is no element with the id “" + edit.target + "” in this video.");
+    auto change = change_item({doc_, model_, timeline_}, *item, item->id != edit.target, edit.set);
+    if (!change) {
+      if (patches_.empty()) return fail(change.error());
+      // The reason may lie in what the page was before.
+      if (auto read = read_again(); !read) return fail(read.error());
+      return this->change(edit);
+    }
+    if (change->patches.empty()) return std::string();
+    std::string id = item->id;
+    for (const std::size_t element : elements_of(*item)) changed_.insert(element);
+    std::ranges::move(change->patches, std::back_inserter(patches_));
+    if (change->times) timeline_.move(model_, *item->timing_element, *change->times);
+    if (change->reshapes) {
+      if (auto read = read_again(); !read) return fail(read.error());
+      item = find(edit.target);
+      id = item ? item->id : "";
+    }
+    return id;
+  }
+
+  Result<std::string> text() { return html::apply(text_, std::move(patches_)); }
+
+ private:
+  std::string text_;
+  html::Doc doc_;
+  model::Model model_;
+  Timeline timeline_;
+  std::vector<html::Patch> patches_;         // since the page was read
+  std::unordered_set<std::size_t> changed_;  // elements that they change
+
+  void read() {
+    doc_ = html::Doc::parse(text_);
+    model_ = model::build_doc(doc_);
+    timeline_ = Timeline(doc_, model_);
+  }
+
+  Result<void> read_again() {
+    auto text = this->text();
+    if (!text) return fail(text.error());
+    patches_.clear();
+    changed_.clear();
+    text_ = std::move(*text);
+    read();
+    return {};
+  }
+
+  const model::Item* find(const std::string& target) const {
+    const auto& items = model_.items;
+    auto found = std::ranges::find(items, target, &model::Item::id);
+    if (found == items.end()) found = std::ranges::find(items, target, &model::Item::block);
+    return found == items.end() ? nullptr : &*found;
+  }
+
+  static std::vector<std::size_t> elements_of(const model::Item& item) {
+    std::vector<std::size_t> elements = {item.element};
+    if (item.text_element) elements.push_back(*item.text_element);
+    if (item.timing_element) elements.push_back(*item.timing_element);
+    if (item.alone) elements.push_back(*item.line_element);
+    return elements;
+  }
+
+  bool has_changed(const model::Item& item) const {
+    return std::ranges::any_of(elements_of(item),
+                               [&](std::size_t element) { return changed_.contains(element); });
+  }
+};
+
+}  // namespace
+
+Result<std::vector<Edit>> parse_edits(const Json& edits) {
+  if (!edits.is_array()) return fail("No changes were sent.");
+  std::vector<Edit> list;
+  for (const Json& entry : edits) {
+    Edit edit;
+    edit.target = trim_text(s(entry, "target"));
+    if (edit.target.empty()) return fail("A change does not say which element it is for.");
+    const Json* set = member(entry, "set");
+    if (!set || !set->is_object()) return fail("A change does not say what to set.");
+    edit.set = *set;
+    list.push_back(std::move(edit));
+  }
+  return list;
+}
+
+bool needs_version(const std::vector<Edit>& edits) {
+  return std::ranges::any_of(edits, [](const Edit& edit) {
+    return edit.target.size() > 1 && edit.target[0] == '@' &&
+           edit.target.find_first_not_of("0123456789", 1) == std::string::npos;
+  });
+}
+
+Result<Applied> apply_all(const std::string& text, const std::vector<Edit>& edits) {
+  Applied applied;
+  if (edits.empty()) return Applied{text, {}};
+  Page page(text);
+  for (const Edit& edit : edits) {
+    auto id = page.change(edit);
+    if (!id) return fail(id.error());
+    if (!id->empty() && std::ranges::find(applied.touched, *id) == applied.touched.end())
+      applied.touched.push_back(std::move(*id));
+  }
+  auto changed = page.text();
+  if (!changed) return fail(changed.error());
+  applied.text = std::move(*changed);
+  return applied;
 }
 
 }  // namespace ovr::hf::edit

@@ -13,6 +13,11 @@
 // that it means. All positions are bytes of the page.
 namespace ovr::hf::html {
 
+// The white space of markup; that of values and texts is `is_white`.
+constexpr bool is_space(char c) {
+  return c == ' ' || c == '\t' || c == '\n' || c == '\f' || c == '\r';
+}
+
 struct Span {
   std::size_t start = 0;
   std::size_t end = 0;
@@ -68,6 +73,10 @@ struct Doc {
     return src.substr(nodes[node].open_end, nodes[node].inner_end - nodes[node].open_end);
   }
 };
+
+// The pieces of text inside an element, or of the whole page, as written: what stands between tags
+// and comments, without scripts and style sheets.
+std::vector<std::string_view> texts(const Doc& doc, std::optional<std::size_t> inside = {});
 
 // Bytes of a page and what replaces them.
 struct Patch {

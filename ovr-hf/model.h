@@ -79,6 +79,7 @@ struct Field {
   std::string_view word;      // in sentences: "The {size} of “Hello” must be a number."
   std::string_view change;    // in lists of changes; several fields of one place share a word
   std::string_view property;  // of the element's own style; empty when it lies elsewhere
+  std::string_view unit;      // after a number
   int decimals = 0;           // with which a number is written and compared
   double lowest = 0;
   double highest = 0;

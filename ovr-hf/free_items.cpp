@@ -1,0 +1,88 @@
+#include "ovr-hf/free_items.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "ovr-core/helpers.h"
+#include "ovr-hf/values.h"
+
+namespace ovr::hf::model {
+namespace {
+
+// Neither these nor what they hold can be placed.
+constexpr std::string_view kNoItems[] = {"link",   "meta",     "head",     "style",    "title",
+                                         "track",  "template", "script",   "source",   "noscript",
+                                         "math",   "select",   "datalist", "textarea", "iframe",
+                                         "object", "audio",    "br",       "wbr"};
+
+bool is_hidden(const html::Node& node) {
+  return node.has("hidden") || css::get(decls_of(node), "display") == "none";
+}
+
+const char* visual_kind(std::string_view tag) {
+  if (tag == "img" || tag == "picture") return "image";
+  if (tag == "svg" || tag == "canvas") return "shape";
+  return tag == "video" ? "video" : nullptr;
+}
+
+}  // namespace
+
+std::vector<Item> free_items(const PageFacts& facts, const Model& timed) {
+  const auto& nodes = facts.doc.nodes;
+  std::vector<bool> covered(nodes.size());  // shown by a timed item already
+  for (const Item& item : timed.items) {
+    covered[item.element] = true;
+    if (item.timing_element) covered[*item.timing_element] = true;
+  }
+
+  std::vector<Item> items;
+  std::vector<bool> taken(nodes.size());  // nothing inside makes an item
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    const html::Node& node = nodes[i];
+    const Role& role = facts.roles[i];
+    if ((node.parent && taken[*node.parent]) || is_hidden(node) ||
+        std::ranges::find(kNoItems, node.tag) != std::end(kNoItems)) {
+      taken[i] = true;
+      continue;
+    }
+    if (role.word) taken[i] = true;
+    if (i == timed.root || facts.words_inside(i) > 0) continue;
+    if (timed.root && (i < *timed.root || i >= nodes[*timed.root].next)) continue;
+
+    const char* visual = visual_kind(node.tag);
+    const bool text = !visual && facts.is_text_block(i);
+    if (visual || text) taken[i] = true;
+    if (covered[i] || !role.block_for.empty() || role.label || node.tag == "html" ||
+        node.tag == "body")
+      continue;
+
+    const auto id = node.id();
+    const bool leaf = !facts.doc.has_children(i);
+    Item item;
+    if (visual) {
+      item.kind = visual;
+    } else if (text) {
+      item.kind = "text";
+    } else if (leaf && (!id.empty() || node.has("class") || node.has("style"))) {
+      item.kind = "shape";
+    } else if (!leaf && !id.empty()) {
+      item.kind = "box";
+    } else {
+      continue;
+    }
+    item.id = id.empty() ? "@" + std::to_string(i) : std::string(id);
+    item.element = i;
+    item.free = true;
+    item.duration = timed.duration;
+    const Decls decls = decls_of(node);
+    read_shift(decls, item.style);
+    read_offsets(decls, item.style);
+    if (text) read_text(facts.doc, decls, !timed.fonts.empty(), item);
+    item.label = text ? shortened(text_content(facts.doc, i)) : free_name(node, id);
+    add_keys(item, decls, {"x", "y", "left", "top", "right", "bottom"});
+    items.push_back(std::move(item));
+  }
+  return items;
+}
+
+}  // namespace ovr::hf::model

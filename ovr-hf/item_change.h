@@ -1,0 +1,60 @@
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+#include "ovr-hf/html.h"
+#include "ovr-hf/model.h"
+
+namespace ovr::hf::edit {
+
+struct Times {
+  double start = 0;  // seconds
+  double duration = 0;
+};
+
+// When each element is there, on which track.
+class Timeline {
+ public:
+  struct Slot {
+    std::size_t element = 0;
+    std::int64_t track = 0;
+    double start = 0;
+    double end = 0;
+  };
+
+  Timeline() = default;
+  Timeline(const html::Doc& doc, const model::Model& model);
+
+  // The first element that is on the track at that time, with a little tolerance.
+  const Slot* taken(std::int64_t track, const Times& times, std::size_t except) const;
+  // Keeps the items, and with them the length of the video, as the page will have them.
+  void move(model::Model& model, std::size_t element, const Times& times);
+
+ private:
+  std::vector<Slot> slots_;  // in the order of the elements
+  bool has_length_ = false;  // the page itself says how long the video is
+};
+
+struct PageNow {
+  const html::Doc& doc;
+  const model::Model& model;
+  const Timeline& timeline;
+};
+
+struct ItemChange {
+  std::vector<html::Patch> patches;  // none when everything is so already
+  std::optional<Times> times;        // when they changed
+  bool reshapes = false;             // text appears or vanishes, which decides what an item is
+};
+
+// What gives one item the new values of `set`, or why that cannot be. An item that was named by its
+// time block changes only its times.
+Result<ItemChange> change_item(const PageNow& page, const model::Item& item, bool by_block,
+                               const Json& set);
+
+}  // namespace ovr::hf::edit
