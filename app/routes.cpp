@@ -13,6 +13,7 @@
 #include "app/assistants/providers.h"
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
+#include "app/components/requests.h"
 #include "app/cutouts/requests.h"
 #include "app/exports/requests.h"
 #include "app/fonts/requests.h"
@@ -153,12 +154,12 @@ constexpr RouteRow kRoutes[] = {
     {"cutout.status", cutout_status, Access::Read},
     {"cutout.prepare", cutout_prepare, Access::Edit},
 
-    {"component.putFile", kComponents, Access::Edit},
-    {"component.files", kComponents, Access::Read},
-    {"component.removeFiles", kComponents, Access::Edit},
-    {"component.check", kComponents, Access::Read},
-    {"component.write", kComponents, Access::Edit},
-    {"component.list", kComponents, Access::Read},
+    {"component.putFile", component_put_file, Access::Edit},
+    {"component.files", component_files, Access::Read},
+    {"component.removeFiles", component_remove_files, Access::Edit},
+    {"component.check", component_check, Access::Read},
+    {"component.write", component_write, Access::Edit},
+    {"component.list", component_list, Access::Read},
     {"component.library", kComponents, Access::Read},
     {"component.libraryRemove", kComponents},
     {"component.libraryRename", kComponents},
@@ -184,7 +185,7 @@ constexpr RouteRow kRoutes[] = {
 // Every file that GET answers, in the order of matching. What matches no row is a file of the page.
 constexpr FileRow kFiles[] = {
     {"media/", media_route},
-    {"comp/", nullptr},
+    {"comp/", comp_route},
     {"complib/", nullptr},
     {"ref/", nullptr},
     {"sfx/", sfx_route},

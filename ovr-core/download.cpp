@@ -172,7 +172,7 @@ Result<void> unpack_archive(const fs::path& archive, const fs::path& folder, con
 }
 
 std::optional<std::string> sha256_file(const fs::path& path) {
-  const Fd file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  const Fd file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   if (!file) return std::nullopt;
   crypto_hash_sha256_state state;
   crypto_hash_sha256_init(&state);

@@ -123,38 +123,42 @@ std::error_code replace_file(const std::filesystem::path& target,
   return error;
 }
 
-ReadFile read_file(const std::filesystem::path& path) {
+ReadFile read_file(const std::filesystem::path& path, std::uint64_t most) {
   ReadFile result;
-  const int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (fd < 0) {
+  // Without O_NONBLOCK, opening a named pipe waits for a writer.
+  const Fd file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  if (!file) {
     result.missing = errno == ENOENT || errno == ENOTDIR;
     result.error = std::strerror(errno);
     return result;
   }
   struct stat info {};
-  if (::fstat(fd, &info) != 0 || !S_ISREG(info.st_mode)) {
-    ::close(fd);
+  if (::fstat(file.get(), &info) != 0 || !S_ISREG(info.st_mode)) {
+    result.no_file = true;
     result.error = "not a regular file";
     return result;
   }
+  result.size = static_cast<std::uint64_t>(info.st_size);
   std::string text;
-  text.resize(static_cast<std::size_t>(info.st_size));
+  if (result.size <= most) text.resize(result.size);
   std::size_t done = 0;
-  for (;;) {
+  while (result.size <= most && done <= most) {
     if (done == text.size()) text.resize(text.size() + 4096);
-    const ssize_t n = ::read(fd, text.data() + done, text.size() - done);
+    const ssize_t n = ::read(file.get(), text.data() + done, text.size() - done);
     if (n < 0 && errno == EINTR) continue;
     if (n < 0) {
       result.error = std::strerror(errno);
-      ::close(fd);
       return result;
     }
-    if (n == 0) break;
+    if (n == 0) {
+      text.resize(done);
+      result.text = std::move(text);
+      return result;
+    }
     done += static_cast<std::size_t>(n);
   }
-  ::close(fd);
-  text.resize(done);
-  result.text = std::move(text);
+  result.too_large = true;
+  result.error = "too large";
   return result;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <sys/types.h>
 
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -18,13 +19,17 @@ bool is_file(const std::filesystem::path& path);  // a regular one, also behind 
 // What lies in a folder, as far as it can be read.
 std::vector<std::filesystem::path> entries(const std::filesystem::path& folder);
 
-// Reads a whole regular file. `missing` tells a missing file from one that cannot be read.
+// Reads a whole regular file, unless it has more than `most` bytes. Without a text, the flags tell
+// why; none is set for a file that cannot be read.
 struct ReadFile {
   std::optional<std::string> text;
   bool missing = false;
+  bool no_file = false;  // a folder, a named pipe
+  bool too_large = false;
   std::string error;
+  std::uint64_t size = 0;  // as the file system tells it
 };
-ReadFile read_file(const std::filesystem::path& path);
+ReadFile read_file(const std::filesystem::path& path, std::uint64_t most = UINT64_MAX);
 // None when the file is missing or holds something else.
 std::optional<Json> read_json(const std::filesystem::path& path);
 

@@ -72,4 +72,18 @@ Result<void> ProjectDir::make(const fs::path& below, const std::string& failed) 
   return {};
 }
 
+Result<void> ProjectDir::make_unlinked(const fs::path& below, const std::string& failed) const {
+  const fs::path inner = below.is_absolute() ? below.lexically_relative(folder_) : below;
+  fs::path at;
+  for (const auto& part : inner) {
+    at /= part;
+    if (auto made = make(at, failed); !made) return made;
+    std::error_code error;
+    if (!fs::is_directory(fs::symlink_status(folder_ / at, error))) {
+      return fail(plain(failed, to_utf8((folder_ / at).string()) + " is no folder of its own"));
+    }
+  }
+  return {};
+}
+
 }  // namespace ovr

@@ -30,6 +30,7 @@ class ProjectDir {
   std::filesystem::path luts_dir() const { return folder_ / "luts"; }
   std::filesystem::path stills_dir() const { return folder_ / "stills"; }  // frozen moments
   std::filesystem::path downloads_dir() const { return folder_ / "downloads"; }
+  std::filesystem::path components_dir() const { return folder_ / "components"; }
   std::filesystem::path library_dir() const { return folder_ / "library"; }  // built-in backgrounds
 
   // A folder that was copied still names the original and files in there, which may be gone: the
@@ -42,6 +43,9 @@ class ProjectDir {
   // deleted project must not come back as an empty shell. Refuses paths that lead outside.
   Result<void> make(const std::filesystem::path& below,
                     const std::string& failed = "Could not make the preview folder.") const;
+  // The same for folders that may have come from somebody else: a link among them is refused, so
+  // that nothing is written elsewhere.
+  Result<void> make_unlinked(const std::filesystem::path& below, const std::string& failed) const;
 
  private:
   std::filesystem::path folder_;

@@ -9,12 +9,13 @@ namespace ovr {
 namespace fs = std::filesystem;
 
 Result<Json> run_stage(const Tools& tools, const fs::path& stage_dir, std::string_view script,
-                       const Args& args, const Cancel& cancel) {
+                       const Args& args, const Cancel& cancel, double limit) {
   if (!tools.node) return fail("The render engine is missing. Go to Home and press Download.");
   const fs::path file = stage_dir / script;
   if (!is_file(file)) return fail("A part of Ovrel is missing. Please restart Ovrel.");
   Command command = tools.command(*tools.node);
   command.folder = stage_dir;
+  command.limit = limit;
   command.args = Args{file.string()} + args;
   command.env.emplace_back("NODE_COMPILE_CACHE", tools.node_cache().string());
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "app/components/files.h"
 #include "app/fonts/fonts.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
@@ -46,6 +47,18 @@ Result<Json> read_ops(const Json& request) {
   return ops;
 }
 
+// Definitions are checked with the files that lie in their folders.
+void name_component_files(const App& app, const std::string& id, const std::string& before,
+                          Json& ops) {
+  std::optional<Json> stored;
+  for (auto& entry : ops) {
+    if (s(entry, "op") != "put-component" || !member(entry, "args")) continue;
+    if (!stored) stored = parse_json(before);
+    const auto project = store_of(app).dir(id);
+    if (project && stored) components::fill_files(*project, *stored, entry["args"]);
+  }
+}
+
 Result<Updated> work_out(const App& app, const Json& request, const std::string& before,
                          const Json& ops, By by) {
   const Json* patch = member(request, "patch");
@@ -68,6 +81,7 @@ Result<Updated> work_out(const App& app, const Json& request, const std::string&
   if (!dir) return fail(dir.error());
   const fs::path file = dir->path() / "project.json", old = dir->path() / "before.json";
   Json args = {{"ops", ops}, {"own", by == By::Program}};
+  name_component_files(app, s(request, "projectId"), before, args["ops"]);
   if (patch) args["before"] = old.string();
   auto written = put(file, patch ? to_text(updated.project) : before);
   if (written && patch) written = put(old, before);

@@ -3,9 +3,7 @@ export { cleanFrom } from './components/definition.js';
 export {
   addCompDefs,
   CompDefError,
-  compDefs,
   compDefWithDefaults,
-  compItems,
   controlList,
   hashOf,
   KEY_TEXT,
@@ -16,6 +14,7 @@ export {
   stampHash,
   updateCompDef,
 } from './model/comp-defs.js';
+export { compDefs, compItems } from './model/comp-use.js';
 export {
   addComp,
   isComp,

@@ -8,9 +8,12 @@ import { readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'n
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { fail, OpError } from './ops/args.js';
+import { cleanSvg } from './components/picture.js';
+import { problemText } from './components/texts.js';
 import {
-  checkComponent,
+  checkComponentFor,
   checkLibrary,
+  componentFilesUsed,
   exportComponent,
   listComponents,
   planImport,
@@ -35,7 +38,9 @@ export { validate } from './ops/validate.js';
 export const READ_OPS = {
   describe: (project, { sequence }) => describe(project, sequence),
   validate: (project) => validate(project),
-  'check-component': (project, args) => ({ check: checkComponent(args) }),
+  'check-component': (project, args) => ({ check: checkComponentFor(project, args) }),
+  'component-files': componentFilesUsed,
+  'clean-pictures': (project, args) => cleanPictures(args),
   'list-components': listComponents,
   'plan-import': planImport,
   'export-component': exportComponent,
@@ -91,6 +96,19 @@ function saveProject(file, project) {
     console.error(error.message); // the program tells a full disk by it
     fail('The project file could not be saved.');
   }
+}
+
+/**
+ * Cleans copies of SVG pictures in place, each {file, path}; `path` is what sentences call it. Answers
+ * the first one that can not be made safe, and stops there.
+ */
+function cleanPictures({ pictures }) {
+  for (const { file, path } of pictures) {
+    const { svg, errors } = cleanSvg(readFileSync(file, 'utf8'), path);
+    if (svg === null) return { refused: { path, problems: errors.map(problemText) } };
+    writeFileSync(file, svg);
+  }
+  return { refused: null };
 }
 
 // ---- running --------------------------------------------------------------------------------

@@ -5,13 +5,12 @@ import { cleanDef, cleanFrom } from '../components/definition.js';
 import { defHash, defHashText } from '../components/hash.js';
 import { problemText } from '../components/texts.js';
 import { carryValues, cleanValues } from '../components/values.js';
+import { compDefs, compItems, listedFiles } from './comp-use.js';
 import { compDefEntry, compState, compValueOpts } from './comp-values.js';
 import { uid } from './ids.js';
-import { itemsOf } from './items.js';
 import { isPlain } from './numbers.js';
 import { refuse, TrackError } from './refuse.js';
 import { mainOf } from './sequences.js';
-import { sequencesOf } from './usage.js';
 
 export const KEY_TEXT =
   'A component key is "k-" and 2 to 32 lower-case letters or digits, like "k-title2".';
@@ -31,19 +30,6 @@ export class CompDefError extends TrackError {
 }
 
 // ---- reading -----------------------------------------------------------------------------------
-
-export const compDefs = (project) => {
-  const defs = mainOf(project).compDefs;
-  return isPlain(defs) ? defs : {};
-};
-
-/** Every component item, or those of one definition: [{item, sequence}]. */
-export const compItems = (project, key) =>
-  sequencesOf(project).flatMap(({ id, timeline }) =>
-    itemsOf(timeline, 'comp')
-      .filter((item) => key === undefined || item.def === key)
-      .map((item) => ({ item, sequence: id })),
-  );
 
 const noComponent = (key) => refuse(`There is no component "${key}" in this project.`);
 export function needDef(project, key) {
@@ -94,8 +80,8 @@ export const newCompKey = (project) => freeKey(project);
 const withFiles = (input, files) => (files && isPlain(input) ? { ...input, files } : input);
 
 /** A usable definition from any input; refuses with all that is wrong. */
-function readDef(project, input, files) {
-  const read = cleanDef(input, { ...compValueOpts(project), files });
+function readDef(project, input) {
+  const read = cleanDef(input, { ...compValueOpts(project), files: [] });
   if (!read.ok) throw new CompDefError(read);
   return read;
 }
@@ -129,11 +115,9 @@ export function putCompDef(project, input, opts = {}) {
   const key = opts.key ?? newCompKey(project);
   const old = compDefEntry(project, key);
   if (!old && Object.keys(compDefs(project)).length >= MOST) refuse(FULL);
-  const { def, warnings, summary } = readDef(
-    project,
-    withFiles(input, opts.files),
-    old?.files ?? [],
-  );
+  const files = opts.files ?? input?.files ?? old?.files ?? [];
+  const given = withFiles(input, listedFiles(project, key, input, files));
+  const { def, warnings, summary } = readDef(project, given);
   const answer = { key, created: !old, warnings, summary, controls: controlList(def) };
   const content = (one) => defHashText({ ...one, rev: 0 });
   if (old && content(old) === content(def))
@@ -274,7 +258,7 @@ export function addCompDefs(project, defs, opts) {
   for (const [key, input] of given) {
     if (!isCompKey(key)) refuse(KEY_TEXT);
     if (!isPlain(input)) refuse(`The component "${key}" has no definition.`);
-    const { def } = readDef(project, input, []);
+    const { def } = readDef(project, input);
     setSource(def, key, cleanFrom(input.from), input.fileKey);
     stampHash(def, opts);
     const old = compDefEntry(project, key);

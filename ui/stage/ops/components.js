@@ -6,6 +6,7 @@ import { problemText } from '../components/texts.js';
 import { cleanValues } from '../components/values.js';
 import * as C from '../compitems.js';
 import { needDef, usableDef } from '../model/comp-defs.js';
+import { chosenFiles, filesInUse, listedFiles } from '../model/comp-use.js';
 import { COMP_BUILTIN_FONTS, compState, compValueOpts } from '../model/comp-values.js';
 import { fontRef } from '../model/fonts.js';
 import { isPlain } from '../model/numbers.js';
@@ -97,6 +98,19 @@ export function checkComponent({ component, files }) {
   const { ok, errors, warnings, summary } = read;
   const check = { ok, errors, warnings, summary };
   return ok ? { ...check, controls: C.controlList(read.def) } : check;
+}
+
+/** The same for a definition that is to stand under `key`, with all files of its folder. */
+export const checkComponentFor = (project, { key, component, files }) =>
+  checkComponent({ component, files: listedFiles(project, key, component, files) });
+
+/**
+ * Which files of a folder are needed at all (null: no definition reads it), and which the items of
+ * the definition with that key name.
+ */
+export function componentFilesUsed(project, { key }) {
+  const used = filesInUse(project, key);
+  return { used: used && [...used], chosen: [...chosenFiles(project, key)] };
 }
 
 /** The components of a project and where they are used. */

@@ -1,0 +1,192 @@
+#include <algorithm>
+
+#include "app/components/new_files.h"
+#include "app/components/requests.h"
+#include "app/projects/requests.h"
+#include "app/projects/update.h"
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+using namespace components;
+namespace {
+
+constexpr const char* kWhichProject = "Say which project (\"projectId\").";
+constexpr const char* kGiveComponent =
+    "Give \"component\": {json, html, css, motion} (json and motion as objects or JSON text).";
+constexpr const char* kNotChecked = "Could not check the component.";
+constexpr std::size_t kMostFiles = 28;  // 24 pictures and 4 fonts
+
+std::string check_failed(const Json& check) {
+  const Json& errors = list_in(check, "errors");
+  const std::size_t count = std::min<std::size_t>(errors.size(), 12);
+  std::string text = count == 1 ? "Problem:" : "Problems:";
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::string where = s(errors[i], "where");
+    text += "\n" + (where.empty() ? "" : where + ": ") + s(errors[i], "message");
+  }
+  return "The component was not saved. " + text;
+}
+
+// One entry of "files", read whole. Its path is not among `earlier`.
+Result<NewFile> read_new_file(const Json& entry, const std::string& where,
+                              const std::vector<NewFile>& earlier) {
+  const std::string path = s(entry, "path"), source = s(entry, "source");
+  const Json* content = member(entry, "content");
+  const Kind kind = file_kind(path);
+  if (kind == Kind::None) {
+    return fail(where +
+                ".path: give \"assets/<name>\" for a picture (png, jpg, webp or svg) or "
+                "\"fonts/<name>\" for a font (woff2, ttf or otf), with letters, digits, \".\", "
+                "\"_\" and \"-\" only.");
+  }
+  if (std::ranges::find(earlier, path, &NewFile::path) != earlier.end()) {
+    return fail(where + ".path: \"" + path + "\" is listed twice.");
+  }
+  if (content && content->is_string()) {
+    if (!source.empty()) return fail(where + ": give \"source\" or \"content\", not both.");
+    if (extension_of(path) != "svg") {
+      return fail(where +
+                  ": \"content\" is only for SVG pictures; give \"source\" for other files.");
+    }
+    return NewFile{path, content->get<std::string>()};
+  }
+  if (source.empty()) {
+    return fail(where +
+                ": give \"source\" (the full path of a file on this Mac), or \"content\" (the text "
+                "of an SVG).");
+  }
+  if (!fs::path(source).is_absolute()) {
+    return fail(where + ".source must be a full path to a file on this Mac.");
+  }
+  auto file = read_file(source, most_bytes(kind));
+  if (file.text) return NewFile{path, std::move(*file.text)};
+  if (file.missing) return fail(where + ".source: that file was not found.");
+  if (file.no_file) return fail(where + ".source is not a file.");
+  if (file.too_large) return fail(path + ": " + too_large(kind));
+  return fail(path + ": " + plain("Could not read that file.", file.error));
+}
+
+Result<std::vector<NewFile>> read_new_files(const Json& args) {
+  std::vector<NewFile> files;
+  const Json* given = member(args, "files");
+  if (!given || given->is_null()) return files;
+  if (!given->is_array()) {
+    return fail("\"files\" is a list of {path, source} or {path, content}.");
+  }
+  if (given->size() > kMostFiles) return fail("Too many files for one component.");
+  for (const auto& entry : *given) {
+    auto file = read_new_file(entry, "files[" + std::to_string(files.size()) + "]", files);
+    if (!file) return fail(file.error());
+    files.push_back(std::move(*file));
+  }
+  return files;
+}
+
+}  // namespace
+
+Result<Json> component_list(App& app, const Json& args) {
+  if (s(args, "projectId").empty()) return fail(kWhichProject);
+  const auto project = store_of(app).dir(s(args, "projectId"));
+  if (!project) return fail(project.error());
+  const auto answer = run_op(app, project->project_file(), "list-components");
+  if (!answer) return fail(answer.error());
+  const Json* components = member(*answer, "components");
+  return Json{{"components", components ? *components : Json()}};
+}
+
+Result<Json> component_check(App& app, const Json& args) {
+  const Json& component = object_in(args, "component");
+  if (!member(args, "component") || !member(args, "component")->is_object()) {
+    return fail(kGiveComponent);
+  }
+  const auto dir = WorkDir::make("check", kNotChecked);
+  if (!dir) return fail(dir.error());
+  const fs::path project = dir->path() / "project.json";
+  if (auto written = write_atomic(project, "{}", kNotChecked); !written) {
+    return fail(written.error());
+  }
+  Json asked = {{"component", component}};
+  if (const Json* files = member(args, "files"); files && !files->is_null())
+    asked["files"] = *files;
+  const auto answer = run_op(app, project, "check-component", asked);
+  if (!answer) return fail(answer.error());
+  return object_in(*answer, "check");
+}
+
+Result<Json> component_write(App& app, const Json& args) {
+  const std::string id = s(args, "projectId");
+  if (id.empty()) return fail(kWhichProject);
+  const Json& component = object_in(args, "component");
+  if (!member(args, "component") || !member(args, "component")->is_object()) {
+    return fail(kGiveComponent);
+  }
+  const Store store = store_of(app);
+  const auto project = store.dir(id);
+  if (!project) return fail(project.error());
+  const auto stored = store.open(id);
+  if (!stored) return fail(stored.error());
+  std::string key = s(args, "key");
+  if (!key.empty() && !valid_key(key)) return fail(kKeyRule);
+  auto files = read_new_files(args);
+  if (!files) return fail(files.error());
+
+  Placement placement(*project, "Could not save the file.");
+  if (key.empty()) {
+    auto made = new_key(*project, *stored);
+    if (!made) return fail(made.error());
+    key = *made;
+  }
+  const std::string folder = folder_key(key, object_in(object_in(*stored, "compDefs"), key));
+  if (folder != key && !files->empty()) {
+    return fail("This component reads its files from \"" + folder +
+                "\" (it was made separate from it). Write it without files, or give all its files "
+                "to a new component.");
+  }
+
+  // The definition is judged with the files as they will be, and the files before any is written.
+  Json planned = Json::array();
+  for (const auto& file : listing(*project, folder)) {
+    if (std::ranges::find(*files, file.path, &NewFile::path) == files->end())
+      planned.push_back(file);
+  }
+  for (const auto& file : *files) {
+    planned.push_back({{"path", file.path}, {"bytes", file.bytes.size()}});
+  }
+  const auto answer = run_op(app, project->project_file(), "check-component",
+                             {{"component", component}, {"key", key}, {"files", planned}});
+  if (!answer) return fail(answer.error());
+  const Json& check = object_in(*answer, "check");
+  if (!flag(check, "ok")) return fail(check_failed(check));
+  if (const auto refused = make_safe(app, *files)) {
+    return fail(refused->path + ": " + refused->sentence);
+  }
+  for (const auto& file : *files) {
+    if (is_shared(*project, *stored, key, file)) return fail(file.path + ": " + kShared);
+  }
+
+  if (auto put = placement.put(key, *files); !put) return fail(put.error());
+  const auto updated = project_update_with(
+      app, {{"projectId", id},
+            {"ops", {{{"op", "put-component"}, {"args", {{"key", key}, {"def", component}}}}}}});
+  if (!updated) return fail(updated.error());
+  placement.keep();
+
+  const auto now = store.open(id);
+  if (!now) return fail(now.error());
+  const Json& ops = list_in(*updated, "ops");
+  const Json& result = ops.empty() ? Json::object() : object_in(ops[0], "result");
+  Json told = {{"key", key},
+               {"hash", s(object_in(object_in(*now, "compDefs"), key), "hash")},
+               {"files", listing(*project, folder)}};
+  for (const char* name :
+       {"rev", "created", "changed", "warnings", "controls", "dropped", "summary"}) {
+    const Json* value = member(result, name);
+    told[name] = value ? *value : Json();
+  }
+  return told;
+}
+
+}  // namespace ovr
