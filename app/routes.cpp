@@ -14,6 +14,7 @@
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
 #include "app/components/requests.h"
+#include "app/compositions/requests.h"
 #include "app/cutouts/requests.h"
 #include "app/exports/requests.h"
 #include "app/fonts/requests.h"
@@ -110,16 +111,16 @@ constexpr RouteRow kRoutes[] = {
     {"update.remindLater", update_remind_later},
     {"update.setAutoCheck", update_set_auto_check},
 
-    {"hf.list", kCompositions, Access::Read},
+    {"hf.list", hf_list, Access::Read},
     {"hf.open", kCompositions, Access::Read},
     {"hf.edit", kCompositions, Access::Edit},
     {"hf.undo", kCompositions, Access::Edit},
     {"hf.redo", kCompositions, Access::Edit},
     {"hf.mark", kCompositions, Access::Edit},
     {"hf.changes", kCompositions, Access::Read},
-    {"hf.add", kCompositions, Access::Edit},
-    {"hf.new", kCompositions, Access::Edit},
-    {"hf.remove", kCompositions},
+    {"hf.add", hf_add, Access::Edit},
+    {"hf.new", hf_new, Access::Edit},
+    {"hf.remove", hf_remove},
     {"hf.write", kCompositions, Access::Edit},
     {"hf.run", kCompositions, Access::Run},
     {"hf.snapshot", kCompositions, Access::Read},

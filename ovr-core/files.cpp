@@ -167,6 +167,31 @@ std::optional<Json> read_json(const std::filesystem::path& path) {
   return text ? parse_json(*text) : std::nullopt;
 }
 
+FileState state_of(const fs::path& file) {
+  constexpr std::int64_t second = 1'000'000'000;
+  struct stat info {};
+  if (::stat(file.c_str(), &info) != 0) return {};
+  return {info.st_dev, info.st_ino, info.st_size,
+          info.st_mtim.tv_sec * second + info.st_mtim.tv_nsec,
+          info.st_ctim.tv_sec * second + info.st_ctim.tv_nsec};
+}
+
+// Gives a file that takes the place of `old` its permissions. File systems stamp with steps of some
+// milliseconds and give numbers of removed files again: it also gets a later time, so that no
+// program takes it for the old one.
+static void succeed(int fd, const fs::path& old) {
+  struct stat before {
+  }, now{};
+  if (::stat(old.c_str(), &before) != 0 || ::fstat(fd, &now) != 0) return;
+  if (before.st_mode != now.st_mode) (void)::fchmod(fd, before.st_mode & 0777);
+  const timespec &then = before.st_mtim, &stamp = now.st_mtim;
+  if (std::pair(stamp.tv_sec, stamp.tv_nsec) > std::pair(then.tv_sec, then.tv_nsec)) return;
+  const long next = then.tv_nsec + 1, second = 1'000'000'000;
+  const timespec times[] = {{.tv_sec = 0, .tv_nsec = UTIME_OMIT},
+                            {.tv_sec = then.tv_sec + next / second, .tv_nsec = next % second}};
+  ::futimens(fd, times);
+}
+
 Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes,
                           const std::string& failed) {
   const auto parent = path.parent_path();
@@ -181,8 +206,9 @@ Result<void> write_atomic(const std::filesystem::path& path, std::string_view by
   };
   const int fd = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
   if (fd < 0) return give_up(fd);
-  if (write_all(fd, bytes) || ::fsync(fd) != 0 || ::rename(temporary.c_str(), path.c_str()) != 0)
-    return give_up(fd);
+  if (write_all(fd, bytes)) return give_up(fd);
+  succeed(fd, path);
+  if (::fsync(fd) != 0 || ::rename(temporary.c_str(), path.c_str()) != 0) return give_up(fd);
   ::close(fd);
   // Until the folder is on the disk too, a power failure brings the old file back.
   const int folder = ::open(parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

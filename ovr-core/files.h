@@ -33,7 +33,20 @@ ReadFile read_file(const std::filesystem::path& path, std::uint64_t most = UINT6
 // None when the file is missing or holds something else.
 std::optional<Json> read_json(const std::filesystem::path& path);
 
-// Writes beside the file, flushes to disk and renames over it: a reader never sees half a file.
+// Which state of a file something was learnt from; equal while nobody writes it.
+struct FileState {
+  dev_t device = 0;
+  ino_t inode = 0;
+  off_t size = -1;           // also of a missing file
+  std::int64_t changed = 0;  // nanoseconds since 1970, of the content
+  std::int64_t touched = 0;  // nobody can set this one back
+  bool operator==(const FileState&) const = default;
+  bool missing() const { return size < 0; }
+};
+FileState state_of(const std::filesystem::path& file);
+
+// Writes beside the file, flushes to disk and renames over it: a reader never sees half a file. The
+// new one keeps the permissions of the old one and has a later time.
 // `failed` is the sentence when that does not work; the reason goes to the log.
 Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes,
                           const std::string& failed);

@@ -266,6 +266,21 @@ std::string lower_text(std::string_view text) {
   return to_utf8(all);
 }
 
+std::string as_file_name(std::string_view name, std::size_t count) {
+  constexpr std::size_t kMostBytes = 180;  // a date, a number and an ending still fit behind it
+  std::u32string safe = characters(name);
+  for (char32_t& c : safe) {
+    if (c < 0x20 || (c >= 0x7F && c < 0xA0) || c == '/' || c == ':' || c == '\\') c = '-';
+  }
+  const std::string text = to_utf8(std::u32string_view(safe));
+  std::string_view bare = trim(text);
+  if (bare.find_first_not_of(". ") == std::string_view::npos) return "";
+  bare = trim(bare.substr(bare.find_first_not_of('.')));
+  std::string cut = cut_chars(bare, count);
+  while (cut.size() > kMostBytes) cut = cut_chars(bare, --count);
+  return cut;
+}
+
 std::string percent_encoded(std::string_view path) {
   static constexpr char digits[] = "0123456789ABCDEF";
   std::string text;

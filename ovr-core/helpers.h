@@ -39,6 +39,9 @@ bool is_letter_or_digit(char32_t character);  // of every script
 bool is_letter(char32_t character);
 bool is_lower(char32_t character);
 std::string upper_text(std::string_view utf8);
+// A name as one part of a path: its first characters, whole and of at most 180 bytes together.
+// Empty when nothing is left.
+std::string as_file_name(std::string_view name, std::size_t characters = 80);
 // A path as part of an address: all but letters, digits and / - . _ ~ as %XX.
 std::string percent_encoded(std::string_view path);
 // The extension without its dot, in lower case: "MP4" of "a.b.MP4" gives "mp4".

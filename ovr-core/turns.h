@@ -1,11 +1,13 @@
 #pragma once
 #include <chrono>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 
+#include "ovr-core/files.h"
 #include "ovr-core/proc.h"
 
 namespace ovr {
@@ -47,6 +49,22 @@ class Turns {
 
   std::mutex guard_;
   std::map<std::string, std::weak_ptr<std::timed_mutex>> all_;
+};
+
+// Keeps other writers out of a folder: threads of this process and other processes. Everybody has
+// to name the folder in the same way.
+class FolderLock {
+ public:
+  explicit FolderLock(const std::filesystem::path& folder)
+      : threads_(turns.take(folder.string())), folder_(lock_folder(folder)) {}
+  // False when other programs could not be kept out.
+  explicit operator bool() const { return static_cast<bool>(folder_); }
+
+ private:
+  static inline Turns turns;
+
+  Turns::Turn threads_;
+  Fd folder_;
 };
 
 }  // namespace ovr

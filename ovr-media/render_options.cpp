@@ -16,24 +16,6 @@ bool is_taken(const fs::path& path) {
   return fs::exists(fs::symlink_status(path, ignored));
 }
 
-// A name as a file name: at most 80 characters and 180 bytes, whole characters only.
-std::string as_file_name(std::string_view name) {
-  std::string safe;
-  for (std::size_t i = 0; i < name.size();) {
-    const std::string one = cut_chars(name.substr(i), 1);
-    i += one.size();
-    const auto first = static_cast<unsigned char>(one[0]);
-    const bool control = first < 0x20 || one == "\x7F" ||
-                         (first == 0xC2 && static_cast<unsigned char>(one[1]) < 0xA0);
-    safe += control || one == "/" || one == ":" || one == "\\" ? "-" : one;
-  }
-  std::string_view bare = trim(safe);
-  while (bare.starts_with('.')) bare = trim(bare.substr(1));
-  std::string cut = cut_chars(bare, 80);
-  for (std::size_t count = 80; cut.size() > 180; --count) cut = cut_chars(bare, count);
-  return cut.empty() ? "Video" : cut;
-}
-
 }  // namespace
 
 fs::path free_path(const fs::path& wanted) {
@@ -126,8 +108,9 @@ fs::path default_out_path(const fs::path& project, std::string_view name,
   std::tm local{};
   ::localtime_r(&now, &local);
   std::strftime(stamp, sizeof stamp, "%Y-%m-%d %H.%M.%S", &local);
-  return free_path(project / "exports" /
-                   (as_file_name(name) + " " + stamp + "." + std::string(extension)));
+  std::string base = as_file_name(name);
+  if (base.empty()) base = "Video";
+  return free_path(project / "exports" / (base + " " + stamp + "." + std::string(extension)));
 }
 
 fs::path out_path_for(const Options& options, const fs::path& project, std::string_view name) {

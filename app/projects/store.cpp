@@ -1,8 +1,5 @@
 #include "app/projects/store.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <cmath>
 #include <deque>
@@ -26,24 +23,6 @@ namespace {
 constexpr const char* kNotFound = "This project was not found. It may have been moved or deleted.";
 constexpr const char* kDamaged = "The project file is damaged and could not be read.";
 constexpr const char* kNotSaved = "Could not save the project.";
-
-// Which state of a file something was learnt from.
-struct FileState {
-  dev_t device = 0;
-  ino_t inode = 0;
-  off_t size = -1;
-  std::int64_t seconds = 0, nanoseconds = 0;  // of the content
-  std::int64_t touched = 0;                   // nanoseconds; nobody can set this one back
-  bool operator==(const FileState&) const = default;
-};
-
-FileState state_of(const fs::path& file) {
-  struct stat info {};
-  if (::stat(file.c_str(), &info) != 0) return {};
-  return {info.st_dev,          info.st_ino,
-          info.st_size,         info.st_mtim.tv_sec,
-          info.st_mtim.tv_nsec, info.st_ctim.tv_sec * 1'000'000'000 + info.st_ctim.tv_nsec};
-}
 
 // The last projects read or written by this process: an open editor asks every two seconds.
 class Recent {
@@ -77,21 +56,6 @@ Recent& recent() {
   static Recent instance;
   return instance;
 }
-
-// Keeps other writers of one project out: threads of this process and other processes.
-class ProjectLock {
- public:
-  explicit ProjectLock(const ProjectDir& dir)
-      : threads_(turns.take(dir.path().string())), folder_(lock_folder(dir.path())) {}
-  // False when other programs could not be kept out.
-  explicit operator bool() const { return static_cast<bool>(folder_); }
-
- private:
-  static inline Turns turns;
-
-  Turns::Turn threads_;
-  Fd folder_;
-};
 
 double number_or(const Json& value, std::string_view key, double otherwise) {
   const Json* found = member(value, key);
@@ -177,25 +141,11 @@ Result<Store::Text> read_project(const ProjectDir& dir) {
   return text;
 }
 
-// File systems stamp with steps of some milliseconds and give numbers of removed files again: the
-// new file gets a later time than the old one, so that no other program takes it for that.
-void set_apart(const fs::path& file, const FileState& before) {
-  const FileState now = state_of(file);
-  if (std::pair(now.seconds, now.nanoseconds) > std::pair(before.seconds, before.nanoseconds))
-    return;
-  const std::int64_t next = before.nanoseconds + 1, second = 1'000'000'000;
-  const timespec times[] = {{.tv_nsec = UTIME_OMIT},
-                            {.tv_sec = before.seconds + next / second, .tv_nsec = next % second}};
-  ::utimensat(AT_FDCWD, file.c_str(), times, 0);
-}
-
 // Called with the project's lock held.
 Result<void> write_project(const ProjectDir& dir, const Json& project) {
   const fs::path file = dir.project_file();
   auto text = std::make_shared<const std::string>(to_text(project, 2));
-  const FileState before = state_of(file);
   if (auto written = write_atomic(file, *text, kNotSaved); !written) return written;
-  set_apart(file, before);
   recent().keep(file, state_of(file), {std::move(text), s(project, "modified")});
   return {};
 }
@@ -247,7 +197,7 @@ void clean_up_once(const ProjectDir& dir) {
   }
   remove_leftovers(dir.path());
   // While this holds the lock nobody writes the file, so its unfinished copies are a crash's.
-  const ProjectLock lock(dir);
+  const FolderLock lock(dir.path());
   if (!lock) return;
   for (const auto& path : entries(dir.path())) {
     std::error_code ignored;
@@ -309,7 +259,7 @@ static std::string stamp_after(const std::string& before) {
 Result<Stamps> Store::write(std::string_view id, const Content& content) const {
   const auto found = dir(id);
   if (!found) return fail(found.error());
-  const ProjectLock lock(*found);
+  const FolderLock lock(found->path());
   // It may have been deleted while this waited for the lock.
   if (const auto still = dir(id); !still) return fail(still.error());
   if (!lock) return fail(plain(kNotSaved, "the project's folder cannot be locked"));
@@ -412,7 +362,7 @@ Result<void> Store::rename(std::string_view id, std::string_view name) const {
 Result<void> Store::remove(std::string_view id) const {
   const auto found = dir(id);
   if (!found) return fail(found.error());
-  const ProjectLock lock(*found);
+  const FolderLock lock(found->path());
   return move_to_trash(found->path());
 }
 

@@ -1,0 +1,161 @@
+#include "ovr-hf/store.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <optional>
+
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-core/parallel.h"
+#include "ovr-core/turns.h"
+
+namespace ovr::hf::store {
+namespace {
+
+constexpr const char* kNotSaved = "Could not save the list of videos.";
+
+fs::path list_file(const fs::path& data) { return data / "compositions.json"; }
+
+std::optional<Rec> read_rec(const Json& value) {
+  Rec rec;
+  for (const auto& [key, text] : {std::pair{"id", &rec.id},
+                                  {"name", &rec.name},
+                                  {"path", &rec.path},
+                                  {"added", &rec.added}}) {
+    const Json* found = member(value, key);
+    if (!found || !found->is_string()) return std::nullopt;
+    *text = found->get<std::string>();
+  }
+  return rec;
+}
+
+struct Recs {
+  std::vector<Rec> all;
+  bool damaged = false;  // some of the file could not be understood
+};
+
+Recs read_recs(std::string_view text) {
+  const auto value = parse_json(text);
+  if (!value || !value->is_array()) return {.damaged = true};
+  Recs recs;
+  for (const auto& one : *value) {
+    if (auto rec = read_rec(one)) {
+      recs.all.push_back(std::move(*rec));
+    } else {
+      recs.damaged = true;
+    }
+  }
+  return recs;
+}
+
+std::vector<Rec> load(const fs::path& data) {
+  const auto text = read_file(list_file(data)).text;
+  return text ? read_recs(*text).all : std::vector<Rec>();
+}
+
+Result<void> save(const fs::path& data, const std::vector<Rec>& recs) {
+  OrderedJson all = OrderedJson::array();
+  for (const auto& rec : recs) {
+    all.push_back({{"id", rec.id}, {"name", rec.name}, {"path", rec.path}, {"added", rec.added}});
+  }
+  return write_atomic(list_file(data), to_text(all, 2), kNotSaved);
+}
+
+// Changes the list under its lock. `change` tells whether there is anything to write. Only a
+// missing file is an empty list: one that cannot be read at this moment would lose all that it
+// holds.
+template <class Change>
+Result<void> update(const fs::path& data, const Change& change) {
+  std::error_code error;
+  fs::create_directories(data, error);
+  if (error) return fail(plain(kNotSaved, error));
+  const FolderLock lock(data);
+  const auto read = read_file(list_file(data));
+  if (!read.text && !read.missing) return fail(plain(kNotSaved, read.error));
+  Recs recs = read.text ? read_recs(*read.text) : Recs();
+  if (!change(recs.all)) return {};
+  if (recs.damaged) {
+    const fs::path kept = list_file(data).string() + ".bad";
+    if (auto saved = write_atomic(kept, *read.text, kNotSaved); !saved) return saved;
+  }
+  return save(data, recs.all);
+}
+
+}  // namespace
+
+Json entry(const Rec& rec) {
+  constexpr std::int64_t second = 1'000'000'000;
+  const FileState state = state_of(fs::path(rec.path) / "index.html");
+  Json modified;
+  if (!state.missing() && state.changed >= 0) modified = iso_from_secs(state.changed / second);
+  return {{"id", rec.id},
+          {"name", rec.name},
+          {"path", rec.path},
+          {"modified", modified},
+          {"missing", state.missing()}};
+}
+
+Json list(const fs::path& data) {
+  const std::vector<Rec> recs = load(data);
+  std::vector<Json> all(recs.size());
+  in_parallel(recs.size(), [&](std::size_t i) { all[i] = entry(recs[i]); });
+  std::ranges::stable_sort(all, std::greater{}, [](const Json& one) { return s(one, "modified"); });
+  return all;
+}
+
+Result<Json> add(const fs::path& data, std::string_view path) {
+  fs::path folder(trim(path));
+  if (!folder.is_absolute()) return fail("Choose a folder.");
+  if (folder.filename() == "index.html" && is_file(folder)) folder = folder.parent_path();
+  std::error_code error;
+  if (!fs::is_directory(folder, error)) return fail("This folder was not found.");
+  if (!is_file(folder / "index.html")) {
+    return fail("This folder has no index.html, so it is not a video made with code.");
+  }
+  if (const auto real = fs::canonical(folder, error); !error) folder = real;
+  Rec listed;
+  const auto updated = update(data, [&](std::vector<Rec>& recs) {
+    const auto same = std::ranges::find_if(
+        recs, [&](const Rec& rec) { return fs::path(rec.path) / "" == folder / ""; });
+    if (same != recs.end()) {
+      listed = *same;
+      return false;
+    }
+    const std::string name = to_utf8(folder.filename().string());
+    listed = {.id = "c-" + random_hex(4),
+              .name = name.empty() ? "Video" : name,
+              .path = folder.string(),
+              .added = now_iso()};
+    recs.push_back(listed);
+    return true;
+  });
+  if (!updated) return fail(updated.error());
+  return entry(listed);
+}
+
+Result<void> remove(const fs::path& data, std::string_view id) {
+  bool found = false;
+  const auto updated = update(data, [&](std::vector<Rec>& recs) {
+    return found = std::erase_if(recs, [&](const Rec& rec) { return rec.id == id; }) > 0;
+  });
+  if (updated && !found) return fail("This video is not in the list.");
+  return updated;
+}
+
+Result<Rec> get(const fs::path& data, std::string_view id) {
+  const auto recs = load(data);
+  const auto found = std::ranges::find(recs, id, &Rec::id);
+  if (found == recs.end()) return fail("This video is not in the list. It may have been removed.");
+  return *found;
+}
+
+Result<fs::path> dir_of(const fs::path& data, std::string_view id) {
+  const auto rec = get(data, id);
+  if (!rec) return fail(rec.error());
+  if (is_file(fs::path(rec->path) / "index.html")) return rec->path;
+  return fail("The folder of “" + rec->name + "” was moved or deleted.");
+}
+
+}  // namespace ovr::hf::store

@@ -1,0 +1,31 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+
+// The list of the compositions that the program knows: compositions.json in its data folder. The
+// folders themselves belong to the person; nothing here changes them.
+namespace ovr::hf::store {
+
+namespace fs = std::filesystem;
+
+struct Rec {
+  std::string id, name, path, added;
+};
+
+// What a list shows of one: {id, name, path, modified, duration, version, missing}.
+Json entry(const Rec& rec);
+Json list(const fs::path& data);  // the last changed first
+
+// Puts a folder with an index.html on the list, once; answers its entry.
+Result<Json> add(const fs::path& data, std::string_view path);
+Result<void> remove(const fs::path& data, std::string_view id);
+
+Result<Rec> get(const fs::path& data, std::string_view id);
+Result<fs::path> dir_of(const fs::path& data, std::string_view id);  // of a page that is there
+
+}  // namespace ovr::hf::store
