@@ -30,6 +30,7 @@ bool is_white(char32_t character);
 std::vector<std::string_view> split(std::string_view text, char separator);
 std::string lower_ascii(std::string_view text);
 std::string lower_text(std::string_view utf8);                    // letters of every script
+bool is_utf8(std::string_view bytes);
 std::string to_utf8(std::string_view bytes);                      // invalid bytes become U+FFFD
 std::string cut_chars(std::string_view utf8, std::size_t count);  // the first characters
 // A text as its characters and back; a byte that is not UTF-8 becomes U+FFFD.

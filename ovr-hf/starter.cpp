@@ -3,6 +3,7 @@
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-hf/html.h"
 
 namespace ovr::hf {
 
@@ -119,22 +120,6 @@ constexpr std::string_view kPage = R"(<!DOCTYPE html>
 </html>
 )";
 
-std::string escape_text(std::string_view text) {
-  std::string safe;
-  for (const char c : text) {
-    if (c == '&') {
-      safe += "&amp;";
-    } else if (c == '<') {
-      safe += "&lt;";
-    } else if (c == '>') {
-      safe += "&gt;";
-    } else {
-      safe += c;
-    }
-  }
-  return safe;
-}
-
 Result<void> fill(const fs::path& folder, std::string_view name, const fs::path& gsap,
                   const std::optional<fs::path>& font) {
   std::error_code error;
@@ -188,7 +173,7 @@ std::string index_html(std::string_view name, bool with_font) {
   };
   put("{font}", with_font ? "\"Instrument Sans\", sans-serif" : "Inter, sans-serif");
   put("{font-face}", with_font ? kFontFace : "");
-  put("{title}", escape_text(name));  // last: a name may hold any text
+  put("{title}", html::escape_text(name));  // last: a name may hold any text
   return page;
 }
 

@@ -10,6 +10,7 @@
 #include "ovr-core/log.h"
 #include "ovr-core/parallel.h"
 #include "ovr-core/turns.h"
+#include "ovr-hf/model.h"
 
 namespace ovr::hf::store {
 namespace {
@@ -83,17 +84,44 @@ Result<void> update(const fs::path& data, const Change& change) {
   return save(data, recs.all);
 }
 
+// What is learnt from a page.
+struct Facts {
+  double duration = 0;
+  Json version;
+};
+
+// Remembered while the page does not change: an open workspace asks every two seconds.
+Facts facts_of(const fs::path& page, const FileState& state) {
+  static std::mutex mutex;
+  static std::map<fs::path, std::pair<FileState, Facts>> known;
+  {
+    const std::lock_guard lock(mutex);
+    const auto found = known.find(page);
+    if (found != known.end() && found->second.first == state) return found->second.second;
+  }
+  const auto text = read_file(page).text;
+  if (!text) return {};
+  const Facts facts{is_utf8(*text) ? model::build(*text).duration : 0, model::version_of(*text)};
+  const std::lock_guard lock(mutex);
+  known[page] = {state, facts};
+  return facts;
+}
+
 }  // namespace
 
 Json entry(const Rec& rec) {
   constexpr std::int64_t second = 1'000'000'000;
-  const FileState state = state_of(fs::path(rec.path) / "index.html");
+  const fs::path page = fs::path(rec.path) / "index.html";
+  const FileState state = state_of(page);
+  const Facts facts = state.missing() ? Facts() : facts_of(page, state);
   Json modified;
   if (!state.missing() && state.changed >= 0) modified = iso_from_secs(state.changed / second);
   return {{"id", rec.id},
           {"name", rec.name},
           {"path", rec.path},
           {"modified", modified},
+          {"duration", facts.duration},
+          {"version", facts.version},
           {"missing", state.missing()}};
 }
 

@@ -149,7 +149,7 @@ Result<Cube> read_cube(const fs::path& path) {
   if (fs::file_size(path, error) > 24 * 1024 * 1024) return fail("This look file is too large.");
   const auto read = read_file(path);
   if (!read.text) return fail(plain("Could not read the look file.", read.error));
-  if (to_utf8(*read.text) != *read.text) return fail("This look file is not a text file.");
+  if (!is_utf8(*read.text)) return fail("This look file is not a text file.");
   return parse_cube(*read.text);
 }
 

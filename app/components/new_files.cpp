@@ -75,7 +75,7 @@ std::optional<Refused> clean_svgs(const App& app, std::vector<NewFile>& files) {
   Json pictures = Json::array();
   for (std::size_t i = 0; i < svgs.size(); ++i) {
     const auto& [path, bytes] = *svgs[i];
-    if (to_utf8(bytes) != bytes) {
+    if (!is_utf8(bytes)) {
       return Refused{path, "This SVG file is not plain text (UTF-8)."};
     }
     if (const auto error = write(copy(i), bytes)) return Refused{path, plain(kNotRead, error)};

@@ -19,8 +19,6 @@ namespace ovr {
 namespace fs = std::filesystem;
 namespace {
 
-bool is_utf8(const std::string& text) { return to_utf8(text) == text; }
-
 // Making the preview copy of a video keeps every processor busy by itself.
 bool is_video_name(const fs::path& file) {
   const FileKind* kind = file_kind(extension_of(file));

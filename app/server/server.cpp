@@ -142,7 +142,7 @@ std::optional<std::string> decode(std::string_view text) {
     decoded += static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2]));
     i += 2;
   }
-  if (to_utf8(decoded) != decoded) return {};
+  if (!is_utf8(decoded)) return {};
   return decoded;
 }
 

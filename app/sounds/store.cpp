@@ -85,7 +85,7 @@ bool is_sound_name(std::string_view name) {
 
 fs::path sounds_dir() {
   const auto named = env("OVR_SOUNDS_DIR");
-  if (named && to_utf8(*named) == *named && !trim(*named).empty()) return *named;
+  if (named && is_utf8(*named) && !trim(*named).empty()) return *named;
   return home() / "Movies/Ovrel/Sounds";
 }
 
@@ -101,7 +101,7 @@ std::optional<fs::path> pack_dir(const fs::path& root, std::string_view id) {
 
 std::optional<Pack> read_pack(const fs::path& folder) {
   const auto text = read_file(folder / "pack.json").text;
-  const auto json = text && to_utf8(*text) == *text ? strict_json(*text) : std::nullopt;
+  const auto json = text && is_utf8(*text) ? strict_json(*text) : std::nullopt;
   if (!json) return std::nullopt;
   Pack pack;
   Reader read(*json);
