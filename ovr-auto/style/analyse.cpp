@@ -83,7 +83,6 @@ Result<Json> analyse(const Tools& tools, const fs::path& folder, const VideoInfo
   sheet.made = made;
   const Json json = to_json(sheet);
 
-  report(0.82, "Saving key frames…");
   // All that is new grows in a hidden folder: a stop leaves the last analysis as it was.
   const Unfinished work{temporary_for(folder / "analysis")};
   const fs::path frames = work.path / kFramesFolder;
@@ -91,12 +90,8 @@ Result<Json> analyse(const Tools& tools, const fs::path& folder, const VideoInfo
   if (!fs::create_directory(work.path, error) || !fs::create_directory(frames, error)) {
     return fail(plain("Could not save the key frames.", error));
   }
-  const auto saved = write_frames(tools, video, info, key_frames, frames, cancel);
-  if (!saved) return fail(saved.error());
-
-  report(0.93, "Making the contact sheets…");
   const int count = static_cast<int>(std::lround(sheet.analysed_seconds * sheet.analysed_fps));
-  const auto sheets = write_contact(tools, video, info, count, frames, cancel);
+  const auto sheets = write_pictures(tools, video, info, count, key_frames, frames, report, cancel);
   if (!sheets) return fail(sheets.error());
 
   const Json list = list_pictures(*sheets, key_frames, sheet.analysed_fps, frames);

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
+#include <functional>
+#include <optional>
 
 #include "ovr-auto/stream.h"
 #include "ovr-core/helpers.h"
+#include "ovr-core/parallel.h"
 
 namespace ovr::style {
 namespace {
@@ -122,8 +126,9 @@ class PicsReader {
     return pics;
   }
 
-  explicit PicsReader(const VideoInfo& info) : pics_(sized(info)) {
-    const double frames = std::min(info.duration * pics_.fps + 60, kExpected);
+  // Reads from a frame on.
+  PicsReader(const VideoInfo& info, int first) : pics_(sized(info)) {
+    const double frames = std::min(info.duration * pics_.fps - first + 60, kExpected);
     if (!(frames > 0)) return;
     const auto reserve = [&](auto& list, int a_frame) {
       list.reserve(static_cast<std::size_t>(frames) * static_cast<std::size_t>(a_frame));
@@ -138,6 +143,29 @@ class PicsReader {
   const Pics& pics() const { return pics_; }
   Pics take() { return std::move(pics_); }
   std::size_t frame_bytes() const { return 6 * plane(); }
+
+  // Adds the frames of `more`, which begins with the last one of `all`; false when it does not.
+  static bool join(Pics& all, const Pics& more) {
+    if (all.n == 0 || more.n == 0 || !std::ranges::equal(all.grey(all.n - 1), more.grey(0)) ||
+        !std::ranges::equal(all.cells(all.n - 1), more.cells(0))) {
+      return false;
+    }
+    const auto add = [&](auto list) {
+      const auto& from = more.*list;
+      auto& to = all.*list;
+      const auto a_frame = static_cast<std::ptrdiff_t>(from.size()) / more.n;
+      to.insert(to.end(), from.begin() + a_frame, from.end());
+    };
+    add(&Pics::grey_);
+    add(&Pics::edges_);
+    add(&Pics::white_);
+    add(&Pics::p10_);
+    add(&Pics::p90_);
+    add(&Pics::cells_);
+    add(&Pics::cols_);
+    all.n += more.n - 1;
+    return true;
+  }
 
   void add(std::string_view frame) {
     if (frame.size() < frame_bytes()) return;
@@ -223,28 +251,92 @@ std::string pics_filter(const VideoInfo& info) {
   const Pics pics = PicsReader::sized(info);
   const std::string scale =
       "scale=" + std::to_string(pics.w) + ":" + std::to_string(pics.h) + ":flags=area";
-  return "[0:v]" + rate_filter(info.fps) + "split=2[a][b];[a]" + scale +
+  // Without its first step ffmpeg may make the whole picture grey before it looks at the colours.
+  return "[0:v]format=yuv420p," + rate_filter(info.fps) + "split=2[a][b];[a]" + scale +
          ",split=2[c][g];[c]format=gbrp[col];[g]format=gray,split=2[y1][y2];[y1]edgedetect[e];"
          "[b]format=gray,lut=c0=if(gt(val\\," +
          std::to_string(kLight) + ")\\,255\\,0)," + scale +
          "[wm];[e][wm][y2]mergeplanes=0x001020:gbrp[m];[col][m]vstack";
 }
 
-Result<Pics> read_pics(const Tools& tools, const std::filesystem::path& video,
-                       const VideoInfo& info, const Bar& bar, const Cancel& cancel) {
-  PicsReader reader(info);
-  const Pics& pics = reader.pics();
-  const double expected = std::max(info.duration * pics.fps, 1.0);
-  const Args args = input(video) + Args{"-an",   "-sn",      "-filter_complex", pics_filter(info),
-                                        "-f",    "rawvideo", "-pix_fmt",        "gbrp",
-                                        "pipe:1"};
+namespace {
+
+// Frames that one run of ffmpeg reads.
+struct Stretch {
+  int first = 0;
+  std::optional<int> count = {};  // none for all that follow
+};
+
+Result<Pics> read_stretch(const Tools& tools, const std::filesystem::path& video,
+                          const VideoInfo& info, const Stretch& stretch, const Cancel& cancel,
+                          const std::function<void()>& on_frame) {
+  PicsReader reader(info, stretch.first);
+  Args args;
+  // Half a frame early, so that rounded times lose none.
+  if (stretch.first > 0) {
+    args = Args{"-ss", number_text((stretch.first - 0.5) / reader.pics().fps, 6)};
+  }
+  args = args + input(video) + Args{"-an", "-sn", "-filter_complex", pics_filter(info)};
+  if (stretch.first > 0 || stretch.count) args = args + Args{"-fps_mode", "passthrough"};
+  if (stretch.count) args = args + Args{"-frames:v", std::to_string(*stretch.count)};
+  args = args + Args{"-f", "rawvideo", "-pix_fmt", "gbrp", "pipe:1"};
   const auto read = stream(tools, args, reader.frame_bytes(), cancel, [&](std::string_view frame) {
     reader.add(frame);
-    if (pics.n % kFewest == 0) bar.at(std::min(pics.n / expected, 1.0));
+    on_frame();
   });
   if (!read) return fail(read.error());
-  if (pics.n < kFewest) return fail("This video is too short to learn from.");
   return reader.take();
+}
+
+// Where to divide a video: most of ffmpeg's work on it keeps a single core busy.
+std::vector<Stretch> stretches(const VideoInfo& info, double frames) {
+  constexpr double kWorthIt = 240;
+  // Dropped frames are counted from the start.
+  const double parts = rate_filter(info.fps).empty() ? std::clamp(frames / kWorthIt, 1.0, 4.0) : 1;
+  const int count = static_cast<int>(frames / std::floor(parts));
+  std::vector<Stretch> all;
+  for (int i = 0; i < static_cast<int>(parts); ++i) {
+    // Each begins with the last frame of the one before.
+    all.push_back({std::max(i * count - 1, 0), i == 0 ? count : count + 1});
+  }
+  all.back().count.reset();
+  return all;
+}
+
+}  // namespace
+
+Result<Pics> read_pics(const Tools& tools, const std::filesystem::path& video,
+                       const VideoInfo& info, const Bar& bar, const Cancel& cancel) {
+  const double expected = std::max(info.duration * analysed_fps(info.fps), 1.0);
+  const Bar forward{only_forward(bar.report), bar.from, bar.to, bar.sentence};
+  std::atomic<int> frames = 0;
+  const auto on_frame = [&] {
+    if (++frames % kFewest == 0) forward.at(std::min(frames / expected, 1.0));
+  };
+
+  const auto parts = stretches(info, expected);
+  std::vector<Result<Pics>> read(parts.size());
+  in_parallel(parts.size(), [&](std::size_t i) {
+    read[i] = read_stretch(tools, video, info, parts[i], cancel, on_frame);
+  });
+  for (const auto& part : read) {
+    if (!part) return fail(part.error());
+  }
+  Pics all = std::move(*read[0]);
+  bool fits = true;
+  for (std::size_t i = 1; i < read.size(); ++i) {
+    fits = fits && all.n == parts[i].first + 1 && PicsReader::join(all, *read[i]);
+    read[i] = Pics();
+  }
+  if (!fits || (read.size() > 1 && std::abs(all.n - expected) > 2)) {
+    // The frames do not come as evenly as the file says.
+    all = Pics();
+    auto whole = read_stretch(tools, video, info, {}, cancel, on_frame);
+    if (!whole) return whole;
+    all = std::move(*whole);
+  }
+  if (all.n < kFewest) return fail("This video is too short to learn from.");
+  return all;
 }
 
 }  // namespace ovr::style

@@ -74,6 +74,7 @@ std::string rate_filter(double video_fps);
 // What ffmpeg does to each frame, for `read_pics`.
 std::string pics_filter(const VideoInfo& info);
 
+// Reports from several threads, one at a time.
 Result<Pics> read_pics(const Tools& tools, const std::filesystem::path& video,
                        const VideoInfo& info, const Bar& bar, const Cancel& cancel);
 

@@ -1,0 +1,268 @@
+// What reference videos are like, measured on small ones that are made here.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+
+#include "ovr-auto/style/analyse.h"
+#include "ovr-auto/style/pictures.h"
+#include "ovr-auto/style/summary.h"
+#include "ovr-core/files.h"
+#include "ovr-media/ffmpeg.h"
+#include "tests/support/temp_dir.h"
+
+namespace ovr::style {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+// Scenes of 320 x 180 pixels that stand still, with 30 frames a second.
+std::string still(const std::string& source) {
+  return source + ",trim=end_frame=1,loop=-1:1,setpts=N/30/TB,fps=30";
+}
+const std::string kHills = still("mandelbrot=s=320x180:start_scale=3");
+const std::string kStars = still("mandelbrot=s=320x180:start_scale=0.02,hue=h=90");
+const std::string kBars = still("testsrc2=s=320x180,boxblur=2");
+
+// A folder with a video, whose name is a pattern to ffmpeg.
+struct Reference {
+  explicit Reference(const std::string& picture, const std::string& sound = "", double late = 0) {
+    fs::create_directory(folder);
+    Args args{"-v", "error", "-nostdin", "-f", "lavfi", "-i", picture};
+    if (!sound.empty()) {
+      args = args + Args{"-itsoffset", std::to_string(late), "-f", "lavfi", "-i", sound};
+    }
+    Command command = tools.command(*tools.ffmpeg);
+    command.args = args + Args{"-c:v",     "libx264", "-preset",   "ultrafast",
+                               "-pix_fmt", "yuv420p", "-shortest", (folder / kVideo).string()};
+    const auto made = run(command, {});
+    if (!made || made->code != 0) throw std::runtime_error(made ? made->err : made.error());
+  }
+  Result<Json> analysed(
+      const VideoInfo& info, const Report& report = [](double, std::string_view) {},
+      const Cancel& cancel = {}) const {
+    return analyse(tools, folder, info, "the fast cuts", "today", report, cancel);
+  }
+  std::vector<std::string> files() const {
+    std::vector<std::string> names;
+    for (const auto& path : fs::recursive_directory_iterator(folder)) {
+      names.push_back(fs::relative(path, folder));
+    }
+    std::ranges::sort(names);
+    return names;
+  }
+
+  TempDir dir;
+  fs::path folder = dir.path / "50%d off";
+  Tools tools = discover();
+};
+
+std::string join(const std::vector<std::string>& scenes) {
+  std::string graph, all;
+  for (std::size_t i = 0; i < scenes.size(); ++i) {
+    const std::string name = "[s" + std::to_string(i) + "]";
+    graph += scenes[i] + ",format=yuv420p,setsar=1" + name + ";";
+    all += name;
+  }
+  return graph + all + "concat=n=" + std::to_string(scenes.size());
+}
+std::string lasting(double seconds, const std::string& scene) {
+  return scene + ",trim=duration=" + std::to_string(seconds);
+}
+
+std::vector<double> times(const Json& list, const char* key = "t") {
+  std::vector<double> all;
+  for (const Json& one : list) all.push_back(one[key]);
+  return all;
+}
+
+TEST(Style, AllThatAVideoHas) {
+  const std::string closer = "crop=iw/1.3:ih/1.3,scale=320:180";
+  const std::string fade = lasting(3, kStars + "," + closer) + ",format=yuv420p,setsar=1[f];" +
+                           lasting(4, kBars) + ",format=yuv420p,setsar=1[g];" +
+                           "[f][g]xfade=duration=0.8:offset=2.2,trim=duration=6";
+  // The beat begins late, and the sound with it.
+  const Reference reference(join({lasting(3, kHills), lasting(2, kStars), fade,
+                                  "color=0x2050C0:s=320x180:r=30:d=1.5", lasting(3.5, kHills)}),
+                            "aevalsrc='if(lt(mod(t,0.5),0.05),0.8*sin(2*PI*60*t),0)':d=15.75",
+                            0.25);
+  const VideoInfo info{30, 16, 320, 180};
+  const auto sheet = reference.analysed(info);
+  ASSERT_TRUE(sheet) << sheet.error();
+
+  const Json& pace = (*sheet)["pace"];
+  EXPECT_EQ(pace["shots"], 6);
+  EXPECT_THAT(times(pace["cuts"]), ElementsAre(3, 5, 11, 12.5));
+  for (const Json& cut : pace["cuts"]) {
+    EXPECT_EQ(cut.contains("punch"), cut["t"] == 5.0) << cut;
+  }
+  EXPECT_NEAR(pace["cuts"][1]["punch"], 1.28, 0.04);
+  ASSERT_EQ(pace["transitions"].size(), 1u);
+  EXPECT_EQ(pace["transitions"][0]["kind"], "fade");
+  EXPECT_NEAR(pace["transitions"][0]["t"], 7.2, 0.04);
+  EXPECT_NEAR(pace["transitions"][0]["end"], 8, 0.04);
+
+  ASSERT_EQ((*sheet)["titles"].size(), 1u);
+  const std::string colour = (*sheet)["titles"][0]["colour"];
+  const int expected[] = {0x20, 0x50, 0xC0};
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_NEAR(std::stoi(colour.substr(1 + 2 * i, 2), nullptr, 16), expected[i], 3) << colour;
+  }
+  const Json& sound = (*sheet)["sound"];
+  EXPECT_NEAR(sound["bpm"], 120, 0.3);
+  EXPECT_NEAR(sound["beatPhase"], 0.25, 0.02);
+  EXPECT_EQ(sound["cutsOnBeat"], 0.0);
+  EXPECT_TRUE(sound["loudness"].is_number());
+  EXPECT_EQ((*sheet)["note"], "the fast cuts");
+  EXPECT_THAT(
+      summary(*sheet),
+      StartsWith("6 shots, 2.7 s each on average · 1 transition (fade) · zooms in or out on "
+                 "about 25 % of cuts · no burned-in captions found"));
+
+  const auto frames = read_json(reference.folder / kFrames);
+  ASSERT_TRUE(frames);
+  EXPECT_EQ(frames->size(), 10u);
+  EXPECT_EQ((*frames)[0]["file"], "sheet-1.jpg");
+  for (const Json& one : *frames) {
+    EXPECT_TRUE(is_file(reference.folder / kFramesFolder / one["file"].get<std::string>())) << one;
+  }
+  EXPECT_EQ(*read_json(reference.folder / kSheet), *sheet);
+}
+
+TEST(Style, AStopKeepsTheLastAnalysis) {
+  const Reference reference(lasting(1, kBars));
+  const VideoInfo info{30, 1, 320, 180};
+  ASSERT_TRUE(reference.analysed(info));
+  const auto before = reference.files();
+  EXPECT_EQ(before.size(), 6u);  // a folder with two pictures, two lists and the video
+  const Cancel cancel;
+  const auto stop = [&](double, std::string_view text) {
+    if (text == "Making the contact sheets…") cancel.cancel();
+  };
+  EXPECT_EQ(reference.analysed(info, stop, cancel).error(), kCancelled);
+  EXPECT_EQ(reference.files(), before);
+}
+
+TEST(Style, ShotsThatChange) {
+  const std::string push = lasting(2, kStars) + ",format=yuv420p[a];" +
+                           lasting(2, kStars + ",hflip") +
+                           ",format=yuv420p[b];[a][b]xfade=transition=slideleft:duration=0.6:"
+                           "offset=1";
+  const struct {
+    const char* why;
+    std::string video;
+    double seconds;
+    std::vector<double> cuts;
+    std::string says;  // of transitions, zooms and titles
+  } cases[] = {
+      {"a plain moment is no whip",
+       join({lasting(1.5, kHills), "color=black:s=320x180:r=30:d=1", lasting(1.5, kBars)}),
+       4,
+       {1.5, 2.5},
+       "3 shots, 1.3 s each on average · no burned-in"},
+      {"pushed aside", push, 3, {}, "2 shots, 1.5 s each on average · 1 transition (slide) · no"},
+      {"whipped aside",
+       push + ",gblur=sigma=9:steps=1:enable='between(t,1,1.6)'",
+       3,
+       {},
+       "2 shots, 1.5 s each on average · 1 transition (whip) · no"},
+      {"slowly closer",
+       lasting(2, kHills) + ",scale=1280:720,zoompan=z='1+0.004*on':d=1:x='iw/2-iw/zoom/2':"
+                            "y='ih/2-ih/zoom/2':s=320x180:fps=30",
+       2,
+       {},
+       "One shot of 2.0 s, no cuts found · 1 slow zoom · no"},
+  };
+  for (const auto& [why, video, seconds, cuts, says] : cases) {
+    const auto sheet = Reference(video).analysed({30, seconds, 320, 180});
+    ASSERT_TRUE(sheet) << why << ": " << sheet.error();
+    EXPECT_EQ(times((*sheet)["pace"]["cuts"]), cuts) << why;
+    EXPECT_THAT(summary(*sheet), StartsWith(says)) << why;
+    EXPECT_EQ((*sheet)["sound"], Json({{"present", false}})) << why;
+  }
+}
+
+TEST(Style, CaptionsAreTextThatChanges) {
+  // White strokes with black between them stand for letters.
+  const auto text = [](int width, const std::string& when) {
+    return "[v];color=white:s=" + std::to_string(width) +
+           "x10:r=30,drawgrid=w=6:h=10:t=2:c=black[t];[v][t]overlay=x=(W-w)/2:y=H*0.75:shortest=1"
+           ":enable='" +
+           when + "'";
+  };
+  const std::string film = "color=0x304050:s=180x320:r=30:d=6,noise=alls=8:allf=t";
+  const VideoInfo info{30, 6, 180, 320};
+  const Reference captions(film + text(160, "lt(mod(t,2),1)") + text(90, "gte(mod(t,2),1)"));
+  const Reference logo(film + text(160, "1"));
+  const auto found = captions.analysed(info), none = logo.analysed(info);
+  ASSERT_TRUE(found && none);
+  EXPECT_THAT(summary(*found),
+              HasSubstr("captions low (about 77 % down), a new caption about every 1.0 s"));
+  EXPECT_THAT(summary(*none), HasSubstr("no burned-in captions found"));
+}
+
+TEST(Style, MorePicturesThanASumHasTerms) {
+  const Reference reference(lasting(5, "testsrc2=s=64x36:r=30"));
+  std::vector<KeyFrame> frames;
+  for (int i = 0; i < 120; ++i) frames.push_back({i, "frame-" + std::to_string(i), ""});
+  frames.push_back({7, "seven", ""});
+  const fs::path folder = reference.folder / "100%";
+  fs::create_directory(folder);
+  const auto sheets = write_pictures(reference.tools, reference.folder / kVideo, {30, 5, 64, 36},
+                                     150, frames, folder, [](double, std::string_view) {}, {});
+  ASSERT_TRUE(sheets) << sheets.error();
+  EXPECT_EQ(entries(folder).size(), 122u);
+  EXPECT_EQ(read_file(folder / "seven.jpg").text, read_file(folder / "frame-7.jpg").text);
+}
+
+TEST(Style, ASheetMayHoldAnything) {
+  const struct {
+    Json sheet;
+    const char* says;
+  } cases[] = {
+      {Json(), "No burned-in captions found."},
+      {{{"pace", {{"shots", "many"}, {"cutsPer5s", {1, nullptr, 5, 6}}, {"transitions", 3}}},
+        {"titles", {nullptr}},
+        {"layout", 7}},
+       "Cuts get faster later on · no burned-in captions found · 1 title card."},
+      {{{"pace", {{"shots", 1}, {"meanShot", 12}, {"cutsPer5s", {6, 5, 2, 2}}}},
+        {"motion", {{"punchInShare", 0.14}, {"zooms", {1, 2}}}},
+        {"captions", {{"present", true}, {"y", "low"}}},
+        {"colour", {{"warmth", 0.1}, {"contrast", 0.5}, {"chroma", 0.15}}},
+        {"sound",
+         {{"music", true}, {"bpm", 119.6}, {"cutsFollowBeat", 0.4}, {"cutBeatOffset", -0.12}}},
+        {"titles", {{{"start", 0.2}}}}},
+       "One shot of 12.0 s, no cuts found · cuts get slower later on · 2 slow zooms · captions "
+       "high "
+       "(about 0 % down) · warm colours · steady beat at about 120 BPM, many cuts land 0.12 s "
+       "before the beat · a title card at the start."},
+  };
+  for (const auto& [sheet, says] : cases) EXPECT_EQ(summary(sheet), says);
+}
+
+TEST(Style, AGradeMakesPicturesAlike) {
+  std::vector<Pixel> pixels, grey;
+  for (int i = 0; i < 3000; ++i) {
+    const auto byte = [](int value) { return static_cast<std::uint8_t>(value % 256); };
+    pixels.push_back({byte(i * 7), byte(i * 3 + 40), byte(i / 12)});
+    const auto light = byte((i * 7 % 256 + i * 3 % 256 + i / 12) / 3);
+    grey.push_back({light, light, light});
+  }
+  EXPECT_EQ(fit_grade(pixels, colour_stats(pixels)), Grade{});
+  EXPECT_EQ(fit_grade({}, colour_stats(pixels)), Grade{});
+  const Grade grade = fit_grade(pixels, colour_stats(grey));
+  EXPECT_LT(grade.saturation, -0.9);
+  EXPECT_LT(look_summary(pixels, grade).chroma, 0.05);
+
+  const Pixel half{128, 128, 128};
+  EXPECT_NEAR(look_summary({&half, 1}, {.exposure = 1}).luma, 0.753, 0.001);
+  EXPECT_EQ((Grade{.exposure = 0.004, .contrast = -0.126}).to_json(), Json({{"contrast", -0.13}}));
+}
+
+}  // namespace
+}  // namespace ovr::style
