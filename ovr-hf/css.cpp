@@ -102,7 +102,10 @@ std::string set(std::string_view text, std::string_view name,
         kept.empty() ? kept : text.substr(0, static_cast<std::size_t>(kept.end() - text.begin()));
     std::string result(text);
     if (!text.empty()) result += text.ends_with(';') ? " " : "; ";
-    return result.append(name).append(": ").append(*value);
+    result.append(name).append(": ").append(*value);
+    // An open string or bracket would swallow what follows it.
+    if (get(result, name) == *value) return result;
+    return std::string(name).append(": ").append(*value).append("; ").append(text);
   }
   std::vector<html::Patch> patches;
   if (value) {

@@ -16,9 +16,8 @@ namespace {
 using model::Field;
 using model::fmt_num;
 
-// Times are written in milliseconds. Where three that meet were rounded, on a grid of frames, they
-// seem to overlap by up to two thirds of one.
-constexpr double kRounding = 0.0009;
+// Times are written in milliseconds, which costs half of one.
+constexpr double kRounding = 0.0005, kTolerance = 0.0001;
 
 std::string in_quotes(std::string_view text) { return "“" + cut_chars(text, 40) + "”"; }
 
@@ -297,8 +296,7 @@ class Change {
     return {};
   }
 
-  // Start and length together. What was asked for is judged, and rounded only to be written: on a
-  // grid of frames, clips that touch would overlap otherwise.
+  // Start and length together. What was asked for is judged, and rounded only to be written.
   Result<void> times() {
     if (!item_.timing_element) return fail(cannot("timing"));
     const Times now{item_.start, item_.duration};
@@ -311,12 +309,13 @@ class Change {
       asked.*time = *given;
       wanted.*time = rounded(*given, 3) + 0.0;  // never "-0"
     }
+    asked = page_.timeline.on_frames(asked);
     if (wanted.start < 0) return fail("The start cannot be before the beginning of the video.");
     const double frame = 1 / std::max(1.0, page_.model.canvas.fps);
-    if (wanted.duration <= 0 || asked.duration < frame - kRounding)
+    if (wanted.duration <= 0 || asked.duration < frame - 1e-6)
       return fail(name_ + " must last at least one frame.");
     const double length = page_.model.duration;
-    if (length > 0 && asked.start + asked.duration > length + kRounding)
+    if (length > 0 && asked.start + asked.duration > length + kRounding + kTolerance)
       return fail(name_ + " would go past the end of the video (" + fmt_num(3, length) + " s).");
     const bool moved = std::abs(wanted.start - now.start) > 1e-9;
     const bool stretched = std::abs(wanted.duration - now.duration) > 1e-9;
@@ -345,24 +344,35 @@ class Change {
 
 }  // namespace
 
-Timeline::Timeline(const html::Doc& doc, const model::Model& model) {
+Timeline::Timeline(const html::Doc& doc, const model::Model& model)
+    : fps_(std::max(1.0, model.canvas.fps)) {
   for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
     const html::Node& node = doc.nodes[i];
     if (i == model.root || !node.has("data-start") || model::role_of(node).label) continue;
     const auto track = model::track_of(node);
     if (!track) continue;
-    const double start = model::seconds(node, "data-start");
-    slots_.push_back({i, *track, start, start + model::seconds(node, "data-duration")});
+    const Times times =
+        on_frames({model::seconds(node, "data-start"), model::seconds(node, "data-duration")});
+    slots_.push_back({i, *track, times.start, times.start + times.duration});
   }
   const std::string* length = model.root ? doc.nodes[*model.root].attr("data-duration") : nullptr;
   has_length_ = length && model::num(*length);
 }
 
+Times Timeline::on_frames(Times times) const {
+  for (double* time : {&times.start, &times.duration}) {
+    const double frame = std::round(*time * fps_) / fps_;
+    if (std::abs(*time - frame) < kRounding + kTolerance) *time = frame;
+  }
+  return times;
+}
+
 const Timeline::Slot* Timeline::taken(std::int64_t track, const Times& times,
                                       std::size_t except) const {
+  constexpr double slack = kRounding + kTolerance;
   const auto found = std::ranges::find_if(slots_, [&](const Slot& slot) {
-    return slot.track == track && slot.element != except && times.start < slot.end - kRounding &&
-           times.start + times.duration > slot.start + kRounding;
+    return slot.track == track && slot.element != except && times.start < slot.end - slack &&
+           times.start + times.duration > slot.start + slack;
   });
   return found == slots_.end() ? nullptr : &*found;
 }
@@ -370,8 +380,9 @@ const Timeline::Slot* Timeline::taken(std::int64_t track, const Times& times,
 void Timeline::move(model::Model& model, std::size_t element, const Times& times) {
   const auto slot = std::ranges::lower_bound(slots_, element, {}, &Slot::element);
   if (slot != slots_.end() && slot->element == element) {
-    slot->start = times.start;
-    slot->end = times.start + times.duration;
+    const Times judged = on_frames(times);
+    slot->start = judged.start;
+    slot->end = judged.start + judged.duration;
   }
   double length = 0;
   for (model::Item& item : model.items) {

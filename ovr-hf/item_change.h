@@ -30,6 +30,9 @@ class Timeline {
   Timeline() = default;
   Timeline(const html::Doc& doc, const model::Model& model);
 
+  // Times that are frames but for the rounding to milliseconds, as exactly these frames: what
+  // touches would seem to overlap otherwise.
+  Times on_frames(Times times) const;
   // The first element that is on the track at that time, with a little tolerance.
   const Slot* taken(std::int64_t track, const Times& times, std::size_t except) const;
   // Keeps the items, and with them the length of the video, as the page will have them.
@@ -37,6 +40,7 @@ class Timeline {
 
  private:
   std::vector<Slot> slots_;  // in the order of the elements
+  double fps_ = 30;
   bool has_length_ = false;  // the page itself says how long the video is
 };
 
