@@ -18,11 +18,6 @@ constexpr const char* kFormats =
     "bv*[vcodec^=avc1][height<=1080]+ba[ext=m4a]/b[vcodec^=avc1][height<=1080][ext=mp4]/"
     "bv*[height<=1080]+ba/b[height<=1080]/b";
 
-bool is_white(char32_t c) {
-  return (c >= '\t' && c <= '\r') || c == ' ' || c == 0x85 || c == 0xA0 || c == 0x1680 ||
-         (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F ||
-         c == 0x3000;
-}
 bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F); }
 
 // Follows yt-dlp's lines. It downloads picture and sound one after the other, each from 0 to 100 %.
@@ -72,12 +67,9 @@ std::optional<fs::path> printed_file(std::string_view out) {
 
 Result<std::string> check_url(std::string_view text) {
   const auto bad = [] { return fail("Please paste a full web link to a video page."); };
-  std::u32string all = characters(text);
-  while (!all.empty() && is_white(all.back())) all.pop_back();
-  all.erase(all.begin(), std::ranges::find_if_not(all, is_white));
-  if (std::ranges::any_of(all, [](char32_t c) { return is_white(c) || is_control(c); }))
+  const std::string url = to_utf8(trim_text(text)), lower = lower_ascii(url);
+  if (std::ranges::any_of(characters(url), [](char32_t c) { return is_white(c) || is_control(c); }))
     return bad();
-  const std::string url = to_utf8(all), lower = lower_ascii(url);
   std::string_view host = lower;
   if (!host.starts_with("https://") && !host.starts_with("http://")) return bad();
   host.remove_prefix(host.find("//") + 2);

@@ -14,19 +14,9 @@ constexpr std::size_t kLabelMax = 80, kCategoryMax = 60;
 bool has_letter(std::string_view text) { return std::ranges::any_of(characters(text), is_letter); }
 
 std::vector<std::string> words_of(std::string_view text) {
-  std::vector<std::string> words(1);
-  for (const char32_t c : characters(text)) {
-    const bool space = c == ' ' || (c >= 9 && c <= 13) || c == 0x85 || c == 0xA0 || c == 0x1680 ||
-                       (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F ||
-                       c == 0x205F || c == 0x3000;
-    if (!space) {
-      words.back() += to_utf8(std::u32string_view(&c, 1));
-    } else if (!words.back().empty()) {
-      words.emplace_back();
-    }
-  }
-  if (words.back().empty()) words.pop_back();
-  return words;
+  const std::string valid = to_utf8(text);
+  const auto words = words_in(valid);
+  return {words.begin(), words.end()};
 }
 
 std::string joined(const std::vector<std::string>& parts, std::string_view between = " ") {

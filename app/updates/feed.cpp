@@ -123,8 +123,7 @@ std::optional<Host> url_host(std::string_view url) {
     if (scheme.empty() && url.starts_with(std::string(known) + "://")) scheme = known;
   }
   const bool odd = std::ranges::any_of(characters(url), [](char32_t c) {
-    return c <= 0x20 || (c >= 0x7f && c <= 0xa0) || c == 0x1680 || (c >= 0x2000 && c <= 0x200a) ||
-           c == 0x2028 || c == 0x2029 || c == 0x202f || c == 0x205f || c == 0x3000;
+    return c <= 0x20 || (c >= 0x7f && c <= 0x9f) || is_white(c);
   });
   if (scheme.empty() || odd) return std::nullopt;
   auto host = url.substr(scheme.size() + 3);
