@@ -3,8 +3,11 @@
 #include "app/compositions/folder.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-hf/marks.h"
+#include "ovr-hf/session.h"
 #include "ovr-hf/starter.h"
 #include "ovr-hf/store.h"
+#include "ovr-hf/write_file.h"
 #include "ovr-media/engine.h"
 
 namespace ovr {
@@ -41,6 +44,68 @@ Result<Json> hf_remove(App& app, const Json& args) {
     return fail(removed.error());
   }
   return Json::object();
+}
+
+Result<Json> hf_open(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  const auto entry = store::get(app.tools().data_dir, s(args, "id"));
+  if (!entry) return fail(entry.error());
+  const auto page = session::read_index(*folder);
+  if (!page) return fail(page.error());
+  Json json = model::to_json(model::build(*page));
+  const auto [undo, redo] = session::depths(*folder, *page);
+  json.update({{"id", entry->id},
+               {"name", entry->name},
+               {"path", folder->string()},
+               {"undo", undo},
+               {"redo", redo}});
+  return json;
+}
+
+Result<Json> hf_edit(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  const Json* list = member(args, "edits");
+  const auto edits = edit::parse_edits(list ? *list : Json());
+  if (!edits) return fail(edits.error());
+  return session::edit(*folder, s(args, "version"), *edits);
+}
+
+Result<Json> hf_undo(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  return session::step(*folder, session::Way::Undo);
+}
+
+Result<Json> hf_redo(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  return session::step(*folder, session::Way::Redo);
+}
+
+Result<Json> hf_write(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  const Json* content = member(args, "content");
+  if (!content || !content->is_string()) return fail("Give the file's text (\"content\").");
+  const auto& text = content->get_ref<const std::string&>();
+  const auto written = write_file(*folder, s(args, "file"), text);
+  if (!written) return fail(written.error());
+  return Json{{"path", written->string()}, {"bytes", text.size()}, {"folder", folder->string()}};
+}
+
+Result<Json> hf_mark(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  if (auto marked = marks::mark(*folder, s(args, "who")); !marked) return fail(marked.error());
+  return Json::object();
+}
+
+Result<Json> hf_changes(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  return marks::changes(*folder);
 }
 
 }  // namespace ovr

@@ -1,0 +1,128 @@
+#include "ovr-hf/marks.h"
+
+#include <cmath>
+#include <unordered_map>
+
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-hf/session.h"
+
+namespace ovr::hf::marks {
+namespace fs = std::filesystem;
+using model::Field;
+using model::Item;
+using model::Model;
+namespace {
+
+constexpr const char* kNotSaved = "Could not save the mark.";
+
+// An element without an id is known by its place in the page only.
+bool known_by_place(const Item& item) { return item.free && item.id.starts_with('@'); }
+
+// As precise as it is written into a page: smaller differences are none.
+Json number(double value, int decimals) {
+  const auto read = read_number(model::fmt_num(decimals, value));
+  return read ? Json(*read) : Json();
+}
+
+std::string position(const model::Style& style) {
+  const auto px = [](double value) { return model::fmt_num(2, value); };
+  std::string text = "x " + px(style.x.value_or(0)) + ", y " + px(style.y.value_or(0));
+  for (const auto& [name, value] : {std::pair{"left", style.left},
+                                    {"top", style.top},
+                                    {"right", style.right},
+                                    {"bottom", style.bottom}}) {
+    if (value) text += std::string(", ") + name + " " + px(*value);
+  }
+  return text;
+}
+
+Json shown(const Item& item, const Field& field) {
+  if (field.change == "position") return position(item.style);
+  Json value = model::value_of(item, field);
+  if (value.is_boolean()) return value == true ? "on" : "off";
+  if (field.key == "start" || field.key == "duration") {
+    const double seconds = rounded(value, 3);
+    return std::isfinite(seconds) ? Json(seconds) : Json();
+  }
+  return value.is_number() ? number(value, field.decimals) : value;
+}
+
+Json track_of(const Item& item) { return item.track ? Json(*item.track) : Json(); }
+
+void compare(const Item& marked, const Item& now, std::vector<Change>& changes) {
+  const auto add = [&](std::string_view what, Json from, Json to) {
+    if (from == to) return;
+    changes.push_back({now.id, now.label, std::string(what), std::move(from), std::move(to)});
+  };
+  std::string_view last;  // several fields are one position
+  for (const Field& field : model::fields()) {
+    if (field.change != last) add(field.change, shown(marked, field), shown(now, field));
+    last = field.change;
+  }
+  add("track", track_of(marked), track_of(now));
+}
+
+std::unordered_map<std::string_view, const Item*> by_id(const Model& model) {
+  std::unordered_map<std::string_view, const Item*> items;
+  for (const Item& item : model.items) items.emplace(item.id, &item);  // the first of an id counts
+  return items;
+}
+
+}  // namespace
+
+std::vector<Change> diff(const Model& marked, const Model& now) {
+  std::vector<Change> changes;
+  const auto before = by_id(marked), after = by_id(now);
+  for (const Item& item : now.items) {
+    const auto found = before.find(item.id);
+    if (found == before.end()) {
+      if (!known_by_place(item)) changes.push_back({item.id, item.label, "added", {}, item.label});
+      continue;
+    }
+    const Item& old = *found->second;
+    // Another element may have come to that place.
+    if (known_by_place(item) && (old.label != item.label || old.kind != item.kind)) continue;
+    compare(old, item, changes);
+  }
+  for (const Item& item : marked.items) {
+    if (known_by_place(item) || after.contains(item.id)) continue;
+    changes.push_back({item.id, item.label, "removed", item.label, {}});
+  }
+  return changes;
+}
+
+Result<void> mark(const fs::path& folder, std::string_view who) {
+  const auto page = session::read_index(folder);
+  if (!page) return fail(page.error());
+  const auto hidden = session::hidden_folder(folder, "", kNotSaved);
+  if (!hidden) return fail(hidden.error());
+  if (auto saved = write_atomic(*hidden / "mark.html", *page, kNotSaved); !saved) return saved;
+  const std::string_view name = trim_text(who);
+  const OrderedJson note = {{"time", now_iso()},
+                            {"version", model::version_of(*page)},
+                            {"who", name.empty() ? "agent" : name}};
+  return write_atomic(*hidden / "mark.json", to_text(note, 2), kNotSaved);
+}
+
+Result<Json> changes(const fs::path& folder) {
+  const auto marked = read_file(folder / ".ovr/mark.html").text;
+  if (!marked) {
+    return fail(
+        "Nothing to compare with yet: no version was marked. Call mark after writing the video.");
+  }
+  const auto page = session::read_index(folder);
+  if (!page) return fail(page.error());
+  Json list = Json::array();
+  for (auto& change : diff(model::build(to_utf8(*marked)), model::build(*page))) {
+    list.push_back({{"target", change.target},
+                    {"label", change.label},
+                    {"what", change.what},
+                    {"from", std::move(change.from)},
+                    {"to", std::move(change.to)}});
+  }
+  return list;
+}
+
+}  // namespace ovr::hf::marks
