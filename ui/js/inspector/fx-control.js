@@ -125,6 +125,16 @@ function fill(env, body, rows) {
   }
 }
 
+/** A copy that pops out of a card has these settings from there: says so, and answers whether it is one. */
+function noteCard(env, body) {
+  const item = firstItem(env);
+  const card = item?.cutout?.pop && cardOf(env.S.project, item);
+  if (!card) return false;
+  note(body, WORDS.followLine);
+  button(buttonRow(body), WORDS.goToCard, '', () => env.S.select(card.type, card.item.id));
+  return true;
+}
+
 function effectCard(env, host, { key, label, on }) {
   const { S, refs, kept } = env;
   const ids = refs.map(({ id }) => id);
@@ -167,12 +177,8 @@ function effectCard(env, host, { key, label, on }) {
     const has = sharedEffects(S.project, ids).find((one) => one.key === key)?.has;
     reset.disabled = !has || !ids.some((id) => resetWouldChange(S.project, id, key));
   });
-  const item = firstItem(env);
-  const follows = item.cutout?.pop && EFFECT_KINDS[key].follows && cardOf(S.project, item);
-  if (follows) {
-    note(body, WORDS.followLine);
-    button(buttonRow(body), WORDS.goToCard, '', () => S.select(follows.type, follows.item.id));
-  } else fill(env, body, ROWS[key] ?? numberRows(key));
+  const follows = key === 'mask' || EFFECT_KINDS[key].follows;
+  if (!follows || !noteCard(env, body)) fill(env, body, ROWS[key] ?? numberRows(key));
 }
 
 function motionCard(env, host) {
@@ -184,7 +190,7 @@ function motionCard(env, host) {
     S.updateItem(type, id, (item) => resetMotion(item, type), { label: 'Reset Motion' }),
   );
   head.append(reset);
-  fill(env, body, () => PLACE.forEach((prop) => number(env, body, prop)));
+  if (!noteCard(env, body)) fill(env, body, () => PLACE.forEach((prop) => number(env, body, prop)));
   update();
   env.fields.push(() => (reset.disabled = !firstItem(env) || isAtRest(firstItem(env), type)));
 }
