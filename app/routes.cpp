@@ -14,8 +14,6 @@
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
 #include "app/components/requests.h"
-#include "app/compositions/preview.h"
-#include "app/compositions/preview_copies.h"
 #include "app/compositions/requests.h"
 #include "app/cutouts/requests.h"
 #include "app/exports/requests.h"
@@ -37,7 +35,6 @@
 namespace ovr {
 namespace {
 
-constexpr std::string_view kComponents = "Components are";
 constexpr std::string_view kCompositions = "HTML compositions are";
 constexpr std::string_view kReferences = "Reference videos are";
 
@@ -127,7 +124,7 @@ constexpr RouteRow kRoutes[] = {
     {"hf.run", kCompositions, Access::Run},
     {"hf.snapshot", kCompositions, Access::Read},
     {"hf.render", kCompositions, Access::Render},
-    {"hf.previewStatus", preview::preview_status, Access::Read},
+    {"hf.previewStatus", kCompositions, Access::Read},
 
     {"agent.invoke", agent_invoke},
     {"agent.log", agent_log},
@@ -163,14 +160,14 @@ constexpr RouteRow kRoutes[] = {
     {"component.check", component_check, Access::Read},
     {"component.write", component_write, Access::Edit},
     {"component.list", component_list, Access::Read},
-    {"component.library", kComponents, Access::Read},
-    {"component.libraryRemove", kComponents},
-    {"component.libraryRename", kComponents},
-    {"component.libraryReveal", kComponents},
-    {"component.use", kComponents, Access::Edit},
-    {"component.import", kComponents, Access::Edit},
-    {"component.update", kComponents, Access::Edit},
-    {"component.save", kComponents, Access::Edit},
+    {"component.library", component_library, Access::Read},
+    {"component.libraryRemove", component_library_remove},
+    {"component.libraryRename", component_library_rename},
+    {"component.libraryReveal", component_library_reveal},
+    {"component.use", component_use, Access::Edit},
+    {"component.import", component_import, Access::Edit},
+    {"component.update", component_update, Access::Edit},
+    {"component.save", component_save, Access::Edit},
 
     {"sounds.packs", sounds_packs, Access::Read},
     {"sounds.addPack", sounds_add_pack},
@@ -189,7 +186,7 @@ constexpr RouteRow kRoutes[] = {
 constexpr FileRow kFiles[] = {
     {"media/", media_route},
     {"comp/", comp_route},
-    {"complib/", nullptr},
+    {"complib/", complib_route},
     {"ref/", nullptr},
     {"sfx/", sfx_route},
     {"sounds/", sounds_route},
@@ -197,7 +194,7 @@ constexpr FileRow kFiles[] = {
     {"font/", font_route},
     {"hf/", nullptr},
     {"vendor/gsap.min.js", gsap_route},
-    {"vendor/hyperframes-player.js", preview::player_route},
+    {"vendor/hyperframes-player.js", nullptr},
 };
 
 }  // namespace

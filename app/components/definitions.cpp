@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "app/components/library.h"
 #include "app/components/new_files.h"
 #include "app/components/requests.h"
 #include "app/projects/requests.h"
@@ -16,7 +17,6 @@ namespace {
 constexpr const char* kWhichProject = "Say which project (\"projectId\").";
 constexpr const char* kGiveComponent =
     "Give \"component\": {json, html, css, motion} (json and motion as objects or JSON text).";
-constexpr const char* kNotChecked = "Could not check the component.";
 constexpr std::size_t kMostFiles = 28;  // 24 pictures and 4 fonts
 
 std::string check_failed(const Json& check) {
@@ -93,8 +93,9 @@ Result<Json> component_list(App& app, const Json& args) {
   if (!project) return fail(project.error());
   const auto answer = run_op(app, project->project_file(), "list-components");
   if (!answer) return fail(answer.error());
-  const Json* components = member(*answer, "components");
-  return Json{{"components", components ? *components : Json()}};
+  Json components = list_in(*answer, "components");
+  complib::mark_newer(components);
+  return Json{{"components", std::move(components)}};
 }
 
 Result<Json> component_check(App& app, const Json& args) {
@@ -102,16 +103,10 @@ Result<Json> component_check(App& app, const Json& args) {
   if (!member(args, "component") || !member(args, "component")->is_object()) {
     return fail(kGiveComponent);
   }
-  const auto dir = WorkDir::make("check", kNotChecked);
-  if (!dir) return fail(dir.error());
-  const fs::path project = dir->path() / "project.json";
-  if (auto written = write_atomic(project, "{}", kNotChecked); !written) {
-    return fail(written.error());
-  }
   Json asked = {{"component", component}};
   if (const Json* files = member(args, "files"); files && !files->is_null())
     asked["files"] = *files;
-  const auto answer = run_op(app, project, "check-component", asked);
+  const auto answer = run_op_alone(app, "check-component", asked, "Could not check the component.");
   if (!answer) return fail(answer.error());
   return object_in(*answer, "check");
 }

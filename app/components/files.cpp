@@ -1,7 +1,6 @@
 #include "app/components/files.h"
 
 #include <sodium.h>
-#include <sys/stat.h>
 
 #include <algorithm>
 #include <array>
@@ -28,24 +27,6 @@ bool is_small_or_digit(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c
 
 bool one_of(std::string_view text, std::initializer_list<std::string_view> list) {
   return std::ranges::find(list, text) != list.end();
-}
-
-// Which state of a file something was learnt from.
-struct FileState {
-  dev_t device = 0;
-  ino_t inode = 0;
-  off_t size = -1;
-  std::int64_t changed = 0, touched = 0;  // nanoseconds; nobody can set the second back
-  bool operator==(const FileState&) const = default;
-};
-
-FileState state_of(const fs::path& file) {
-  constexpr std::int64_t second = 1'000'000'000;
-  struct stat info {};
-  if (::stat(file.c_str(), &info) != 0) return {};
-  return {info.st_dev, info.st_ino, info.st_size,
-          info.st_mtim.tv_sec * second + info.st_mtim.tv_nsec,
-          info.st_ctim.tv_sec * second + info.st_ctim.tv_nsec};
 }
 
 // The sum of a file, remembered while nobody writes it: a library may hold hundreds of megabytes.
@@ -89,6 +70,15 @@ void find_paths(const fs::path& folder, const std::string& below, int level,
     else if (level < kLevels)
       find_paths(entry, below + name + "/", level + 1, paths);
   }
+}
+
+std::vector<std::string> paths_in(const fs::path& folder) {
+  std::vector<std::string> paths;
+  for (const std::string root : {"assets", "fonts"}) {
+    find_paths(folder / root, root + "/", 0, paths);
+  }
+  std::ranges::sort(paths);
+  return paths;
 }
 
 }  // namespace
@@ -138,14 +128,11 @@ void to_json(Json& json, const FileRecord& file) {
   json = {{"path", file.path}, {"bytes", file.bytes}, {"sha", file.sha}};
 }
 
+std::size_t count_files(const fs::path& folder) { return paths_in(folder).size(); }
+
 std::vector<FileRecord> listing_in(const fs::path& folder) {
-  std::vector<std::string> paths;
-  for (const std::string root : {"assets", "fonts"}) {
-    find_paths(folder / root, root + "/", 0, paths);
-  }
-  std::ranges::sort(paths);
   std::vector<FileRecord> files;
-  for (auto& path : paths) {
+  for (auto& path : paths_in(folder)) {
     const auto file = inside(folder, path);
     const auto sum = file ? sum_of(*file) : std::nullopt;
     std::error_code error;

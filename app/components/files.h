@@ -37,6 +37,8 @@ void to_json(Json& json, const FileRecord& file);
 
 // The files of a component's folder that may be used, sorted by path.
 std::vector<FileRecord> listing_in(const std::filesystem::path& folder);
+// How many there are, with those that may not be used.
+std::size_t count_files(const std::filesystem::path& folder);
 std::vector<FileRecord> listing(const ProjectDir& project, std::string_view key);
 // Whether this is no more than one component may have.
 bool fit(const std::vector<FileRecord>& files);

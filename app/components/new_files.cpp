@@ -58,7 +58,7 @@ bool is_shared(const ProjectDir& project, const Json& stored, std::string_view f
   return old && sha256_file(*old) != sha_hex(file.bytes);
 }
 
-std::optional<Refused> clean_svgs(const App& app, std::vector<NewFile>& files) {
+std::optional<Refused> clean_svgs(const App& app, std::span<NewFile> files) {
   std::vector<NewFile*> svgs;
   for (auto& file : files) {
     if (extension_of(file.path) == "svg") svgs.push_back(&file);
@@ -106,6 +106,40 @@ std::optional<Refused> clean_svgs(const App& app, std::vector<NewFile>& files) {
   return std::nullopt;
 }
 
+Result<std::vector<NewFile>> read_files(const fs::path& folder,
+                                        const std::vector<std::string>& paths) {
+  std::vector<NewFile> files;
+  for (const auto& path : paths) {
+    const Kind kind = file_kind(path);
+    if (kind == Kind::None) return fail("\"" + path + "\" is not a file of a component.");
+    const auto source = inside(folder, path);
+    if (!source) return fail("A file of the component is missing or too large: " + path + ".");
+    auto read = read_file(*source, most_bytes(kind));
+    if (read.too_large) return fail("A file of the component is too large: " + path + ".");
+    if (!read.text) return fail(plain("Could not copy the files of the component.", read.error));
+    if (const std::string extension = extension_of(path); !looks_like(*read.text, extension)) {
+      return fail("A file of the component is not a " + upper_text(extension) + " file: " + path +
+                  ".");
+    }
+    files.push_back({path, std::move(*read.text)});
+  }
+  return files;
+}
+
+Result<void> write_files(const fs::path& folder, std::span<const NewFile> files,
+                         const std::string& failed) {
+  for (const auto& [path, bytes] : files) {
+    const fs::path file = folder / path;
+    std::error_code error;
+    fs::create_directories(file.parent_path(), error);
+    if (!error) error = replace_file(file, temporary_for(file), bytes);
+    if (error) return fail(plain(failed, error));
+  }
+  // In a round of its own: the first flush takes most of the others along.
+  for (const auto& file : files) flush(folder / file.path);
+  return {};
+}
+
 Placement::Placement(const ProjectDir& project, std::string failed)
     : project_(project),
       failed_(std::move(failed)),
@@ -130,17 +164,11 @@ Placement::~Placement() {
   }
 }
 
-Result<void> Placement::put(std::string_view key, const std::vector<NewFile>& files) {
+Result<void> Placement::put(std::string_view key, std::span<const NewFile> files) {
   if (files.empty()) return {};
   const fs::path made = aside_.path / std::to_string(calls_++), folder = comp_dir(project_, key);
-  for (const auto& file : files) {
-    const fs::path copy = made / file.path;
-    if (auto done = project_.make_unlinked(copy.parent_path(), failed_); !done) return done;
-    if (const auto error = replace_file(copy, temporary_for(copy), file.bytes)) {
-      return fail(plain(failed_, error));
-    }
-  }
-  for (const auto& file : files) flush(made / file.path);
+  if (auto done = project_.make_unlinked(aside_.path, failed_); !done) return done;
+  if (auto done = write_files(made, files, failed_); !done) return done;
   if (!is_there(folder)) return put_one(made, folder);
   for (const auto& file : files) {
     const fs::path place = folder / file.path;

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -25,13 +26,21 @@ struct Refused {
 // Refuses files that are not what their names say, and makes SVG pictures safe to show.
 std::optional<Refused> make_safe(const App& app, std::vector<NewFile>& files);
 // The second half of it, for all pictures in one go.
-std::optional<Refused> clean_svgs(const App& app, std::vector<NewFile>& files);
+std::optional<Refused> clean_svgs(const App& app, std::span<NewFile> files);
 
 // Whether a new file would change what another definition shows: separate ones share a folder.
 bool is_shared(const ProjectDir& project, const Json& stored, std::string_view folder,
                const NewFile& file);
 inline constexpr const char* kShared =
     "Another component uses this picture. Give the new one another name.";
+
+// The files of a component as they lie in a folder, fit to be copied elsewhere.
+Result<std::vector<NewFile>> read_files(const std::filesystem::path& folder,
+                                        const std::vector<std::string>& paths);
+
+// Writes files into a folder that nobody else knows yet, and waits until they are on the disk.
+Result<void> write_files(const std::filesystem::path& folder, std::span<const NewFile> files,
+                         const std::string& failed);
 
 // Puts new files into the folders of a project's components, while nobody else does. Unless `keep`
 // is called, all is as it was when this ends: also the files that were replaced.
@@ -44,7 +53,7 @@ class Placement {
   ~Placement();
 
   // A folder that is new appears with all its files at once.
-  Result<void> put(std::string_view key, const std::vector<NewFile>& files);
+  Result<void> put(std::string_view key, std::span<const NewFile> files);
   void keep() { steps_.clear(); }
 
  private:

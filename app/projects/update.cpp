@@ -143,6 +143,17 @@ Result<Json> run_op(const App& app, const fs::path& project_file, std::string_vi
   return fail(error.empty() ? kFailed : error);
 }
 
+Result<Json> run_op_alone(const App& app, std::string_view op, const Json& args,
+                          const std::string& failed) {
+  const auto dir = WorkDir::make("op", failed);
+  if (!dir) return fail(dir.error());
+  const fs::path project = dir->path() / "project.json";
+  if (const auto error = replace_file(project, temporary_for(project), "{}")) {
+    return fail(plain(failed, error));
+  }
+  return run_op(app, project, op, args);
+}
+
 Result<Json> project_update_with(App& app, const Json& request, By by) {
   const std::string id = s(request, "projectId");
   const Store store = store_of(app);

@@ -12,6 +12,10 @@ namespace ovr {
 Result<Json> run_op(const App& app, const std::filesystem::path& project_file, std::string_view op,
                     const Json& args = nullptr);
 
+// The same for an operation that needs no project; `failed` is the sentence when it cannot begin.
+Result<Json> run_op_alone(const App& app, std::string_view op, const Json& args,
+                          const std::string& failed);
+
 // Whose operations a request holds. Some are the program's own, for what it has prepared.
 enum class By { Assistant, Program };
 

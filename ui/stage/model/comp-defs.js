@@ -275,12 +275,23 @@ export function addCompDefs(project, defs, opts) {
   return { added: added.map(([key]) => key), kept };
 }
 
+/** Lets items follow pictures that somebody chose for them and that got other names. */
+function followPictures(project, key, controls, renamed) {
+  const pictures = controls.filter(({ type }) => type === 'picture').map(({ id }) => id);
+  for (const { item } of compItems(project, key))
+    for (const id of pictures)
+      if (Object.hasOwn(item.values ?? {}, id) && Object.hasOwn(renamed, item.values[id]))
+        item.values = { ...item.values, [id]: renamed[item.values[id]] };
+}
+
 /**
  * Puts the library's newer version of a definition in place: {key, rev, changed, dropped (labels),
- * items: [{item, controls}]}. `opts`: {from, fileKey, files, hash}.
+ * items: [{item, controls}]}. `opts`: {from, fileKey, files, hash, renamed}; `renamed` maps paths of
+ * chosen pictures to their new ones.
  */
-export function updateCompDef(project, key, input, opts = {}) {
-  needDef(project, key);
+export function updateCompDef(project, key, input, { renamed, ...opts } = {}) {
+  const old = needDef(project, key);
+  if (isPlain(renamed)) followPictures(project, key, old.controls ?? [], renamed);
   const from = opts.from ?? null;
   const done = putCompDef(project, input, { ...opts, key, from });
   if (!done.changed) {

@@ -37,9 +37,13 @@ function pathsOfDef(def) {
 /** The key of the folder from which a definition reads its files. */
 export const folderOf = (key, def) => (isCompKey(def?.fileKey) ? def.fileKey : key);
 
-/** The files that the items of a component name, such as the pictures chosen for them. */
+/** The pictures of its own that a component shows in its items, by their paths. */
 export const chosenFiles = (project, key) =>
-  new Set(compItems(project, key).flatMap(({ item }) => pathsIn(item.values)));
+  new Set(
+    compItems(project, key)
+      .flatMap(({ item }) => Object.values(item.values ?? {}))
+      .filter((value) => typeof value === 'string' && pathKind(value) === 'picture'),
+  );
 
 /** The files of a folder that any definition or item needs: a set of paths, or null without one. */
 export function filesInUse(project, folder) {

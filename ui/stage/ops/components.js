@@ -34,10 +34,10 @@ function putComponent(project, { key, def, files }) {
   };
 }
 
-function updateComponent(project, { key, def, from, fileKey, files }) {
+function updateComponent(project, { key, def, from, fileKey, files, renamed }) {
   if (!isPlain(def)) fail('Give "def": the newer definition.');
   const list = Array.isArray(files) ? files : undefined;
-  const done = C.updateCompDef(project, key, def, { from, fileKey, files: list });
+  const done = C.updateCompDef(project, key, def, { from, fileKey, files: list, renamed });
   return { key, rev: done.rev, dropped: done.dropped, items: done.items };
 }
 
@@ -77,7 +77,7 @@ export const componentOps = {
     removed: C.removeCompDef(project, def),
   })),
   'add-component-defs': op('defs', (project, { defs }) => C.addCompDefs(project, defs)),
-  'update-component': op('key def from fileKey files', updateComponent),
+  'update-component': op('key def from fileKey files renamed', updateComponent),
   'paste-component-settings': op('from item to', (project, { from, item = from, to }) =>
     C.pasteCompSettings(project, item, to),
   ),
@@ -105,8 +105,8 @@ export const checkComponentFor = (project, { key, component, files }) =>
   checkComponent({ component, files: listedFiles(project, key, component, files) });
 
 /**
- * Which files of a folder are needed at all (null: no definition reads it), and which the items of
- * the definition with that key name.
+ * Which files of a folder are needed at all (null: no definition reads it), and which pictures the
+ * items of the definition with that key name.
  */
 export function componentFilesUsed(project, { key }) {
   const used = filesInUse(project, key);
