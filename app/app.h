@@ -90,6 +90,7 @@ class App {
   updates::Updater updater;
   std::atomic<bool> in_process = false;  // made by the command line or the assistants' server
   std::atomic<Splash> splash = Splash::Off;
+  std::atomic<std::uint16_t> compositions_port = 0;  // of the door that they play behind; 0: shut
 
   // Each answers false when the window is going away.
   Hook<bool(const DialogReq&, Reply)> dialog_hook;

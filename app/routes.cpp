@@ -14,6 +14,8 @@
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
 #include "app/components/requests.h"
+#include "app/compositions/preview.h"
+#include "app/compositions/preview_copies.h"
 #include "app/compositions/requests.h"
 #include "app/cutouts/requests.h"
 #include "app/exports/requests.h"
@@ -124,7 +126,7 @@ constexpr RouteRow kRoutes[] = {
     {"hf.run", kCompositions, Access::Run},
     {"hf.snapshot", kCompositions, Access::Read},
     {"hf.render", kCompositions, Access::Render},
-    {"hf.previewStatus", kCompositions, Access::Read},
+    {"hf.previewStatus", preview::preview_status, Access::Read},
 
     {"agent.invoke", agent_invoke},
     {"agent.log", agent_log},
@@ -194,7 +196,7 @@ constexpr FileRow kFiles[] = {
     {"font/", font_route},
     {"hf/", nullptr},
     {"vendor/gsap.min.js", gsap_route},
-    {"vendor/hyperframes-player.js", nullptr},
+    {"vendor/hyperframes-player.js", preview::player_route},
 };
 
 }  // namespace

@@ -94,6 +94,28 @@ class Page {
   }
 };
 
+// Edits in a row that set different things about one item, as one edit each: that saves reading the
+// page between them. Times stay apart, since each has to fit by itself.
+std::vector<Edit> merged(const std::vector<Edit>& edits) {
+  const auto times = [](const Edit& edit) {
+    return edit.set.contains("start") || edit.set.contains("duration");
+  };
+  std::vector<Edit> list;
+  for (const Edit& edit : edits) {
+    Edit* last = list.empty() ? nullptr : &list.back();
+    const bool joins = last && last->target == edit.target && !(times(*last) && times(edit)) &&
+                       std::ranges::none_of(edit.set.items(), [&](const auto& entry) {
+                         return last->set.contains(entry.key());
+                       });
+    if (joins) {
+      last->set.update(edit.set);
+    } else {
+      list.push_back(edit);
+    }
+  }
+  return list;
+}
+
 }  // namespace
 
 Result<std::vector<Edit>> parse_edits(const Json& edits) {
@@ -122,7 +144,7 @@ Result<Applied> apply_all(const std::string& text, const std::vector<Edit>& edit
   Applied applied;
   if (edits.empty()) return Applied{text, {}};
   Page page(text);
-  for (const Edit& edit : edits) {
+  for (const Edit& edit : merged(edits)) {
     auto id = page.change(edit);
     if (!id) return fail(id.error());
     if (!id->empty() && std::ranges::find(applied.touched, *id) == applied.touched.end())

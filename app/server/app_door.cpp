@@ -54,19 +54,23 @@ std::optional<Served> page_file(const UiSource& ui, std::string path) {
   auto bytes = ui.read(path);
   if (!bytes && path == "index.html") bytes = kNoPage;
   if (!bytes) return std::nullopt;
-  return Served{
-      std::move(*bytes), "no-store", std::string(content_type(path)), {{kPolicy, kForThePage}}};
+  return Served{std::move(*bytes),
+                "no-store",
+                std::string(content_type(path)),
+                // The page's address holds the token, which no other site may read.
+                {{kPolicy, kForThePage}, {"Referrer-Policy", "no-referrer"}}};
 }
 
 }  // namespace
 
 Door app_door(std::shared_ptr<App> app) {
   Door door;
-  door.token = app->token;
+  door.opens = [app](std::string_view token) { return token == app->token; };
   door.api = [app](std::string_view method, std::string_view body) {
     return app->call_text(method, body);
   };
-  door.file = [app, ui = UiSource{app->ui_dir}](std::string_view path) -> std::optional<Served> {
+  door.file = [app, ui = UiSource{app->ui_dir}](std::string_view path,
+                                                std::string_view) -> std::optional<Served> {
     // What a route does not find is missing, whatever the page's files hold.
     if (const FileRow* row = find_file_route(path)) {
       if (!row->answer) return std::nullopt;

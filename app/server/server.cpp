@@ -160,11 +160,11 @@ bool is_safe_path(std::string_view path) {
   return true;
 }
 
-// A path for the log: a segment that is the token is masked.
-std::string masked(std::string_view path, std::string_view token) {
+// A path for the log: a segment that is a token is masked.
+std::string masked(std::string_view path, const Door& door) {
   std::string text;
   for (const auto part : split(path, '/')) {
-    text += part == token ? "<token>" : part;
+    text += door.opens(part) ? "<token>" : part;
     text += '/';
   }
   text.pop_back();
@@ -201,11 +201,11 @@ class Exchange {
     const std::string_view token = path.starts_with('/') ? path.substr(1, slash - 1) : "";
     const std::string_view rest = slash == std::string_view::npos ? "" : path.substr(slash + 1);
 
-    const unsigned refusal = !comes_from_here() ? 403 : token != door_.token ? 404 : 0;
+    const unsigned refusal = !comes_from_here() ? 403 : !door_.opens(token) ? 404 : 0;
     if (refusal != 0) {
       log_refusal(std::string(view(request().method_string())) + " request for " +
-                  cut_chars(to_utf8(masked(path, door_.token)), 200) + " (" +
-                  std::to_string(refusal) + ")");
+                  cut_chars(to_utf8(masked(path, door_)), 200) + " (" + std::to_string(refusal) +
+                  ")");
       return plain_answer(refusal, refusal == 403 ? "Forbidden" : "Not found");
     }
     if (door_.api && rest.starts_with("api/")) return answer_api(rest.substr(4));
@@ -214,7 +214,7 @@ class Exchange {
     }
     const auto decoded = decode(rest);
     if (!decoded || !is_safe_path(*decoded)) return plain_answer(400, "Bad path");
-    return answer_file(*decoded);
+    return answer_file(*decoded, token);
   }
 
  private:
@@ -255,10 +255,10 @@ class Exchange {
     return !error;
   }
 
-  bool answer_file(std::string_view path) {
+  bool answer_file(std::string_view path, std::string_view token) {
     std::optional<Served> served;
     try {
-      served = door_.file(path);
+      served = door_.file(path, token);
     } catch (const std::exception& error) {
       return plain_answer(500, plain("Read error", error.what()));
     }

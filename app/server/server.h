@@ -13,14 +13,15 @@ namespace ovr {
 
 class App;
 
-// One door of the program on 127.0.0.1: a port, a token, and what it answers behind them. The
+// One door of the program on 127.0.0.1: a port, its tokens, and what it answers behind them. The
 // program may open several, each with rules of its own.
 struct Door {
-  std::string token;
+  // Whether this first part of an address opens the door.
+  std::function<bool(std::string_view token)> opens;
   // Answers POST below api/ with JSON text; empty: this door takes no requests, only GET.
   std::function<std::string(std::string_view method, std::string_view body)> api;
-  // Answers GET for a decoded and checked path.
-  std::function<std::optional<Served>(std::string_view path)> file;
+  // Answers GET for a decoded and checked path behind a token that opens the door.
+  std::function<std::optional<Served>(std::string_view path, std::string_view token)> file;
 };
 
 class Listener;  // a bound socket

@@ -1,14 +1,16 @@
 #!/usr/bin/env node
 // Stands for the matte tool: the matte is the picture's own brightness. Each start adds a line to
-// the file that OVR_FAKE_MATTE names.
+// the file that OVR_FAKE_MATTE names, and works only while there is no file of that name with ".hold".
 import { execFileSync, spawnSync } from 'node:child_process';
-import { appendFileSync } from 'node:fs';
+import { appendFileSync, existsSync } from 'node:fs';
 
 const options = {};
 for (let i = 2; i < process.argv.length; i += 2) options[process.argv[i]] = process.argv[i + 1];
 const { '--in': file, '--out': out, '--from': from = '0', '--to': to = '1e9' } = options;
 if (process.env.OVR_FAKE_MATTE)
   appendFileSync(process.env.OVR_FAKE_MATTE, `${options['--from']} ${options['--to']}\n`);
+while (existsSync(`${process.env.OVR_FAKE_MATTE}.hold`))
+  await new Promise((resolve) => setTimeout(resolve, 50));
 
 const quiet = ['-v', 'error', '-nostdin', '-y'];
 if (options['--upright']) {

@@ -25,10 +25,13 @@ const bytesOf = (body) =>
 export const outlivesPage = (project) =>
   bytesOf(jsonOf({ project, base: project.modified })) < KEEPALIVE_BYTES;
 
+// Requests that carry a person's latest change.
+const LAST = new Set(['project.save', 'hf.edit']);
+
 async function post(method, body) {
   const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body };
   const url = `api/${method}`;
-  const bytes = method === 'project.save' ? bytesOf(body) : Infinity;
+  const bytes = LAST.has(method) ? bytesOf(body) : Infinity;
   if (keepaliveInFlight + bytes >= KEEPALIVE_BYTES) return fetch(url, request);
   keepaliveInFlight += bytes;
   try {

@@ -3,6 +3,7 @@ import { api } from './api.js';
 import { openTypeCaption } from './captions/caption-free.js';
 import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions/captions-gate.js';
 import { cancelLook } from './color/look-ops.js';
+import { attachCutout, popOutRows } from './cutout/cutout-ops.js';
 import { el, esc } from './dom.js';
 import { createActions } from './editor/actions.js';
 import { createCommands } from './editor/commands.js';
@@ -49,6 +50,7 @@ import { closePopover, openDialog, toast } from './ui.js';
  * Panels get the session `S` and `ctx`, the editor's context:
  * - `S`, `status` (of the render engine), `sfx` (built-in sounds), `actions` (long actions);
  * - `ui`: what panels remember while the workspace changes; `ws`: the workspace on show;
+ * - `cutout`: Remove background;
  * - `player` and `timeline`: what these panels answered, or null;
  * - `keyHooks`: functions (event) → taken, asked before the editor's own keys;
  * - `dropHook(paths)` → taken, which a panel may set to take dropped files itself;
@@ -127,6 +129,8 @@ export async function mountEditor(root, projectId, { goHome }) {
     switchWorkspace,
   };
   ctx.actions = createActions(S, ctx);
+  ctx.cutout = attachCutout(S);
+  ctx.itemRows.push((items) => popOutRows(S, ctx.cutout, items));
 
   const tabName = (name) => TAB_ALIAS[ctx.ws]?.[name] ?? name;
   const groupOf = (tab) => [...(layout?.groups.values() ?? [])].find((group) => group.has(tab));
@@ -220,6 +224,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     initSource(S, ctx),
     ctx.seqTabs.destroy,
     cancelLook,
+    ctx.cutout.detach,
     clearMissing,
     S.on('change', () => {
       layout.groups.forEach((group) => group.refresh());

@@ -218,7 +218,7 @@ export function openExport(S, ctx, { sequence } = {}) {
       });
       return;
     }
-    const busy = ctx.cutout?.exportBlock?.(S);
+    const busy = ctx.cutout.exportBlock();
     if (busy) {
       set({ error: busy });
       return;
@@ -233,7 +233,7 @@ export function openExport(S, ctx, { sequence } = {}) {
     };
     drawRunning();
     // No background removal may start while the file is made.
-    ctx.cutout?.hold?.(S, true);
+    ctx.cutout.hold(true);
     try {
       ({ job } = await api('render.start', { projectId: S.id, options }));
       if (!closed) $('button', box).disabled = false;
@@ -246,7 +246,7 @@ export function openExport(S, ctx, { sequence } = {}) {
       job = '';
       drawForm();
     } finally {
-      ctx.cutout?.hold?.(S, false);
+      ctx.cutout.hold(false);
     }
   }
 

@@ -46,6 +46,8 @@ Page::Page(std::string base_url, Events events, GdkRGBA background)
 
 bool Page::is_own(const std::string& url) const { return url.starts_with(base_url_); }
 
+bool Page::is_framed(const std::string& url) const { return events_.framed && events_.framed(url); }
+
 void Page::watch_loading() {
   g_signal_connect(view_, "load-changed",
                    G_CALLBACK(+[](WebKitWebView* view, WebKitLoadEvent event, Page* self) {
@@ -88,13 +90,26 @@ void Page::watch_links() {
       view_, "decide-policy",
       G_CALLBACK(+[](WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
                      Page* self) -> gboolean {
-        if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+        if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
+          // Only here the web view tells a frame from the whole page.
+          auto* const response = WEBKIT_RESPONSE_POLICY_DECISION(decision);
+          const std::string url = text_of(
+              webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(response)));
+          if (!self->is_framed(url) ||
+              !webkit_response_policy_decision_is_main_frame_main_resource(response)) {
+            return FALSE;
+          }
+          log("kept a framed page from taking the place of the editor");
+          webkit_policy_decision_ignore(decision);
+          return TRUE;
+        }
         WebKitNavigationAction* action = webkit_navigation_policy_decision_get_navigation_action(
             WEBKIT_NAVIGATION_POLICY_DECISION(decision));
         const std::string url =
             text_of(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
         const bool here = type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION;
-        if (here && (self->is_own(url) || url == "about:blank" || url == "about:srcdoc")) {
+        if (here && (self->is_own(url) || self->is_framed(url) || url == "about:blank" ||
+                     url == "about:srcdoc")) {
           webkit_policy_decision_use(decision);
           return TRUE;
         }

@@ -18,6 +18,8 @@ class Page {
     std::function<void()> died = {};
     std::function<void(const std::vector<std::string>& paths)> dropped = {};
     std::function<void(const std::string& text)> message = {};  // window.ipc of the page
+    // Whether the page may show an address that is not its own in a frame.
+    std::function<bool(const std::string& url)> framed = {};
   };
   static constexpr GdkRGBA kEditor{14 / 255., 15 / 255., 18 / 255., 1};
   Page(std::string base_url, Events events, GdkRGBA background = kEditor);
@@ -44,6 +46,7 @@ class Page {
   void watch_drops();
   void watch_messages();
   bool is_own(const std::string& url) const;
+  bool is_framed(const std::string& url) const;
 
   std::string base_url_;
   Events events_;

@@ -95,6 +95,12 @@ class Shell {
                            Json list = Json::array();
                            for (const auto& path : paths) list.push_back(to_utf8(path));
                            page_->dispatch("ovr-drop", {{"paths", list}});
+                         },
+                     .framed =
+                         [this](const std::string& url) {
+                           const std::uint16_t port = app_->compositions_port;
+                           return port != 0 &&
+                                  url.starts_with("http://127.0.0.1:" + std::to_string(port) + "/");
                          }});
     menus_ = std::make_unique<Menus>([this](const std::string& id) { chosen(id); });
     panels_ = std::make_unique<Panels>(GTK_WINDOW(window_));

@@ -32,17 +32,29 @@ export async function openSaved(id) {
 }
 
 /**
- * Saves a session whenever the page may go away: hidden, closed, reloaded, restarted. Answers the
- * function that ends it.
+ * Tells when the page may go away: `hidden()`, `gone()` at once, `closing(event)` where a browser can
+ * still ask, and `restart(detail)`, which waits for the promises in `detail.wait`. Answers the function
+ * that ends it.
  */
+export function listenToLeaving({ hidden, gone, closing = gone, restart }) {
+  const listeners = [
+    [document, 'visibilitychange', () => document.visibilityState === 'hidden' && hidden()],
+    [window, 'pagehide', gone],
+    [window, 'beforeunload', closing],
+    [window, BEFORE_RESTART, ({ detail }) => restart(detail)],
+  ];
+  for (const [target, name, fn] of listeners) target.addEventListener(name, fn);
+  return () => {
+    for (const [target, name, fn] of listeners) target.removeEventListener(name, fn);
+  };
+}
+
+/** Saves a session whenever the page may go away. Answers the function that ends it. */
 export function saveOnLeave(S) {
   const leaving = () => {
     S.flush({ leaving: true });
     flushSettings();
     if (S.unsaved) noteLeft(S);
-  };
-  const hidden = () => {
-    if (document.visibilityState === 'hidden') leaving();
   };
   /** What is still being typed, picked or dragged counts as done. */
   const finish = () => {
@@ -59,11 +71,11 @@ export function saveOnLeave(S) {
     // In a browser nobody waits for `ovrLeave`; its question gives the save the time it needs.
     if (S.unsaved && (failed || !outlivesPage(S.root))) event.preventDefault();
   };
-  const restart = ({ detail }) => {
+  const restart = ({ wait }) => {
     finish();
     // A question about the project, or a slow disk, must not look like a page that is stuck.
     const late = new Promise((resolve) => setTimeout(resolve, LONGEST));
-    detail.wait.push(
+    wait.push(
       Promise.race([S.flush(), late]).then(() => {
         if (!S.unsaved) return;
         const why = S.saveError || 'Saving is not finished yet.';
@@ -73,14 +85,5 @@ export function saveOnLeave(S) {
       }),
     );
   };
-  const listeners = [
-    [document, 'visibilitychange', hidden],
-    [window, 'pagehide', gone],
-    [window, 'beforeunload', closing],
-    [window, BEFORE_RESTART, restart],
-  ];
-  for (const [target, name, fn] of listeners) target.addEventListener(name, fn);
-  return () => {
-    for (const [target, name, fn] of listeners) target.removeEventListener(name, fn);
-  };
+  return listenToLeaving({ hidden: leaving, gone, closing, restart });
 }

@@ -62,7 +62,7 @@ export function createMenus(S, ctx, commands) {
       SEP,
       ...workspaces(),
       SEP,
-      { label: 'Keyboard shortcuts', icon: 'keyboard', run: openShortcuts },
+      { label: 'Keyboard shortcuts', icon: 'keyboard', run: () => openShortcuts() },
     ],
     workspace: workspaces,
   };

@@ -1,5 +1,5 @@
 // The list of keyboard shortcuts.
-import { el } from '../dom.js';
+import { el, textEl } from '../dom.js';
 import { SHORTCUTS, capsOf } from '../keys.js';
 import { openDialog } from '../ui.js';
 
@@ -19,12 +19,13 @@ function keys(combos) {
   return cell;
 }
 
-export function openShortcuts() {
+/** `shortcuts` are like those of the editor; `words` tell what no key does. */
+export function openShortcuts(shortcuts = SHORTCUTS) {
   const list = el('<div class="shortcuts"></div>');
-  for (const { label, keys: combos = {}, note = [] } of SHORTCUTS) {
+  for (const { label, keys: combos = {}, note = [], words } of shortcuts) {
     const row = el('<div class="sc-row"><span class="sc-label"></span></div>');
     row.firstChild.textContent = label;
-    row.append(keys([...Object.keys(combos), ...note]));
+    row.append(words ? textEl('span', words, 'muted') : keys([...Object.keys(combos), ...note]));
     list.append(row);
   }
   return openDialog({ title: 'Keyboard shortcuts', body: list, width: 920 });

@@ -13,13 +13,13 @@ export function canvasText({ width, height, fps }) {
   return `${width / g}:${height / g} · ${width} × ${height} · ${fps} fps`;
 }
 
-const iconButton = (id, icon, title) =>
+export const iconButton = (id, icon, title) =>
   `<button class="ib" type="button" data-do="${id}" title="${title}" aria-label="${title}">${ic(icon, 17)}</button>`;
 const menuButton = (id, label, icon = '') =>
   `<button class="bar-menu" type="button" data-menu="${id}" aria-haspopup="menu" aria-expanded="false">${icon && ic(icon, 16)}${label}</button>`;
 
 // The id is where the sign of a new version goes.
-const settingsButton = iconButton('settings', 'settings', 'Settings').replace(
+export const settingsButton = iconButton('settings', 'settings', 'Settings').replace(
   '<button',
   '<button id="t-set"',
 );
@@ -70,7 +70,7 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
     home: ctx.goHome,
     export: () => ctx.openExport(),
     settings: ctx.openSettings,
-    shortcuts: openShortcuts,
+    shortcuts: () => openShortcuts(),
   };
   bar.addEventListener('click', ({ target }) => {
     const button = target.closest('button');

@@ -19,7 +19,7 @@ export const TAB_ALIAS = { editing: { media: 'project' }, simple: { project: 'me
 const BESIDE_PLAYER = 560; // px
 
 /** The first width of the player: an upright film needs little, a wide one about half of the window. */
-const playerWidth = (vw, wide) =>
+export const playerWidth = (vw, wide) =>
   Math.round(wide ? clamp(vw * 0.48, 400, vw - BESIDE_PLAYER - 20) : clamp(vw * 0.32, 400, 520));
 
 const editing = ({ width: vw, height, wide }) => ({

@@ -41,7 +41,7 @@ export function summaryOf(state, length) {
   return `${start} · ${labelOf(RESOLUTIONS, state.resolution).label} · ${label} quality`;
 }
 
-function field(label, ...content) {
+export function field(label, ...content) {
   const row = el(
     '<div class="ex-field"><span class="ex-label"></span><div class="ex-value"></div></div>',
   );
@@ -50,7 +50,8 @@ function field(label, ...content) {
   return row;
 }
 
-function choice(label, options, value, choose) {
+/** Buttons of which one is chosen; `choose(id)` follows. */
+export function choice(label, options, value, choose) {
   const box = el('<div class="seg" role="radiogroup"></div>');
   box.setAttribute('aria-label', label);
   const ids = options.map(({ id }) => id);

@@ -3,6 +3,7 @@
 import { ic } from '../../icons/icons.js';
 import { cardOf } from '../../stage/model/drawn.js';
 import { mountColorPanel } from '../color/color-panel.js';
+import { WORDS } from '../cutout/words.js';
 import { el, putText } from '../dom.js';
 import { fxButtons } from '../effects/fx-menu.js';
 import { MASK_DEFAULT, VISUAL } from '../items/item-api.js';
@@ -20,7 +21,17 @@ import {
   sharedEffects,
   summaryOf,
 } from './fx-model.js';
-import { PLACE, blurRows, cropRows, firstItem, maskRows, note, number } from './groups.js';
+import {
+  PLACE,
+  blurRows,
+  button,
+  buttonRow,
+  cropRows,
+  firstItem,
+  maskRows,
+  note,
+  number,
+} from './groups.js';
 import { noiseRow } from './noise-row.js';
 import { colourSection, filterRows, motionEffectRows, numberRows, vfxRows } from './sections.js';
 
@@ -29,7 +40,6 @@ const NOTHING = 'Pick a clip, picture, text or sound on the timeline to see its 
 const NO_EFFECTS = 'This item has no effects to set. Use the Controls tab for its other settings.';
 const NO_SHARED =
   'The picked items have no effects in common. Pick fewer items to change their effects.';
-const FOLLOWS = 'This copy follows its card. Change the card instead.';
 const BROKEN = 'The settings of this effect could not be shown.';
 const MOTION =
   'Where the picture sits, how big it is, how much it turns and how see-through it is.';
@@ -115,6 +125,16 @@ function fill(env, body, rows) {
   }
 }
 
+/** A copy that pops out of a card has these settings from there: says so, and answers whether it is one. */
+function noteCard(env, body) {
+  const item = firstItem(env);
+  const card = item?.cutout?.pop && cardOf(env.S.project, item);
+  if (!card) return false;
+  note(body, WORDS.followLine);
+  button(buttonRow(body), WORDS.goToCard, '', () => env.S.select(card.type, card.item.id));
+  return true;
+}
+
 function effectCard(env, host, { key, label, on }) {
   const { S, refs, kept } = env;
   const ids = refs.map(({ id }) => id);
@@ -157,10 +177,8 @@ function effectCard(env, host, { key, label, on }) {
     const has = sharedEffects(S.project, ids).find((one) => one.key === key)?.has;
     reset.disabled = !has || !ids.some((id) => resetWouldChange(S.project, id, key));
   });
-  const item = firstItem(env);
-  const follows = item.cutout?.pop && EFFECT_KINDS[key].follows && cardOf(S.project, item);
-  if (follows) note(body, FOLLOWS);
-  else fill(env, body, ROWS[key] ?? numberRows(key));
+  const follows = key === 'mask' || EFFECT_KINDS[key].follows;
+  if (!follows || !noteCard(env, body)) fill(env, body, ROWS[key] ?? numberRows(key));
 }
 
 function motionCard(env, host) {
@@ -172,7 +190,7 @@ function motionCard(env, host) {
     S.updateItem(type, id, (item) => resetMotion(item, type), { label: 'Reset Motion' }),
   );
   head.append(reset);
-  fill(env, body, () => PLACE.forEach((prop) => number(env, body, prop)));
+  if (!noteCard(env, body)) fill(env, body, () => PLACE.forEach((prop) => number(env, body, prop)));
   update();
   env.fields.push(() => (reset.disabled = !firstItem(env) || isAtRest(firstItem(env), type)));
 }
@@ -181,10 +199,11 @@ function motionCard(env, host) {
 const LIBRARIES = { effect: 'effects', transition: 'transitions', filter: 'filters' };
 
 /** Adding an effect gives it a first setting, or opens its card with the tool for it. */
-function add(env, key) {
+function add(env, host, key) {
   const { S, ctx, refs, kept } = env;
   const { label, begins } = EFFECT_KINDS[key];
   kept.open.add(key);
+  if (key === 'cutout') ctx.cutout.turnOn(refs);
   const first = key === 'mask' ? () => ({ mask: { ...MASK_DEFAULT } }) : begins && (() => begins);
   if (first)
     tryEdit(
@@ -198,6 +217,7 @@ function add(env, key) {
   if (key === 'crop' || key === 'mask') ctx.handles?.setMode(key);
   if (LIBRARIES[key]) ctx.showPanel(LIBRARIES[key], true);
   env.rebuild();
+  host.querySelector(`[data-fx="${key}"]`)?.scrollIntoView({ block: 'nearest' });
 }
 
 /** Builds the tab in `host`. */
@@ -224,9 +244,7 @@ export function renderFxTab(env, host) {
     return;
   }
   const ids = refs.map(({ id }) => id);
-  // Without its card of its own, Remove background has no settings here.
-  const effects = () =>
-    sharedEffects(S.project, ids).filter(({ key }) => key !== 'cutout' || env.cards.cutout);
+  const effects = () => sharedEffects(S.project, ids);
   env.watch(() => effects().map(({ key, on, has }) => [key, on, has || kept.open.has(key)]));
   const list = effects();
   if (refs.length > 1 && list.length)
@@ -241,6 +259,6 @@ export function renderFxTab(env, host) {
     const { key, has } = effect;
     if (has) kept.open.add(key);
     if (has || kept.open.has(key)) effectCard(env, host, effect);
-    else emptyCard(host, key, () => add(env, key));
+    else emptyCard(host, key, () => add(env, host, key));
   }
 }

@@ -2,6 +2,7 @@
 // (Controls) and as a card for each effect (Effect Control).
 import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
 import { mountComponentCard } from '../components/component-card.js';
+import { mountCutoutCard } from '../cutout/card.js';
 import { el, putText, raf } from '../dom.js';
 import { mountTextFont } from '../fonts/text-font.js';
 import { STACK, TABS } from '../inspector/bodies.js';
@@ -19,6 +20,7 @@ import { mountTransition } from '../transitions/transition-panel.js';
  */
 const CARDS = {
   component: mountComponentCard,
+  cutout: mountCutoutCard,
   font: mountTextFont,
   motion: mountMotion,
   transition: mountTransition,

@@ -102,21 +102,18 @@ const kept = { q: '', favs: false };
 
 /** Answers {el, destroy}. */
 export function effectsPanel(S, ctx) {
-  // Removing backgrounds comes with the part of the editor that does the work.
   const kinds = {
     ...KINDS,
-    ...(ctx.cutout && {
-      cutout: {
-        key: 'cutout',
-        isOn: (item) => !!item.cutout?.on,
-        put: (_, refs) => ctx.cutout.turnOn(S, refs),
-        refusal: 'Remove background works on video clips and pictures only.',
-      },
-    }),
+    cutout: {
+      key: 'cutout',
+      isOn: (item) => !!item.cutout?.on,
+      put: (_, refs) => ctx.cutout.turnOn(refs),
+      refusal: 'Remove background works on video clips and pictures only.',
+    },
   };
   const effects = M.EFFECTS.map((one) => ({ ...one, kind: 'motion', text: TEXTS[one.id] }));
   const groups = [
-    ['', [...effects, BLUR_CARD, ...(ctx.cutout ? [CUTOUT_CARD] : [])]],
+    ['', [...effects, BLUR_CARD, CUTOUT_CARD]],
     ['Looks', LOOKS.map(row('look'))],
     ['Overlays', OVERLAYS.map(row('overlay'))],
   ];

@@ -1,5 +1,4 @@
 // The player panel: the picture at the playhead, the transport and the tools of the view.
-import { ic } from '../../icons/icons.js';
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
 import { createCaptionHandles } from '../captions/caption-handles.js';
@@ -8,6 +7,13 @@ import { createTrial, registerTrial } from '../keyframes/ease-try.js';
 import { createFullView, fullViewButton } from '../preview/fullview.js';
 import { isPreviewMuted, setPreviewMuted } from '../preview/mute.js';
 import { holdNotices } from '../preview/notices.js';
+import {
+  VIEW_TOOLS,
+  paintFullButton,
+  paintMuteButton,
+  paintPlayButton,
+  toolButton,
+} from '../preview/player-tools.js';
 import { openGuides, openQuality, openZoom } from '../preview/preview-menus.js';
 import { linkStage } from '../preview/preview-stage.js';
 import {
@@ -22,27 +28,16 @@ import {
 import { createSafeGuide } from '../preview/safe-guide.js';
 import { createView } from '../preview/view.js';
 
-const button = (id, icon, title, size = 16) =>
-  `<button class="ib" type="button" id="${id}" title="${title}" aria-label="${title}">${ic(icon, size)}</button>`;
-
-const VIEW_TOOLS = [
-  button('pv-zin', 'zoom-in', 'Zoom in'),
-  button('pv-zout', 'zoom-out', 'Zoom out'),
-  '<button class="ib" type="button" id="pv-zoom" title="Zoom. Click to type a number or pick one."></button>',
-  button('pv-hand', 'hand-stop', 'Hand: drag the picture around. Hold Space for the same.'),
-  button('pv-fit', 'fullscreen', 'Fit the picture in the window'),
-].join('');
-
 const TIMES = '<b id="pv-cur">00:00:00:00</b><span id="pv-dur" class="muted">00:00:00:00</span>';
 
 const transport = (frames) =>
   [
-    button('pv-start', 'chevron-first', 'Back to the start (Home)'),
-    button('pv-prev', 'player-skip-back', 'Previous cut'),
-    frames ? button('pv-fb', 'step-back', 'Back one frame (Left)') : '',
+    toolButton('pv-start', 'chevron-first', 'Back to the start (Home)'),
+    toolButton('pv-prev', 'player-skip-back', 'Previous cut'),
+    frames ? toolButton('pv-fb', 'step-back', 'Back one frame (Left)') : '',
     '<button class="ib" type="button" id="pv-play" disabled></button>',
-    frames ? button('pv-ff', 'step-forward', 'Forward one frame (Right)') : '',
-    button('pv-next', 'player-skip-forward', 'Next cut'),
+    frames ? toolButton('pv-ff', 'step-forward', 'Forward one frame (Right)') : '',
+    toolButton('pv-next', 'player-skip-forward', 'Next cut'),
     '<button class="ib" type="button" id="pv-mute"></button>',
   ].join('');
 
@@ -98,20 +93,10 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     full.paint();
   }
   function paintPlay() {
-    const on = playing();
-    const node = find('play');
-    node.innerHTML = ic(on ? 'player-pause' : 'player-play', 20);
-    node.title = `${on ? 'Pause' : 'Play'} (Space)`;
-    node.setAttribute('aria-label', on ? 'Pause' : 'Play');
+    paintPlayButton(find('play'), playing());
     full.paint();
   }
-  function paintMute() {
-    const muted = isPreviewMuted();
-    const node = find('mute');
-    node.innerHTML = ic(muted ? 'volume-off' : 'volume', 16);
-    node.title = muted ? 'Unmute the preview' : 'Mute the preview';
-    node.setAttribute('aria-pressed', String(muted));
-  }
+  const paintMute = () => paintMuteButton(find('mute'), isPreviewMuted());
   function paintProject() {
     find('empty').hidden = !!failure || S.project.clips.length > 0 || S.duration > 0;
     paintQualityButton(find('qualb'), S.root);
@@ -158,11 +143,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       length: () => text(S.duration),
     },
   });
-  box.addEventListener('pv-full', ({ detail: on }) => {
-    const node = find('full');
-    node.innerHTML = ic(on ? 'arrows-minimize' : 'arrows-maximize', 16);
-    node.title = on ? 'Leave full view (F)' : 'Full view (F)';
-  });
+  box.addEventListener('pv-full', ({ detail: on }) => paintFullButton(find('full'), on));
 
   // ---- the stage ------------------------------------------------------------------------------------
 

@@ -67,8 +67,8 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
 
     isHeard: (trackId) => M.audible(S.project, trackId),
     isMarkedKey: (id, t) => tl.picked.key?.id === id && Math.abs(tl.picked.key.t - t) < 0.0006,
-    busyOf(id) {
-      const work = busy.get?.(id);
+    busyOf({ type, id }) {
+      const work = busy.get(id) ?? (type !== 'lsound' && ctx.cutout.chip(id));
       if (!work) return '';
       return Number.isFinite(work.pct)
         ? `${work.label} ${Math.round(work.pct * 100)}%`

@@ -4,6 +4,7 @@ import { debounce, raf } from '../dom.js';
 import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
 import { isPreviewMuted, setPreviewMuted } from './mute.js';
 import { ensureBackwards, ensureSound, makeSharp } from './preview-files.js';
+import { markSeeThrough } from './see-through.js';
 
 const RELOAD = 140; // ms after the last change
 const LIVE = new Set(['picture', 'insp', 'capset']); // sources of changes that are seen while they are made
@@ -154,6 +155,7 @@ export function linkStage(S, host, on) {
       playBackwards();
     }),
     S.on('seek', seekStage),
+    markSeeThrough(host),
   ];
 
   const link = {

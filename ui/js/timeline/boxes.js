@@ -2,6 +2,7 @@
 import { motionOf } from '../../stage/motion.js';
 import { KF, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups } from '../captions/caption-edit.js';
+import { effectMark } from '../cutout-model.js';
 import { secs } from '../format.js';
 import { sizeText } from '../sequences.js';
 import { M } from '../stage-api.js';
@@ -49,14 +50,15 @@ function labelsOf(S, type, item) {
   }
 }
 
-/** The small marks of an item: [icon or text, tooltip]. */
+/** The small marks of an item: [icon or text, tooltip, whether it is switched off]. */
 function marksOf(S, type, item) {
   const marks = [];
   if (item.link) marks.push(['link', 'Linked: it moves and trims with its partner']);
   if (item.nest) marks.push(['layers', 'A sequence: several items shown as one']);
   if (item.reverse) marks.push(['rewind', 'Plays backwards']);
   if (item.still) marks.push(['snowflake', 'A frozen frame']);
-  if (item.cutout) marks.push(['user', 'The background is removed']);
+  const cutout = effectMark(item);
+  if (cutout) marks.push(['user', cutout.title, cutout.off]);
   const speed = speedOf(item);
   if (!PLAIN.has(type) && speed !== 1) marks.push([`${+speed.toFixed(2)}×`, 'Speed']);
   return marks;

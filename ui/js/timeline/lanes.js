@@ -129,7 +129,7 @@ export function createLanes(tl) {
     const label = wide ? (data.labels?.find(([least]) => width > least)?.[1] ?? '') : '';
     const marks = width < 40 ? [] : (data.marks ?? []);
     const keys = wide && data.type !== 'lsound' ? (data.keys ?? []) : [];
-    const busy = tl.busyOf(data.id);
+    const busy = tl.busyOf(data);
     const open = ctx.ui.keyOpen.has(data.id);
     const key = tl.picked.key?.id === data.id && tl.picked.key?.t;
     const flags = wide && data.flags && flagWidths(data.flags, data.end - data.start, tl.view.pps);
@@ -189,11 +189,12 @@ export function createLanes(tl) {
     return flag;
   }
 
-  function markOf([mark, tip]) {
+  function markOf([mark, tip, off]) {
     const one = el('<i></i>');
     if (ICON.test(mark)) one.innerHTML = ic(mark, 11);
     else one.textContent = mark;
     one.title = tip;
+    one.classList.toggle('off', !!off);
     return one;
   }
 

@@ -1,0 +1,249 @@
+#include "app/compositions/preview.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+#include "app/compositions/folder.h"
+#include "app/compositions/preview_copies.h"
+#include "app/compositions/preview_page.h"
+#include "app/compositions/see_through.h"
+#include "app/server/server.h"
+#include "app/server/ui_source.h"
+#include "ovr-core/file_kinds.h"
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+
+namespace ovr::preview {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr std::string_view kRuntime = "vendor/hyperframe.runtime.iife.js";
+
+// Which token opens which composition. They live as long as the program.
+class Tokens {
+ public:
+  std::string of(const std::string& id) {
+    const std::lock_guard lock(mutex_);
+    for (const auto& [token, owner] : owners_) {
+      if (owner == id) return token;
+    }
+    const auto token = secret_hex(16);
+    if (token) owners_[*token] = id;
+    return token.value_or("");
+  }
+  std::optional<std::string> owner(std::string_view token) {
+    const std::lock_guard lock(mutex_);
+    const auto found = owners_.find(token);
+    if (found == owners_.end()) return std::nullopt;
+    return found->second;
+  }
+  void forget(const std::string& id) {
+    const std::lock_guard lock(mutex_);
+    std::erase_if(owners_, [&](const auto& entry) { return entry.second == id; });
+    served_.erase(id);
+  }
+
+  // When the page was last given out, and whether that was after a file was written.
+  void page_served(const std::string& id) {
+    const std::lock_guard lock(mutex_);
+    served_[id] = fs::file_time_type::clock::now();
+  }
+  bool page_is_newer(const std::string& id, const fs::path& file) {
+    std::error_code error;
+    const auto written = fs::last_write_time(file, error);
+    const std::lock_guard lock(mutex_);
+    const auto found = served_.find(id);
+    return !error && found != served_.end() && found->second > written;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::map<std::string, std::string, std::less<>> owners_;
+  std::map<std::string, fs::file_time_type> served_;
+};
+
+Tokens& tokens() {
+  static Tokens tokens;
+  return tokens;
+}
+
+fs::path renderer_file(const App& app, const char* name) {
+  return app.tools().engine_dir / "node_modules/hyperframes/dist" / name;
+}
+
+bool may_be_linked(const fs::path& path) {
+  static constexpr std::string_view fonts[] = {"woff2", "woff", "ttf", "otf", "ttc", "otc"};
+  const std::string extension = extension_of(path);
+  return is_media_extension(extension) || extension == "svg" ||
+         std::ranges::find(fonts, extension) != std::end(fonts);
+}
+
+std::string editor(const App& app) { return "http://127.0.0.1:" + std::to_string(app.port); }
+
+// The headers of everything that a composition consists of.
+Served guarded(const App& app, Served served) {
+  served.headers.emplace_back("Content-Security-Policy", "frame-ancestors " + editor(app));
+  // Its own origin, but no other page in the editor's place, no new window and no question that
+  // stops the editor.
+  served.headers.emplace_back("Content-Security-Policy", "sandbox allow-scripts allow-same-origin");
+  served.headers.emplace_back("X-Content-Type-Options", "nosniff");
+  return served;
+}
+
+// What the environment turns off, for whoever looks for a fault.
+struct Mode {
+  bool swap_files = true;  // a video's own address gives its prepared copy
+  bool swap_names = true;  // pages name the copies
+  bool helper = true;
+};
+Mode mode() {
+  const auto value = [](const char* name) { return std::string(trim(env(name).value_or(""))); };
+  const std::string copies = value("OVR_HF_PREVIEW_MODE"), helper = value("OVR_ZEZED_PICK");
+  return {.swap_files = copies != "page" && copies != "off",
+          .swap_names = copies != "url" && copies != "off",
+          .helper = helper != "0" && helper != "off"};
+}
+
+Served copy_of(const fs::path& copy) {
+  return {.body = copy,
+          .cache = "no-store",
+          .type = "video/webm",
+          .headers = {{"X-OVR-Preview", "see-through copy"}}};
+}
+
+std::optional<Served> serve_page(App& app, const std::string& id, const fs::path& folder,
+                                 const fs::path& file, const std::string& rel,
+                                 const std::string& door) {
+  constexpr std::uintmax_t largest = 8 * 1024 * 1024;
+  const bool is_main = rel == "index.html";
+  std::error_code error;
+  if (!is_main && fs::file_size(file, error) > largest) return std::nullopt;
+  const auto text = read_file(file).text;
+  if (!text || to_utf8(*text) != *text) return std::nullopt;
+
+  const Mode now = mode();
+  std::optional<Additions> additions;
+  if (is_main) {
+    const UiSource ui{app.ui_dir};
+    additions = {.helper = now.helper ? ui.read("js/zezed/zezed-frame.js").value_or("") : "",
+                 .editor = editor(app),
+                 .runtime = door + std::string(kRuntime)};
+  }
+  const auto is_ready = [&](std::string_view video) {
+    if (!now.swap_names) return false;
+    for (const std::string_view base : {folder_of(rel), std::string_view()}) {
+      const auto path = resolve(base, video);
+      if (path && ready_copy(app.tools().data_dir, id, folder, *path)) return true;
+    }
+    return false;
+  };
+  auto page = played_page(*text, additions, is_ready);
+  if (!page) return std::nullopt;
+  return Served{.body = std::move(page->html),
+                .cache = "no-store",
+                .type = "text/html; charset=utf-8",
+                .headers = {{"X-OVR-Preview", page->note}}};
+}
+
+std::optional<Served> serve_file(App& app, const std::string& id, std::string_view path,
+                                 const std::string& door) {
+  const auto folder = comp_dir(app, {{"id", id}});
+  if (!folder) return std::nullopt;
+  const fs::path data_dir = app.tools().data_dir;
+  std::string rel(path);
+  if (rel.empty() || rel.ends_with('/')) rel += "index.html";
+  if (const auto file = file_in(*folder, rel)) {
+    if (is_webm(rel)) {
+      const auto copy = ready_copy(data_dir, id, *folder, rel);
+      // A player reads a video in parts, which must all come from one file.
+      if (copy && mode().swap_files && tokens().page_is_newer(id, *copy)) return copy_of(*copy);
+      return Served{.body = *file, .cache = "no-store"};
+    }
+    if (rel == "index.html") tokens().page_served(id);
+    const std::string extension = extension_of(rel);
+    if (extension == "html" || extension == "htm") {
+      if (auto page = serve_page(app, id, *folder, *file, rel, door)) return page;
+    }
+    return Served{.body = *file};
+  }
+  if (!rel.ends_with(kCopySuffix)) return std::nullopt;
+  rel.resize(rel.size() - kCopySuffix.size());
+  const auto video = is_webm(rel) ? file_in(*folder, rel) : std::nullopt;
+  if (!video) return std::nullopt;
+  if (const auto copy = ready_copy(data_dir, id, *folder, rel)) return copy_of(*copy);
+  return Served{.body = *video, .cache = "no-store"};
+}
+
+Door composition_door(App& app, std::uint16_t port) {
+  Door door;
+  door.opens = [](std::string_view token) { return tokens().owner(token).has_value(); };
+  door.file = [&app, port](std::string_view path, std::string_view token) -> std::optional<Served> {
+    const std::string address =
+        "http://127.0.0.1:" + std::to_string(port) + "/" + std::string(token) + "/";
+    if (path == kRuntime) {
+      const fs::path file = renderer_file(app, "hyperframe.runtime.iife.js");
+      // Each change of the page asks for it again, always at an address of this run.
+      return Served{.body = file, .cache = "private, max-age=86400"};
+    }
+    const auto id = tokens().owner(token);
+    const std::string own = "hf/" + id.value_or("") + "/";
+    if (!id || !(path.starts_with(own) || std::string(path) + "/" == own)) return std::nullopt;
+    path.remove_prefix(std::min(own.size(), path.size()));
+    auto served = serve_file(app, *id, path, address);
+    if (served) served = guarded(app, std::move(*served));
+    return served;
+  };
+  return door;
+}
+
+// Opened when the first composition is; it stays until the program ends.
+std::uint16_t open_door(App& app) {
+  static std::mutex mutex;
+  const std::lock_guard lock(mutex);
+  if (app.compositions_port != 0) return app.compositions_port;
+  const auto listener = bind_local(0);
+  if (!listener) {
+    note(listener.error());
+    return 0;
+  }
+  const std::uint16_t port = port_of(**listener);
+  serve(*listener, composition_door(app, port));
+  app.compositions_port = port;
+  return port;
+}
+
+}  // namespace
+
+std::string page_address(App& app, const std::string& id) {
+  if (app.in_process || !safe_name(id)) return "";
+  const std::string token = tokens().of(id);
+  const std::uint16_t port = token.empty() ? 0 : open_door(app);
+  if (port == 0) return "";
+  return "http://127.0.0.1:" + std::to_string(port) + "/" + token + "/hf/" + id + "/index.html";
+}
+
+void forget(App& app, const std::string& id) {
+  tokens().forget(id);
+  forget_copies(app, id);
+}
+
+std::optional<Served> player_route(App& app, std::string_view) {
+  const fs::path file = renderer_file(app, "hyperframes-player.global.js");
+  if (!is_file(file)) return std::nullopt;
+  return Served{.body = file};
+}
+
+std::optional<fs::path> file_in(const fs::path& folder, std::string_view path) {
+  std::error_code error;
+  const fs::path asked = folder / path;
+  const fs::path real = fs::canonical(asked, error);
+  if (error || !is_file(real)) return std::nullopt;
+  const fs::path home = fs::canonical(folder, error);
+  if (error) return std::nullopt;
+  if (!lies_in(real, home) && !(may_be_linked(asked) && may_be_linked(real))) return std::nullopt;
+  return real;
+}
+
+}  // namespace ovr::preview

@@ -1,0 +1,104 @@
+#include "app/compositions/preview_page.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "app/compositions/see_through.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-hf/html.h"
+#include "ovr-hf/model.h"
+
+namespace ovr::preview {
+namespace {
+
+using hf::html::Doc;
+using hf::html::Node;
+using hf::html::Patch;
+
+// Where scripts run before every other: in the head, or before the first one that stands above it.
+// A page without a head has it before its first element.
+std::size_t first_place(const Doc& doc) {
+  const auto head = std::ranges::find(doc.nodes, "head", &Node::tag);
+  if (head == doc.nodes.end()) {
+    const auto first =
+        std::ranges::find_if(doc.nodes, [](const Node& node) { return node.tag != "html"; });
+    if (first != doc.nodes.end()) return first->start;
+    return doc.nodes.empty() ? doc.src.size() : doc.nodes.front().open_end;
+  }
+  const auto script =
+      std::find_if(doc.nodes.begin(), head, [](const Node& node) { return node.tag == "script"; });
+  return script == head ? head->open_end : script->start;
+}
+
+// The videos that have a prepared copy are taken from there.
+int point_at_copies(const Doc& doc, const std::function<bool(std::string_view)>& is_ready,
+                    std::vector<Patch>& patches) {
+  int copies = 0;
+  for (const Node& node : doc.nodes) {
+    const std::string* src = node.attr("src");
+    if (!src || (node.tag != "video" && node.tag != "source")) continue;
+    const std::string_view address = trim(*src);
+    const auto rest = std::min(address.find_first_of("?#"), address.size());
+    const std::string_view path = address.substr(0, rest);
+    if (!is_webm(path) || !is_ready(path)) continue;
+    const std::string copy =
+        std::string(path) + std::string(kCopySuffix) + std::string(address.substr(rest));
+    if (auto patch = hf::html::set_attr(doc.src, node, "src", copy)) {
+      patches.push_back(std::move(*patch));
+      ++copies;
+    }
+  }
+  return copies;
+}
+
+// Elements without an id are found by a mark that names their place.
+int mark_places(const Doc& doc, std::vector<Patch>& patches) {
+  int marks = 0;
+  for (const auto& item : hf::model::build_doc(doc).items) {
+    const Node& node = doc.nodes[item.element];
+    if (!item.id.starts_with('@') || node.has("data-ovr-pick")) continue;
+    if (auto patch = hf::html::set_attr(doc.src, node, "data-ovr-pick", item.id)) {
+      patches.push_back(std::move(*patch));
+      ++marks;
+    }
+  }
+  return marks;
+}
+
+std::string scripts(const Additions& add) {
+  const std::string helper = add.helper.empty() ? ""
+                                                : "<script data-ovr-pick-helper data-editor=\"" +
+                                                      add.editor + "\">" + add.helper + "</script>";
+  return helper + "<script src=\"" + add.runtime + "\"></script>";
+}
+
+}  // namespace
+
+std::optional<PlayedPage> played_page(const std::string& text,
+                                      const std::optional<Additions>& additions,
+                                      const std::function<bool(std::string_view)>& is_ready) {
+  const Doc doc = Doc::parse(text);
+  std::vector<Patch> patches;
+  std::string note;
+  const auto tell = [&](const std::string& what) { note += (note.empty() ? "" : ", ") + what; };
+  if (additions) {
+    const std::size_t place = first_place(doc);
+    patches.push_back({place, place, scripts(*additions)});
+  }
+  if (const int copies = point_at_copies(doc, is_ready, patches)) {
+    tell("see-through copies (" + std::to_string(copies) + ")");
+  }
+  if (additions && !additions->helper.empty()) {
+    tell("pick helper (" + std::to_string(mark_places(doc, patches)) + ")");
+  }
+  if (patches.empty()) return std::nullopt;
+  auto html = hf::html::apply(text, std::move(patches));
+  if (!html) {
+    ovr::note(html.error());
+    return std::nullopt;
+  }
+  return PlayedPage{std::move(*html), "page with " + note};
+}
+
+}  // namespace ovr::preview

@@ -1,0 +1,31 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace ovr::preview {
+
+// What the editor adds to the main page of a composition that it plays.
+struct Additions {
+  std::string helper;   // the script that answers the editor; empty: none, and no marks for it
+  std::string editor;   // the only origin that it answers
+  std::string runtime;  // the address of the renderer's runtime, without which nothing plays
+};
+
+struct PlayedPage {
+  std::string html;
+  std::string note;  // what was changed, in a few words
+};
+
+// A page as it is served; its file stays as it is. `is_ready` tells whether the video that a page
+// in this folder names has a prepared copy. None when nothing has to be changed.
+std::optional<PlayedPage> played_page(const std::string& text,
+                                      const std::optional<Additions>& additions,
+                                      const std::function<bool(std::string_view video)>& is_ready);
+
+// What stands behind a video's name in the address of its prepared copy.
+inline constexpr std::string_view kCopySuffix = ".ovr.mov";
+
+}  // namespace ovr::preview

@@ -1,0 +1,24 @@
+// Without a graphics card the app's window paints each picture of a see-through video over the one
+// before. What has a mask is painted anew, but slower, so only such videos get one (`data-holes`).
+import { inWindow } from '../in-window.js';
+
+const W = 16;
+const H = 9;
+
+function hasHoles(video) {
+  const canvas = Object.assign(document.createElement('canvas'), { width: W, height: H });
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  pen.drawImage(video, 0, 0, W, H);
+  return pen.getImageData(0, 0, W, H).data.some((value, i) => i % 4 === 3 && value < 250);
+}
+
+/** Marks the see-through videos in `host` as they load; answers the function that ends it. */
+export function markSeeThrough(host) {
+  if (!inWindow) return () => {};
+  const look = ({ target }) => {
+    if (target.localName === 'video' && target.videoWidth)
+      target.toggleAttribute('data-holes', hasHoles(target));
+  };
+  host.addEventListener('loadeddata', look, true);
+  return () => host.removeEventListener('loadeddata', look, true);
+}

@@ -1,0 +1,120 @@
+// "Export": a film of the composition.
+import { api } from '../api.js';
+import { $, el, textEl } from '../dom.js';
+import { QUALITIES, RESOLUTIONS, choice, field } from '../export/form.js';
+import { prettyPath } from '../format.js';
+import { trackJob } from '../jobs.js';
+import { openDialog, toast } from '../ui.js';
+
+const OWN_FOLDER = 'In the video’s own folder';
+
+/** A name that every system takes: "My video.mp4". */
+export const fileName = (name) =>
+  `${
+    name
+      .replace(/[\\/:*?"<>|]/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim() || 'Video'
+  }.mp4`;
+
+const reveal = (path) => () =>
+  api('app.reveal', { path }).catch((error) => toast(error.message, { kind: 'err' }));
+
+async function follow(job) {
+  try {
+    const { path } = await trackJob(job, { title: 'Making your video…' });
+    const action = { label: 'Show in Finder', run: reveal(path) };
+    toast('Your video is ready.', { kind: 'ok', timeout: 15000, action });
+  } catch (error) {
+    if (!error.cancelled) toast(error.message, { kind: 'err' });
+  }
+}
+
+export function openCompExport(comp) {
+  const state = { quality: 'standard', resolution: '1080p', path: '' };
+  const body = el('<div class="zz-export"></div>');
+  let problem = '';
+  let starting = false;
+
+  function draw() {
+    const set = (key) => (value) => {
+      state[key] = value;
+      draw();
+    };
+    const hint = QUALITIES.find(({ id }) => id === state.quality).hint;
+    const place = textEl(
+      'span',
+      state.path ? prettyPath(state.path) : OWN_FOLDER,
+      'ex-place selectable',
+    );
+    place.title = state.path;
+    const change = el('<button class="btn sm ghost" type="button">Change</button>');
+    change.addEventListener('click', pick);
+    const row = el('<div class="ex-save"></div>');
+    row.append(place, change);
+    const had = body.contains(document.activeElement)
+      ? document.activeElement.closest('[role=radiogroup]')?.ariaLabel
+      : '';
+    body.replaceChildren(
+      field(
+        'Quality',
+        choice('Quality', QUALITIES, state.quality, set('quality')),
+        textEl('span', hint, 'ex-hint'),
+      ),
+      field('Size', choice('Size', RESOLUTIONS, state.resolution, set('resolution'))),
+      field('Save to', row),
+    );
+    if (comp.busy) {
+      const words = 'Your last change is still being saved. The video waits for it.';
+      body.append(textEl('p', words, 'muted'));
+    }
+    if (problem) {
+      const banner = textEl('p', problem, 'banner err');
+      banner.setAttribute('role', 'alert');
+      body.append(banner);
+    }
+    if (had) $(`[aria-label="${had}"] [aria-checked=true]`, body)?.focus();
+  }
+
+  async function pick() {
+    try {
+      const answer = await api('app.pickSave', { name: fileName(comp.name) });
+      if (answer?.path) state.path = answer.path;
+      problem = '';
+    } catch (error) {
+      problem = error.message;
+    }
+    draw();
+  }
+
+  async function start(button, dialog) {
+    if (starting) return false;
+    starting = true;
+    button.disabled = true;
+    try {
+      await comp.flush();
+      const { quality, resolution, path: outPath } = state;
+      const options = { quality, resolution, fps: 0, outPath };
+      const { job } = await api('hf.render', { id: comp.id, options });
+      dialog.close();
+      follow(job);
+    } catch (error) {
+      problem = error.message;
+      button.disabled = false;
+      draw();
+    }
+    starting = false;
+    return false;
+  }
+
+  draw();
+  const end = comp.on('busy', draw);
+  const dialog = openDialog({
+    title: 'Export',
+    body,
+    width: 480,
+    buttons: [{ label: 'Cancel' }, { label: 'Export video', kind: 'primary', onClick: start }],
+  });
+  dialog.done.then(end);
+  return dialog;
+}

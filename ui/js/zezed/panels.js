@@ -1,0 +1,13 @@
+// The panels around the player, each made by `(comp, host, ctx)` and answering {destroy()}. `ctx` has
+// `player()`, `undo()` and `redo()`. What is null is not there, and its place says so.
+
+/** The list of everything in the video: createItemList. */
+export const mountList = null;
+/** What can be changed about the picked items: createZezedInspector. */
+export const mountInspector = null;
+/** The layers in time: createZezedTimeline. It also answers {zoomIn, zoomOut, fit}. */
+export const mountTimeline = null;
+/** The hands on the picture: createZezedCanvas, which is given what zezed-player.js says instead. */
+export const mountHands = null;
+/** What the kinds of items are called: KIND_NAME of the list. */
+export const kindName = (kind) => kind;

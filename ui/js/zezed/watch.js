@@ -1,0 +1,37 @@
+// An assistant may work on the same page while it is open here.
+import { api } from '../api.js';
+import { hasDialog, toast } from '../ui.js';
+
+const EVERY = 2000;
+const GONE = 'The folder of this video is not on this Mac any more.';
+
+/** Takes up changes of the file that the page did not make. `pause()` stops the player before. */
+export function watchComposition(comp, { pause }) {
+  let looking = false;
+  let missing = false;
+
+  const idle = () => !document.hidden && !hasDialog() && !comp.busy && !comp.stale;
+
+  async function look() {
+    const entry = (await api('hf.list')).find(({ id }) => id === comp.id);
+    if (entry?.missing && !missing) toast(GONE, { timeout: 6000 });
+    missing = !!entry?.missing;
+    if (!entry?.version || entry.version === comp.version || !idle()) return;
+    const { version } = comp;
+    const data = await api('hf.open', { id: comp.id });
+    // Meanwhile the page may have written, and then knows better.
+    if (data.version === comp.version || comp.version !== version || !idle()) return;
+    pause();
+    await comp.reload(data);
+    comp.emit('preview', comp.preview);
+    toast('Updated by your AI assistant', { timeout: 3500 });
+  }
+
+  const timer = setInterval(async () => {
+    if (looking || !idle()) return;
+    looking = true;
+    await look().catch(() => {}); // the next look tries again
+    looking = false;
+  }, EVERY);
+  return () => clearInterval(timer);
+}

@@ -1,0 +1,316 @@
+// The open composition in the page: what it holds, what is picked, and the one way to change it.
+import { api } from '../api.js';
+import { Emitter } from '../emitter.js';
+import { getSetting, setSetting } from '../settings.js';
+import { EditLine, mergeEdits, withEdits } from './edit-line.js';
+
+export const STALE_TEXT = 'This video was changed somewhere else. Reload it.';
+const STALE = /changed somewhere else/i;
+const PAUSE = 380; // ms after the last touch of a field
+
+const isPlace = (id) => id.startsWith('@'); // an element without an id, named by its place in the page
+const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]));
+
+/**
+ * A composition. Everything is read from here, and `items` hold new objects after every change: ask
+ * `byId` each time.
+ *
+ * - `id`, `name`, `path`, `version`, `canvas` {width, height, fps}, `fps`, `duration` (s), `fonts`;
+ *   `items` in the page's order, `byId` (map), `tracks`, `trackName` (map), `lanes()`;
+ * - `sel` (the item picked last, or null), `sels` (all picked ids), `selected`, `selectedItems`;
+ * - `time` and `playing`, which the player keeps; `busy`, `canUndo`, `canRedo`, `stale`.
+ *
+ * An edit is {target: item id, set: {key: value}} with keys of the item's `editable`. Three ways to
+ * write, each one undo step, all of them shown at once and none of them lost by an undo, an export or a
+ * closed window:
+ * - `edit(edits, label, {quiet})` now; resolves to true when it is in the file. `quiet`: the picture
+ *   shows it already and is not loaded again.
+ * - `editSoon(key, edits, label, {quiet, pause})` when nothing more came for `pause` ms (380 of a field,
+ *   Infinity for a text that is being typed); calls with the same key become one. `drop(key)` takes it
+ *   back.
+ * - between `begin(label)` and `end()` all `edit`s are one; `abort()` takes them back.
+ *
+ * `flush()` resolves when everything is in the file; `undo()` and `redo()` wait for it by themselves.
+ *
+ * Events: `select` (id), `seek` (s: the player is asked to go there), `time` (s), `play` (on),
+ * `items` ({ids, local} shown, {ids, saved} written, {reload} read anew), `dirty` ({quiet}: the file
+ * changed), `busy` (on), `stale` (on), `error` (the error), `preview` (state of the prepared copies),
+ * `picked` (id: a block of the timeline was pressed), `view` (guides changed).
+ */
+export class Comp extends Emitter {
+  sel = null;
+  sels = [];
+  time = 0;
+  playing = false;
+  stale = false;
+  rev = 0;
+  #file = []; // the items as the file has them
+  #line = new EditLine((change) => this.#write(change));
+  #group = null; // the label of what `begin` began
+  #told = false;
+
+  constructor(data) {
+    super();
+    this.#read(data);
+    // What the player's view asks of a session.
+    this.project = { canvas: this.canvas };
+    this.root = { view: { guides: getSetting(`zezed.guides.${this.id}`, []) } };
+  }
+
+  #read(data) {
+    this.id = data.id ?? this.id;
+    this.name = data.name ?? '';
+    this.path = data.path ?? '';
+    this.page = data.page ?? this.page ?? '';
+    this.canvas = data.canvas ?? { width: 1080, height: 1920, fps: 30 };
+    this.fps = this.canvas.fps || 30;
+    this.duration = data.duration ?? 0;
+    this.tracks = data.tracks ?? [];
+    this.trackName = new Map(this.tracks.map(({ index, name }) => [index, name]));
+    this.fonts = data.fonts ?? [];
+    this.preview = data.preview ?? null;
+    this.#file = data.items ?? [];
+    this.#took(data);
+    this.#show();
+  }
+
+  /** Version and depths of undo, which every answer tells. */
+  #took({ version, undo, redo }) {
+    this.version = version ?? this.version;
+    this.undoDepth = undo ?? this.undoDepth ?? 0;
+    this.redoDepth = redo ?? this.redoDepth ?? 0;
+  }
+
+  /** What the screen shows: the file, and over it everything that is not in the file yet. */
+  #show() {
+    const { edits } = this.#line;
+    this.items = edits.length ? this.#file.map((item) => withEdits(item, edits)) : this.#file;
+    this.byId = new Map(this.items.map((item) => [item.id, item]));
+  }
+
+  // --- Facts -----------------------------------------------------------------------------------------
+
+  get busy() {
+    return this.#line.changes.length > 0;
+  }
+  get pending() {
+    return this.#line.changes.length;
+  }
+  get canUndo() {
+    return !this.stale && (this.undoDepth > 0 || this.busy);
+  }
+  get canRedo() {
+    return !this.stale && this.redoDepth > 0 && !this.busy;
+  }
+  get selected() {
+    return this.byId.get(this.sel) ?? null;
+  }
+  get selectedItems() {
+    return this.sels.map((id) => this.byId.get(id)).filter(Boolean);
+  }
+
+  /** The rows of the timeline: [{track, name, items}]. */
+  lanes() {
+    const lanes = new Map();
+    for (const item of this.items) {
+      if (item.kind === 'label' || item.free || item.track == null) continue;
+      if (!lanes.has(item.track)) lanes.set(item.track, []);
+      lanes.get(item.track).push(item);
+    }
+    return [...lanes]
+      .sort(([a], [b]) => a - b)
+      .map(([track, items]) => ({
+        track,
+        name: this.trackName.get(track) || `Layer ${track}`,
+        items,
+      }));
+  }
+
+  /** A good moment to look at an item: words fade in first. */
+  showTime({ free, kind, start, duration }) {
+    if (free) return this.time;
+    return Math.max(0, start + (kind === 'word' ? Math.min(0.35, duration * 0.6) : 0));
+  }
+
+  // --- Picks -----------------------------------------------------------------------------------------
+
+  isSelected(id) {
+    return this.sels.includes(id);
+  }
+  select(id, { seek } = {}) {
+    this.setSelection([id]);
+    if (seek && this.selected) this.emit('seek', this.showTime(this.selected));
+  }
+  toggle(id) {
+    const left = this.sels.filter((one) => one !== id);
+    this.setSelection(left.length < this.sels.length ? left : [...this.sels, id]);
+  }
+  setSelection(ids) {
+    const wanted = [...new Set(ids)].filter((id) => this.byId.has(id));
+    if (wanted.join('\n') === this.sels.join('\n')) return;
+    // What was typed belongs to what was picked.
+    this.#line.release();
+    this.sels = wanted;
+    this.sel = wanted.at(-1) ?? null;
+    this.emit('select', this.sel);
+  }
+
+  // --- Changes -----------------------------------------------------------------------------------------
+
+  edit(edits, label, { quiet = false } = {}) {
+    if (this.#group !== null) {
+      return this.editSoon('group', edits, this.#group || label, { quiet, pause: Infinity });
+    }
+    return this.#change(edits, () => this.#line.add({ edits, label, quiet }));
+  }
+
+  editSoon(key, edits, label, { quiet = false, pause = PAUSE } = {}) {
+    return this.#change(edits, () => this.#line.hold(key, { edits, label, quiet }, pause));
+  }
+
+  #change(edits, add) {
+    if (this.stale || !edits.length) return Promise.resolve(false);
+    const done = add();
+    this.#shown(edits, { local: true });
+    return done;
+  }
+
+  #shown(edits, how) {
+    this.#show();
+    this.emit('items', { ids: [...new Set(edits.map(({ target }) => target))], ...how });
+    this.#tellBusy();
+  }
+  #tellBusy() {
+    if (this.busy === this.#told) return;
+    this.#told = this.busy;
+    this.emit('busy', this.busy);
+  }
+
+  drop(key) {
+    const edits = this.#line.drop(key);
+    if (edits.length) this.#shown(edits, { local: true });
+  }
+
+  begin(label) {
+    this.#group = label ?? '';
+  }
+  end() {
+    if (this.#group === null) return;
+    this.#group = null;
+    this.#line.release();
+  }
+  abort() {
+    this.#group = null;
+    this.drop('group');
+  }
+
+  async #write(change) {
+    const { id, version } = this;
+    try {
+      const answer = await api('hf.edit', { id, version, edits: change.edits });
+      return () => this.#written(change, answer);
+    } catch (error) {
+      return () => this.#failed(error);
+    }
+  }
+
+  #written({ edits, quiet }, answer) {
+    const now = new Map(answer.items.map((item) => [item.id, item]));
+    this.#file = this.#file.map((item) => now.get(item.id) ?? item);
+    this.#took(answer);
+    this.#shown([...edits, ...answer.items.map((item) => ({ target: item.id }))], { saved: true });
+    this.emit('dirty', { quiet });
+    return true;
+  }
+
+  async #failed(error) {
+    if (STALE.test(error.message)) this.#goStale();
+    else {
+      this.emit('error', error);
+      // The screen shows what the file has.
+      await this.reload(null, { own: true }).catch(() => {});
+    }
+    this.#tellBusy();
+    return false;
+  }
+
+  #goStale() {
+    this.stale = true;
+    this.#line.clear();
+    this.#show();
+    this.emit('items', { ids: this.items.map(({ id }) => id), local: true });
+    this.emit('stale', true);
+  }
+
+  flush() {
+    this.end();
+    return this.#line.flush();
+  }
+
+  /** The page goes away at once: sends all that waits in a last request, which outlives it. */
+  sendLast() {
+    this.end();
+    const underWay = this.#line.changes.some(({ sent }) => sent);
+    const edits = mergeEdits(...this.#line.clear().map((change) => change.edits));
+    // Behind another change nobody knows the version, and places in the page need one.
+    const able = underWay ? edits.filter(({ target }) => !isPlace(target)) : edits;
+    const version = underWay ? '' : this.version;
+    if (able.length) api('hf.edit', { id: this.id, version, edits: able }).catch(() => {});
+  }
+
+  undo() {
+    return this.#step('hf.undo');
+  }
+  redo() {
+    return this.#step('hf.redo');
+  }
+  #step(method) {
+    this.end();
+    this.#line.release();
+    return this.#line.next(async () => {
+      if (this.stale) return false;
+      try {
+        this.#took(await api(method, { id: this.id }));
+        await this.reload(null, { own: true });
+        return true;
+      } catch (error) {
+        if (!STALE.test(error.message)) this.emit('error', error);
+        else {
+          this.#goStale();
+          this.#tellBusy();
+        }
+        return false;
+      }
+    });
+  }
+
+  /**
+   * Shows the file as it is now, from `data` or a new `hf.open`. Picks that are places in the page only
+   * stay when the change was the page's own and moved nothing.
+   */
+  async reload(data, { own = false } = {}) {
+    data ??= await api('hf.open', { id: this.id });
+    const before = shapeOf(this.#file);
+    this.#read(data);
+    this.project.canvas = this.canvas;
+    this.stale = false;
+    this.rev += 1;
+    const same = own && shapeOf(this.#file) === before;
+    const picks = this.sels.filter((id) => this.byId.has(id) && (same || !isPlace(id)));
+    const fewer = picks.length < this.sels.length;
+    this.sels = picks;
+    this.sel = picks.at(-1) ?? null;
+    this.emit('items', { reload: true });
+    if (fewer) this.emit('select', this.sel);
+    this.emit('stale', false);
+    this.emit('dirty', {});
+  }
+
+  // --- The player's view ---------------------------------------------------------------------------------
+
+  /** The guides were changed. */
+  touch() {
+    setSetting(`zezed.guides.${this.id}`, this.root.view.guides);
+    this.emit('view');
+  }
+}
