@@ -17,7 +17,8 @@ namespace {
 // earlier one did, so that a long list costs little more than one edit.
 class Page {
  public:
-  explicit Page(const std::string& text) : text_(text) { read(); }
+  explicit Page(std::string_view text) : now_(text) { read(); }
+  Page(const Page&) = delete;
 
   // The id of the item that changed; empty when everything was so already.
   Result<std::string> change(const Edit& edit) {
@@ -47,9 +48,10 @@ class Page {
     return id;
   }
 
-  Result<std::string> text() { return html::apply(text_, std::move(patches_)); }
+  Result<std::string> text() { return html::apply(now_, std::move(patches_)); }
 
  private:
+  std::string_view now_;  // the caller's text, then our own
   std::string text_;
   html::Doc doc_;
   model::Model model_;
@@ -58,7 +60,7 @@ class Page {
   std::unordered_set<std::size_t> changed_;  // elements that they change
 
   void read() {
-    doc_ = html::Doc::parse(text_);
+    doc_ = html::Doc::parse(now_);
     model_ = model::build_doc(doc_);
     timeline_ = Timeline(doc_, model_);
   }
@@ -69,6 +71,7 @@ class Page {
     patches_.clear();
     changed_.clear();
     text_ = std::move(*text);
+    now_ = text_;
     read();
     return {};
   }
