@@ -1,6 +1,8 @@
 #include "app/compositions/requests.h"
 
 #include "app/compositions/folder.h"
+#include "app/compositions/preview.h"
+#include "app/compositions/preview_copies.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-hf/marks.h"
@@ -43,6 +45,7 @@ Result<Json> hf_remove(App& app, const Json& args) {
   if (auto removed = store::remove(app.tools().data_dir, s(args, "id")); !removed) {
     return fail(removed.error());
   }
+  preview::forget(app, s(args, "id"));
   return Json::object();
 }
 
@@ -59,7 +62,9 @@ Result<Json> hf_open(App& app, const Json& args) {
                {"name", entry->name},
                {"path", folder->string()},
                {"undo", undo},
-               {"redo", redo}});
+               {"redo", redo},
+               {"page", preview::page_address(app, entry->id)},
+               {"preview", preview::opened_status(app, entry->id, *folder)}});
   return json;
 }
 

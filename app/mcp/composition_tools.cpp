@@ -26,10 +26,16 @@ Result<ToolOut> composition_add(const Call& call) {
 }
 
 Result<ToolOut> composition_open(const Call& call) {
-  return call.ask("hf.open", call.need({"id"}), [](const Json& answer) {
+  auto out = call.ask("hf.open", call.need({"id"}), [](const Json& answer) {
     return fill_in("\"{}\": {} item(s) on {} track(s).", s(answer, "name"),
                    list(answer, "items").size(), list(answer, "tracks").size());
   });
+  // Where the editor plays the page, and what it prepares for that, is the editor's own business.
+  if (out && out->json.is_object()) {
+    out->json.erase("page");
+    out->json.erase("preview");
+  }
+  return out;
 }
 
 Result<ToolOut> composition_write(const Call& call) {

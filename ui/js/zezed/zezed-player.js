@@ -328,6 +328,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
   };
 
   const hooks = {
+    comp,
     reload: () => decks?.reload(),
     waiting: () => !!decks?.loading,
     players: () => decks?.count ?? 0,
