@@ -18,6 +18,7 @@
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "ovr-core/supervisor.h"
+#include "platform/memory.h"
 #include "platform/process.h"
 
 namespace ovr {
@@ -47,6 +48,7 @@ void write_stage(const UiSource& ui, const App& app) {
 }
 
 int run_app() {
+  platform::keep_no_large_blocks();
   const bool headless = env("OVR_HEADLESS") == "1";
   std::string token = env("OVR_TOKEN").value_or("");
   if (!safe_name(token)) {

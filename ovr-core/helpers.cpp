@@ -282,9 +282,10 @@ std::string as_file_name(std::string_view name, std::size_t count) {
     if (c < 0x20 || (c >= 0x7F && c < 0xA0) || c == '/' || c == ':' || c == '\\') c = '-';
   }
   const std::string text = to_utf8(std::u32string_view(safe));
-  std::string_view bare = trim(text);
+  std::string_view bare = trim_text(text);
+  bare.remove_prefix(std::min(bare.size(), bare.find_first_not_of('.')));
+  bare = trim_text(bare);
   if (bare.find_first_not_of(". ") == std::string_view::npos) return "";
-  bare = trim(bare.substr(bare.find_first_not_of('.')));
   std::string cut = cut_chars(bare, count);
   while (cut.size() > kMostBytes) cut = cut_chars(bare, --count);
   return cut;

@@ -1,5 +1,6 @@
 #include "platform/memory.h"
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -17,6 +18,12 @@ std::uint64_t memory_size() {
     bytes = bytes ? std::min(bytes, limit) : limit;
   }
   return bytes;
+}
+
+void keep_no_large_blocks() {
+  constexpr int large = 4 * 1024 * 1024;
+  ::mallopt(M_MMAP_THRESHOLD, large);
+  ::mallopt(M_TRIM_THRESHOLD, large);
 }
 
 }  // namespace ovr::platform

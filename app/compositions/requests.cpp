@@ -30,7 +30,7 @@ Result<Json> hf_new(App& app, const Json& args) {
   std::error_code error;
   fs::create_directories(parent, error);
   if (error) return fail(plain("Could not make the folder for new videos.", error));
-  std::string name(trim(s(args, "name")));
+  std::string name(trim_text(s(args, "name")));
   if (name.empty()) name = "Untitled video";
   const auto folder = starter::unique_dir(parent, name);
   if (!folder) return fail(folder.error());
