@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "app/components/library.h"
 #include "app/components/new_files.h"
@@ -85,6 +86,30 @@ Result<std::vector<NewFile>> read_new_files(const Json& args) {
   return files;
 }
 
+// Checks a definition with the files as they will be; answers the paths of those that it lists.
+Result<std::set<std::string>> check_with(const App& app, const ProjectDir& project,
+                                         const std::string& key, const Json& component,
+                                         const std::vector<FileRecord>& there,
+                                         const std::vector<NewFile>& files) {
+  Json planned = Json::array(), added = Json::array();
+  for (const auto& file : there) {
+    if (std::ranges::find(files, file.path, &NewFile::path) == files.end()) planned.push_back(file);
+  }
+  for (const auto& file : files) {
+    planned.push_back({{"path", file.path}, {"bytes", file.bytes.size()}});
+    added.push_back(file.path);
+  }
+  const auto answer =
+      run_op(app, project.project_file(), "check-component",
+             {{"component", component}, {"key", key}, {"files", planned}, {"added", added}});
+  if (!answer) return fail(answer.error());
+  const Json& check = object_in(*answer, "check");
+  if (!flag(check, "ok")) return fail(check_failed(check));
+  std::set<std::string> listed;
+  for (const auto& path : list_in(*answer, "files")) listed.insert(path.get<std::string>());
+  return listed;
+}
+
 }  // namespace
 
 Result<Json> component_list(App& app, const Json& args) {
@@ -141,31 +166,22 @@ Result<Json> component_write(App& app, const Json& args) {
                 "to a new component.");
   }
 
-  // The definition is judged with the files as they will be, and the files before any is written.
-  Json planned = Json::array();
-  for (const auto& file : listing(*project, folder)) {
-    if (std::ranges::find(*files, file.path, &NewFile::path) == files->end())
-      planned.push_back(file);
-  }
-  for (const auto& file : *files) {
-    planned.push_back({{"path", file.path}, {"bytes", file.bytes.size()}});
-  }
-  const auto answer = run_op(app, project->project_file(), "check-component",
-                             {{"component", component}, {"key", key}, {"files", planned}});
-  if (!answer) return fail(answer.error());
-  const Json& check = object_in(*answer, "check");
-  if (!flag(check, "ok")) return fail(check_failed(check));
+  const auto listed = check_with(app, *project, key, component, listing(*project, folder), *files);
+  if (!listed) return fail(listed.error());
   if (const auto refused = make_safe(app, *files)) {
     return fail(refused->path + ": " + refused->sentence);
   }
   for (const auto& file : *files) {
     if (is_shared(*project, *stored, key, file)) return fail(file.path + ": " + kShared);
   }
-
   if (auto put = placement.put(key, *files); !put) return fail(put.error());
+
+  auto kept = listing(*project, folder);
+  std::erase_if(kept, [&](const FileRecord& file) { return !listed->contains(file.path); });
+  const Json definition = {{"key", key}, {"def", component}, {"files", kept}};
   const auto updated = project_update_with(
-      app, {{"projectId", id},
-            {"ops", {{{"op", "put-component"}, {"args", {{"key", key}, {"def", component}}}}}}});
+      app,
+      {{"projectId", id}, {"ops", Json::array({{{"op", "put-component"}, {"args", definition}}})}});
   if (!updated) return fail(updated.error());
   placement.keep();
 

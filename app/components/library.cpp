@@ -1,6 +1,8 @@
 #include "app/components/library.h"
 
 #include <algorithm>
+#include <map>
+#include <mutex>
 
 #include "app/projects/update.h"
 #include "ovr-core/files.h"
@@ -50,6 +52,26 @@ Entry read_entry(const fs::path& library, const std::string& name) {
   entry.item = std::move(item);
   return entry;
 }
+
+// What the model said of an entry, for as long as its texts and files are the same.
+class Verdicts {
+ public:
+  Json find(const Json& item) {
+    const std::lock_guard lock(mutex_);
+    const auto found = all_.find(sha_hex(to_text(item)));
+    return found == all_.end() ? Json() : found->second;
+  }
+  void keep(const Json& item, const Json& check) {
+    const std::lock_guard lock(mutex_);
+    if (all_.size() >= kMost) all_.clear();
+    all_[sha_hex(to_text(item))] = check;
+  }
+
+ private:
+  static constexpr std::size_t kMost = 1000;
+  std::mutex mutex_;
+  std::map<std::string, Json> all_;
+};
 
 std::optional<std::int64_t> whole(const Json& value, std::string_view key) {
   const Json* found = member(value, key);
@@ -119,11 +141,14 @@ Result<std::vector<Entry>> checked(const App& app, const fs::path& library, std:
     }
   }
   std::ranges::stable_sort(names, {}, &std::pair<std::string, std::string>::first);
+  static Verdicts known;
   std::vector<Entry> all;
   Json items = Json::array();
   for (const auto& [lower, name] : names) {
-    all.push_back(read_entry(library, name));
-    if (!all.back().item.is_null()) items.push_back(all.back().item);
+    Entry& entry = all.emplace_back(read_entry(library, name));
+    if (entry.item.is_null()) continue;
+    entry.check = known.find(entry.item);
+    if (entry.check.is_null()) items.push_back(entry.item);
   }
   if (items.empty()) return all;
   const auto answer =
@@ -131,7 +156,9 @@ Result<std::vector<Entry>> checked(const App& app, const fs::path& library, std:
   if (!answer) return fail(answer.error());
   for (const auto& check : list_in(*answer, "items")) {
     const auto entry = std::ranges::find(all, s(check, "folder"), &Entry::folder);
-    if (entry != all.end()) entry->check = check;
+    if (entry == all.end()) continue;
+    entry->check = check;
+    known.keep(entry->item, check);
   }
   return all;
 }

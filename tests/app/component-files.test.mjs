@@ -71,12 +71,13 @@ test('pictures that nobody shows any more take no room; shared ones keep their c
   for (let n = 1; n <= 25; n += 1) await put(`assets/photo-${n}.png`);
   const { files } = await app.api('component.files', { projectId: id, key });
   assert.equal(files.length, 26);
-  const component = badge({ name: 'Another' });
-  await app.api('component.write', { projectId: id, key, component });
-  assert.deepEqual(
-    app.stored(id).compDefs[key].files.map((file) => file.path),
-    ['assets/logo.png'],
-  );
+  const listed = () => app.stored(id).compDefs[key].files.map((file) => file.path);
+  const write = (name, more) =>
+    app.api('component.write', { projectId: id, key, component: badge({ name }), files: more });
+  await write('Another');
+  assert.deepEqual(listed(), ['assets/logo.png']);
+  await write('One more', [{ path: 'assets/new.png', source: red }]);
+  assert.deepEqual(listed(), ['assets/logo.png', 'assets/new.png']);
 
   const ops = [
     { op: 'add-component', args: { def: key, start: 0 } },

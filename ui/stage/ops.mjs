@@ -38,7 +38,7 @@ export { validate } from './ops/validate.js';
 export const READ_OPS = {
   describe: (project, { sequence }) => describe(project, sequence),
   validate: (project) => validate(project),
-  'check-component': (project, args) => ({ check: checkComponentFor(project, args) }),
+  'check-component': checkComponentFor,
   'component-files': componentFilesUsed,
   'clean-pictures': (project, args) => cleanPictures(args),
   'list-components': listComponents,

@@ -66,14 +66,21 @@ function fits(files) {
   );
 }
 
+const pathsOf = (files) => new Set((files ?? []).map((file) => file?.path));
+
 /**
  * The files that the definition `input` under `key` lists. When the folder holds more than a
- * component may have, those that nobody needs are left out.
+ * component may have, those that nobody needs are left out. `added` are paths that an item is about
+ * to need; usually what the definition did not list before.
  */
-export function listedFiles(project, key, input, files) {
+export function listedFiles(project, key, input, files, added) {
   if (!Array.isArray(files) || fits(files)) return files;
-  const used = filesInUse(project, folderOf(key, compDefs(project)[key]));
+  const old = compDefs(project)[key];
+  const used = filesInUse(project, folderOf(key, old));
   if (!used) return files;
   for (const path of pathsOfDef(input)) used.add(path);
-  return files.filter((file) => used.has(file?.path));
+  const known = pathsOf(old?.files);
+  const fresh = (path) => (added ? added.includes(path) : !known.has(path));
+  const kept = files.filter((file) => used.has(file?.path) || fresh(file?.path));
+  return fits(kept) ? kept : kept.filter((file) => used.has(file?.path));
 }

@@ -100,9 +100,15 @@ export function checkComponent({ component, files }) {
   return ok ? { ...check, controls: C.controlList(read.def) } : check;
 }
 
-/** The same for a definition that is to stand under `key`, with all files of its folder. */
-export const checkComponentFor = (project, { key, component, files }) =>
-  checkComponent({ component, files: listedFiles(project, key, component, files) });
+/**
+ * The same for a definition that is to stand under `key`, with all files of its folder; `added` are the
+ * paths of new ones. Answers also which files it lists then.
+ */
+export function checkComponentFor(project, { key, component, files, added }) {
+  const list = listedFiles(project, key, component, files, added);
+  const check = checkComponent({ component, files: list });
+  return { check, files: Array.isArray(list) ? list.map((file) => file?.path ?? file) : null };
+}
 
 /**
  * Which files of a folder are needed at all (null: no definition reads it), and which pictures the
