@@ -2,7 +2,7 @@
 //
 //   node sheet.mjs <built library> <folder for pictures> [<group>]
 //
-// draws 30 spectrograms in a picture (six in a row, 0 to 12 kHz upwards, two seconds wide), and prints which
+// draws 30 spectrograms in a picture (six in a row, 0 to 12 kHz upwards, as wide as twice the usual length), and prints which
 // sounds of a group are hard to tell apart and which are louder or softer than the others.
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
@@ -13,17 +13,18 @@ import { measure } from './measure.mjs';
 import { distance, spectrum } from './spectrum.mjs';
 
 const [library, target, only = ''] = process.argv.slice(2);
-const [ROWS, COLUMNS, WIDTH, HEIGHT, GAP] = [5, 6, 240, 150, 4];
-const SECONDS = 2;
+const [COLUMNS, WIDTH, HEIGHT, GAP] = [6, 240, 150, 4];
 
 /** From black over red and yellow to white, for 0 to 1. */
 const colour = (x) => [3 * x, 3 * x - 1, 3 * x - 2].map((c) => 255 * Math.min(1, Math.max(0, c)));
 
 function draw(sounds) {
-  const [w, h] = [COLUMNS * (WIDTH + GAP), ROWS * (HEIGHT + GAP)];
+  const [w, h] = [COLUMNS * (WIDTH + GAP), Math.ceil(sounds.length / COLUMNS) * (HEIGHT + GAP)];
+  const lengths = sounds.map(({ sound }) => sound[0].length / RATE).sort((a, b) => a - b);
+  const seconds = 2 * lengths[lengths.length >> 1];
   const picture = Buffer.alloc(w * h * 3, 255);
   sounds.forEach(({ sound }, n) => {
-    const long = Math.max(SECONDS, sound[0].length / RATE);
+    const long = Math.max(seconds, sound[0].length / RATE);
     const columns = spectrum(sound, { step: long / WIDTH, size: 2048 });
     for (let x = 0; x < WIDTH; x++)
       for (let y = 0; y < HEIGHT; y++) {

@@ -1,9 +1,12 @@
 // Air that something moves, and other things that pass by or rush up.
 import {
+  after,
   body,
+  both,
   drive,
   echo,
   filter,
+  hiss,
   material,
   mix,
   noise,
@@ -11,11 +14,12 @@ import {
   put,
   reversed,
   room,
+  roomy,
   saw,
   scatter,
   shape,
-  swell,
   sweep,
+  swell,
   tone,
   wander,
   wide,
@@ -53,12 +57,13 @@ export function fly(d, x, peak, speed = 4, from = d.pick([-1, 1])) {
   const floor = (t) => 0.0006 + 0.0035 * Math.abs(Math.tanh((t - peak) * speed));
   return pass(sweep(x, floor, 0.6), (t) => from * Math.tanh((peak - t) * speed));
 }
-const roomy = (x, size, much, options) =>
-  mix(x[0].length / 48000 + size * 0.7, [x], [room(x, size, options), much]);
+
+/** Air that passes from one side to the other. */
+export const passing = (p) => (d) => fly(d, air(d, p), p.peak, p.speed, p.side);
 
 const soft = (p) => (d) => fly(d, air(d, { sheen: 0.08, rough: 0.3, ...p }), p.peak, p.speed ?? 3);
 
-const cloth = (p) => (d) => {
+export const cloth = (p) => (d) => {
   const { length, peak, beat = 60, size = 1 } = p;
   const near = swell(0, peak, length);
   const flaps = scatter(
@@ -76,7 +81,7 @@ const cloth = (p) => (d) => {
 };
 
 /** Something big and near: air, a hum that falls as it passes, and a dull room. */
-const heavy = (p) => (d) => {
+export const heavy = (p) => (d) => {
   const { length, peak, hz = 70, hum = 0.25, back = 0.22 } = p;
   const near = swell(0, peak, length, 3, 3);
   const x = air(d, { low: 70, weight: 1.1, sheen: 0.05, sharp: 2.8, ...p });
@@ -89,7 +94,7 @@ const heavy = (p) => (d) => {
 };
 
 /** Goes round the listener, faster and faster or slower and slower. */
-const spin = (p) => (d) => {
+export const spin = (p) => (d) => {
   const { length, turns, gain = 0.35, deep = 0.8 } = p;
   const x = air(d, { peak: length / 2, rough: 0.2, low: 220, sharp: 1.4, ...p });
   const turn = (t) => Math.sin(2 * Math.PI * turns * (t / length) * (1 + gain * (t / length)));
@@ -101,7 +106,7 @@ const spin = (p) => (d) => {
 };
 
 /** Comes straight at you, stops near `peak`, with a room that runs backwards in front of it. */
-const rush = (p) => (d) => {
+export const rush = (p) => (d) => {
   const { length, peak, back = 0.4 } = p;
   const x = air(d, { low: 150, sharp: 2.2, sheen: 0.4, fall: 1.2, ...p });
   const before = reversed(room(reversed(x), 0.9, { dark: 0.3 })).map((c) => c.slice(-x[0].length));
@@ -110,7 +115,7 @@ const rush = (p) => (d) => {
 };
 
 /** Starts near and flies off: darker, narrower, with the room taking over. */
-const away = (p) => (d) => {
+export const away = (p) => (d) => {
   const { length, peak } = p;
   const x = air(d, { low: 160, sharp: 1.6, fall: 2.6, ...p });
   const far = filter(x[0], 'low', (t) => 14000 * Math.exp((-2.6 * Math.max(0, t - peak)) / length));
@@ -156,7 +161,7 @@ const fire = (p) => (d) => {
 };
 
 /** Air in a pipe: an echo far below 20 ms, whose length moves. */
-const tunnel = (p) => (d) => {
+export const tunnel = (p) => (d) => {
   const { length, from = 0.012, to = 0.004, back = 0.82 } = p;
   const x = air(d, { low: 200, sharp: 1.8, rough: 0.4, ...p });
   const pipe = (side) => (t) => from * (to / from) ** (t / length) * side;
@@ -195,7 +200,7 @@ const jet = (p) => (d) => {
 };
 
 /** Light that opens: breath of high air with a cloud of tiny bells far behind. */
-const glow = (p) => (d) => {
+export const glow = (p) => (d) => {
   const { length, peak, hz = 700 } = p;
   const near = swell(0, peak, length, 1.6, 1.6);
   const x = air(d, {
@@ -285,11 +290,6 @@ const wave = (p) => (d) => {
   });
   return mix(length, [foam], [drops, 0.8]);
 };
-const both = (one, two, later) => (d) => {
-  const [a, b] = [one(d), two(d)];
-  return mix(Math.max(a[0].length / 48000, b[0].length / 48000 + later), [a], [b, 1, later]);
-};
-
 export const whoosh = [
   [
     'Soft gust of air',
@@ -487,18 +487,12 @@ export const whoosh = [
   [
     'Two quick passes',
     'One from each side',
-    both(
-      (d) =>
-        fly(d, air(d, { length: 0.34, peak: 0.15, low: 400, high: 3000, sharp: 2.6 }), 0.15, 12, 1),
-      (d) =>
-        fly(
-          d,
-          air(d, { length: 0.5, peak: 0.2, low: 300, high: 1900, sharp: 2.4, weight: 0.6 }),
-          0.2,
-          9,
-          -1,
-        ),
-      0.24,
+    after(
+      [passing({ length: 0.34, peak: 0.15, low: 400, high: 3000, speed: 12, side: 1 }), 0],
+      [
+        passing({ length: 0.5, peak: 0.2, low: 300, high: 1900, weight: 0.6, speed: 9, side: -1 }),
+        0.24,
+      ],
     ),
   ],
   [
@@ -526,10 +520,9 @@ export const whoosh = [
   [
     'Air drawn in, then a burst',
     'For a leap towards something',
-    both(
-      rush({ length: 0.7, peak: 0.66, high: 2600, weight: 0.2 }),
-      away({ length: 0.7, peak: 0.03, high: 1100, weight: 1.3, room: 0.8 }),
-      0.66,
+    after(
+      [rush({ length: 0.7, peak: 0.66, high: 2600, weight: 0.2 }), 0],
+      [away({ length: 0.7, peak: 0.03, high: 1100, weight: 1.3, room: 0.8 }), 0.66],
     ),
   ],
   [
