@@ -3,15 +3,17 @@
 //   node facts.mjs <built library>
 import { readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { readSound } from './ffmpeg.mjs';
+import { readSounds } from './ffmpeg.mjs';
 import { measure } from './measure.mjs';
 
 const TABLE = new URL('../ui/stage/sound-facts.js', import.meta.url);
 const HEAD = `// The timing of the built-in sound effects, measured on the finished files by library/facts.mjs:
 // [length, loudest moment, first sound, last sound] in seconds, and the level of the loudest 50 ms in dBFS.
 // prettier-ignore
-export const SOUND_FACTS = {
+export const SOUND_FACTS = Object.freeze({
 `;
+
+const BATCH = 30; // sounds that are decoded at once
 
 const rounded = (x, digits) => Number(x.toFixed(digits));
 
@@ -25,13 +27,17 @@ export function factsOf(sound) {
 export async function* soundsOf(library, group = '') {
   const { sfx } = JSON.parse(await readFile(path.join(library, 'library.json'), 'utf8'));
   const wanted = sfx.filter(({ name }) => name.startsWith(`lib-${group}`));
-  for (const { name, file } of wanted.sort((a, b) => (a.name < b.name ? -1 : 1)))
-    yield { name, sound: readSound(path.join(library, file)) };
+  wanted.sort((a, b) => (a.name < b.name ? -1 : 1));
+  for (let from = 0; from < wanted.length; from += BATCH) {
+    const some = wanted.slice(from, from + BATCH);
+    const sounds = await readSounds(some.map(({ file }) => path.join(library, file)));
+    for (const [n, { name }] of some.entries()) yield { name, sound: sounds[n] };
+  }
 }
 
 if (import.meta.filename === process.argv[1]) {
   const rows = [];
   for await (const { name, sound } of soundsOf(process.argv[2]))
     rows.push(`  '${name}': [${factsOf(sound).join(', ')}],\n`);
-  await writeFile(TABLE, `${HEAD}${rows.join('')}};\n`);
+  await writeFile(TABLE, `${HEAD}${rows.join('')}});\n`);
 }

@@ -1,5 +1,8 @@
 // The one door to ffmpeg: files written from what is computed, and sounds read back as numbers.
 import { execFileSync, spawn } from 'node:child_process';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { RATE } from './kit.mjs';
 
 /** Runs ffmpeg; `input` goes to its standard input. */
@@ -28,15 +31,32 @@ export function writeSound([left, right], file) {
   return ffmpeg(args, Buffer.from(both.buffer));
 }
 
-/** Reads any sound file as [left, right]. */
-export function readSound(file) {
-  const bytes = execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...FORMAT, 'pipe:1'], {
-    maxBuffer: 1 << 28,
-  });
-  const both = new Float32Array(
-    bytes.buffer.slice(bytes.byteOffset, bytes.byteOffset + bytes.length),
+/** [left, right] of samples that come in turn. */
+function sides(bytes) {
+  const all = bytes.buffer.slice(bytes.byteOffset, bytes.byteOffset + bytes.length);
+  const both = new Float32Array(all);
+  const out = [new Float32Array(both.length / 2), new Float32Array(both.length / 2)];
+  for (let i = 0; i < both.length; i++) out[i & 1][i >> 1] = both[i];
+  return out;
+}
+
+/** Reads a sound file as [left, right], at once. */
+export const readSound = (file) =>
+  sides(
+    execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...FORMAT, 'pipe:1'], {
+      maxBuffer: 1 << 28,
+    }),
   );
-  return [0, 1].map((c) =>
-    Float32Array.from({ length: both.length / 2 }, (_, i) => both[2 * i + c]),
-  );
+
+/** Reads many sound files with one program, which takes a fifth of the time. */
+export async function readSounds(files) {
+  const folder = await mkdtemp(path.join(tmpdir(), 'sounds-'));
+  try {
+    const out = files.map((_, n) => path.join(folder, String(n)));
+    const inputs = files.flatMap((file) => ['-i', file]);
+    await ffmpeg([...inputs, ...out.flatMap((file, n) => ['-map', `${n}:a`, ...FORMAT, file])]);
+    return await Promise.all(out.map(async (file) => sides(await readFile(file))));
+  } finally {
+    await rm(folder, { recursive: true });
+  }
 }

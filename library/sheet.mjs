@@ -9,8 +9,8 @@ import path from 'node:path';
 import { soundsOf } from './facts.mjs';
 import { ffmpeg } from './ffmpeg.mjs';
 import { RATE } from './kit.mjs';
-import { measure } from './measure.mjs';
-import { distance, spectrum } from './spectrum.mjs';
+import { loudness } from './measure.mjs';
+import { decibel, distance, spectrum } from './spectrum.mjs';
 
 const [library, target, only = ''] = process.argv.slice(2);
 const [COLUMNS, WIDTH, HEIGHT, GAP] = [6, 240, 150, 4];
@@ -28,7 +28,7 @@ function draw(sounds) {
     const columns = spectrum(sound, { step: long / WIDTH, size: 2048 });
     for (let x = 0; x < WIDTH; x++)
       for (let y = 0; y < HEIGHT; y++) {
-        const loud = columns[x]?.[Math.floor((y / HEIGHT) * 512)] ?? -100;
+        const loud = decibel(columns[x]?.[Math.floor((y / HEIGHT) * 512)] ?? 0);
         const at = (Math.floor(n / COLUMNS) * (HEIGHT + GAP) + HEIGHT - 1 - y) * w;
         picture.set(colour((loud + 75) / 75), 3 * (at + (n % COLUMNS) * (WIDTH + GAP) + x));
       }
@@ -54,7 +54,7 @@ for (const [group, sounds] of groups) {
       .map((b) => [distance(a.sound, b.sound), a.name.slice(-2), b.name.slice(-2)]),
   );
   const near = pairs.sort((a, b) => a[0] - b[0]).slice(0, 5);
-  const levels = sounds.map(({ name, sound }) => [measure(sound).loud, name.slice(-2)]);
+  const levels = sounds.map(({ name, sound }) => [loudness(sound), name.slice(-2)]);
   levels.sort((a, b) => a[0] - b[0]);
   const list = (rows) =>
     rows.map(([x, ...names]) => `${names.join('/')} ${x.toFixed(1)}`).join(', ');

@@ -1,8 +1,19 @@
 // What a sound looks like, and how different two sounds are.
 import { RATE } from './kit.mjs';
 
-/** Turns samples into the loudness of their pitches, in place. */
-function fourier(re, im) {
+const tables = new Map();
+/** The window of a size, and the turns that its transform needs. */
+function tableOf(size) {
+  if (!tables.has(size)) {
+    const angles = Float64Array.from({ length: size }, (_, i) => (2 * Math.PI * i) / size);
+    const [cos, sin] = [angles.map(Math.cos), angles.map(Math.sin)];
+    tables.set(size, { cos, sin, window: cos.map((c) => 0.5 - 0.5 * c) });
+  }
+  return tables.get(size);
+}
+
+/** The Fourier transform, in place. */
+function fourier(re, im, { cos, sin }) {
   const n = re.length;
   for (let i = 1, j = 0; i < n; i++) {
     let bit = n >> 1;
@@ -12,8 +23,10 @@ function fourier(re, im) {
   }
   for (let size = 2; size <= n; size *= 2) {
     const half = size / 2;
+    const step = n / size;
     for (let k = 0; k < half; k++) {
-      const [c, s] = [Math.cos((-2 * Math.PI * k) / size), Math.sin((-2 * Math.PI * k) / size)];
+      const c = cos[k * step];
+      const s = -sin[k * step];
       for (let i = k; i < n; i += size) {
         const j = i + half;
         const r = re[j] * c - im[j] * s;
@@ -27,39 +40,46 @@ function fourier(re, im) {
   }
 }
 
-/** A column each `step` seconds: dB for `size / 2` pitches from 0 to 24 kHz. */
+/** A column each `step` seconds: the power of `size / 2` pitches from 0 to 24 kHz. */
 export function spectrum([left, right], { step = 0.02, size = 1024 } = {}) {
   const columns = [];
+  const table = tableOf(size);
+  const [re, im] = [new Float64Array(size), new Float64Array(size)];
   for (let t = 0; t * RATE < left.length; t += step) {
     const start = Math.round(t * RATE) - size / 2;
-    const re = Float64Array.from({ length: size }, (_, i) => {
-      const window = 0.5 - 0.5 * Math.cos((2 * Math.PI * i) / size);
-      return (((left[start + i] ?? 0) + (right[start + i] ?? 0)) / 2) * window;
-    });
-    const im = new Float64Array(size);
-    fourier(re, im);
-    const power = (i) => (re[i] ** 2 + im[i] ** 2) / (size / 8) ** 2;
-    columns.push(
-      Float32Array.from({ length: size / 2 }, (_, i) => 10 * Math.log10(power(i) + 1e-10)),
-    );
+    for (let i = 0; i < size; i++) {
+      const at = start + i;
+      re[i] = at < 0 || at >= left.length ? 0 : ((left[at] + right[at]) / 2) * table.window[i];
+    }
+    im.fill(0);
+    fourier(re, im, table);
+    const column = new Float32Array(size / 2);
+    for (let i = 0; i < column.length; i++)
+      column[i] = (re[i] * re[i] + im[i] * im[i]) / (size / 8) ** 2;
+    columns.push(column);
   }
   return columns;
 }
 
+export const decibel = (power) => 10 * Math.log10(power + 1e-10);
+
 const BANDS = [0, 2, 4, 7, 11, 17, 26, 40, 62, 96, 148, 230, 350];
+const FLOOR = -45; // dB below the loudest band
 const prints = new WeakMap();
+
 function print(sound) {
   if (!prints.has(sound)) {
-    const bands = spectrum(sound).map((column) =>
-      BANDS.slice(1).map((to, i) => {
-        const part = column.slice(BANDS[i], to);
-        return 10 * Math.log10(part.reduce((sum, dB) => sum + 10 ** (dB / 10), 0));
+    const bands = spectrum(sound, { step: 0.03 }).map((column) =>
+      BANDS.slice(1).map((to, n) => {
+        let sum = 0;
+        for (let i = BANDS[n]; i < to; i++) sum += column[i];
+        return decibel(sum);
       }),
     );
     const top = Math.max(...bands.flat());
     prints.set(
       sound,
-      bands.map((row) => row.map((dB) => Math.max(-45, dB - top))),
+      bands.map((row) => row.map((dB) => Math.max(FLOOR, dB - top))),
     );
   }
   return prints.get(sound);
@@ -72,8 +92,8 @@ export function distance(a, b) {
   let count = 0;
   for (let i = 0; i < Math.max(x.length, y.length); i++)
     for (let j = 0; j < BANDS.length - 1; j++) {
-      const [p, q] = [x[i]?.[j] ?? -45, y[i]?.[j] ?? -45];
-      if (Math.max(p, q) <= -40) continue;
+      const [p, q] = [x[i]?.[j] ?? FLOOR, y[i]?.[j] ?? FLOOR];
+      if (Math.max(p, q) <= FLOOR + 5) continue;
       sum += Math.abs(p - q);
       count++;
     }

@@ -9,7 +9,8 @@ import { recordingsUsed } from './recordings.mjs';
 parentPort.on('message', async (i) => {
   const { name, make } = SOUNDS[i];
   const sound = make();
-  if (!sound.every((side) => side.every(Number.isFinite))) throw new Error(`${name} is no sound.`);
+  const whole = sound.every((side) => side.every(Number.isFinite) && side.some((v) => v > 0.01));
+  if (!whole) throw new Error(`${name} is no sound.`);
   await writeSound(sound, path.join(workerData, `${name}.mp3`));
   parentPort.postMessage({ i, length: sound[0].length / RATE, recordings: recordingsUsed() });
 });

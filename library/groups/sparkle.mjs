@@ -16,7 +16,6 @@ import {
   wander,
   wide,
 } from '../kit.mjs';
-import { glow } from './whoosh.mjs';
 
 /** Bells of one scale, scattered as `many` says, each a little out of tune. */
 export const shower = (p) => (d) => {

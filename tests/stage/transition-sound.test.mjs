@@ -1,27 +1,16 @@
 import assert from 'node:assert/strict';
-import { after, before, test } from 'node:test';
+import { test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
 import { SOUND_FACTS } from '../../ui/stage/sound-facts.js';
 import {
   changeTransition,
   dropGoneSounds,
   placeSound,
+  soundKnown,
   soundOf,
 } from '../../ui/stage/transition-sound.js';
+import { SOUND_FITS } from '../../ui/stage/transitions-more.js';
 import { newTransition } from '../../ui/stage/transitions.js';
-
-// [length, loudest moment, first sound, last sound]
-const FACTS = {
-  'lib-swoosh-21': [1, 0.4, 0, 0.9],
-  'lib-swoosh-29': [2, 1, 0.5, 1.8],
-  'lib-glitch-14': [0.3, 0.05, 0, 0.2],
-};
-const old = { ...SOUND_FACTS };
-before(() => Object.assign(SOUND_FACTS, FACTS));
-after(() => {
-  for (const key of Object.keys(FACTS)) delete SOUND_FACTS[key];
-  Object.assign(SOUND_FACTS, old);
-});
 
 const project = () =>
   M.normalizeProject({
@@ -35,26 +24,45 @@ const put = (p, type, sound, patch) => {
   return changeTransition(M, p, clip, change, sound);
 };
 
-for (const [why, key, cut, want] of [
-  ['the loudest moment is on the cut', 'lib-swoosh-21', { at: 3 }, [2.6, 0, 0.95, 0]],
+// Where the loudest moment of a placed sound is heard.
+const loudest = (key, { start, in: from }) => start - from + SOUND_FACTS[key][1];
+const near = (a, b) => Math.abs(a - b) < 0.002;
+
+for (const [why, key, cut, holds] of [
+  ['the loudest moment is on the cut', 'lib-swoosh-21', {}, () => true],
+  ['silence in front is left out', 'lib-whoosh-05', {}, (s) => s.in > 0.1 && s.fadeIn === 0],
+  ['it fades out when it rings for long', 'lib-swoosh-27', {}, (s) => near(s.fadeOut, 0.4)],
+  ['what would lie before 0 is cut off', 'lib-swoosh-21', { at: 0.1 }, (s) => s.start === 0],
   [
-    'a short one starts with the transition',
-    'lib-glitch-14',
-    { at: 3, pre: 0.1 },
-    [2.9, 0, 0.25, 0],
+    'it never makes the video longer',
+    'lib-swoosh-21',
+    { end: 3.1 },
+    (s) => near(s.start + s.duration, 3.1),
   ],
-  ['what would lie before 0 is cut off', 'lib-swoosh-21', { at: 0.1 }, [0, 0.3, 0.65, 0.03]],
-  ['it never makes the video longer', 'lib-swoosh-21', { at: 3, end: 3.2 }, [2.6, 0, 0.6, 0]],
 ])
   test(`where a sound goes: ${why}`, () => {
-    const { start, in: from, duration, fadeIn } = placeSound(key, cut);
-    assert.deepEqual([start, from, duration, fadeIn], want);
+    const place = placeSound(key, { at: 3, ...cut });
+    assert.ok(near(loudest(key, place), cut.at ?? 3), `loudest at ${loudest(key, place)}`);
+    assert.ok(holds(place), JSON.stringify(place));
   });
+
+test('a sound that is heard for a moment only starts with the transition', () => {
+  assert.equal(placeSound('lib-button-25', { at: 3, pre: 0.1 }).start, 2.9);
+});
+
+test('every sound that is offered for a transition exists', () => {
+  const offered = Object.values(SOUND_FITS).flat().filter(Boolean);
+  assert.deepEqual(
+    offered.filter((key) => !soundKnown(key)),
+    [],
+  );
+});
 
 test('a sound comes with its transition, changes with it and goes with it', () => {
   const p = project();
   const { item } = put(p, 'whip', 'auto');
-  assert.deepEqual([item.sfx, item.start, item.track], ['lib-swoosh-21', 2.6, 'A3']);
+  assert.deepEqual([item.sfx, item.track], ['lib-swoosh-21', 'A3']);
+  assert.ok(near(loudest(item.sfx, item), 3));
   put(p, 'whip', 'keep', { dir: 'up' });
   assert.equal(p.audio[0], item);
   put(p, 'spin', 'auto');
@@ -78,7 +86,8 @@ test('a sound slides along when an earlier clip gets shorter', () => {
   const { item } = put(p, 'whip', 'auto');
   p.clips[0].out = 4;
   put(p, 'whip', 'keep', { amount: 2 });
-  assert.deepEqual([p.audio[0].id, p.audio[0].start], [item.id, 1.6]);
+  assert.equal(p.audio[0].id, item.id);
+  assert.ok(near(loudest(item.sfx, p.audio[0]), 2));
 });
 
 for (const [why, touch] of [
