@@ -185,7 +185,7 @@ export const paper = [
   ],
   [
     'Cardboard box ripped open',
-    'Thick, with deep crackle',
+    'A thick tear with deep crackle',
     tear({ length: 0.8, rip: 420, hz: 1500, low: 260, ring: 0.012, jerks: 9 }),
   ],
   [
@@ -245,7 +245,7 @@ export const paper = [
   ],
   [
     'Envelope torn open',
-    'Three short jerks',
+    'A tear in three short jerks',
     after(
       [tear({ length: 0.16, rip: 1300, hz: 3300 }), 0],
       [tear({ length: 0.2, rip: 1300, hz: 3600 }), 0.21, 0.9],
