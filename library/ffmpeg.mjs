@@ -5,30 +5,38 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { RATE } from './kit.mjs';
 
-/** Runs ffmpeg; `input` goes to its standard input. */
-export function ffmpeg(args, input) {
+/** Runs ffmpeg; the first input goes to its standard input, others to the pipes from 3 on. */
+export function ffmpeg(args, ...inputs) {
   return new Promise((resolve, reject) => {
+    const more = inputs.slice(1).map(() => 'pipe');
     const child = spawn('ffmpeg', ['-v', 'error', '-y', '-threads', '2', ...args], {
-      stdio: ['pipe', 'inherit', 'inherit'],
+      stdio: ['pipe', 'inherit', 'inherit', ...more],
     });
     child.on('error', reject);
     child.on('exit', (code) => (code ? reject(new Error(`ffmpeg ended with ${code}`)) : resolve()));
-    child.stdin.on('error', () => {});
-    child.stdin.end(input);
+    [child.stdin, ...child.stdio.slice(3)].forEach((pipe, n) => {
+      pipe.on('error', () => {});
+      pipe.end(inputs[n]);
+    });
   });
 }
 
 const FORMAT = ['-f', 'f32le', '-ar', RATE, '-ac', 2].map(String);
+const MP3 = ['-c:a', 'libmp3lame', '-b:a', '160k', '-bitexact'];
 
-/** Writes a sound as MP3. */
-export function writeSound([left, right], file) {
-  const both = new Float32Array(2 * left.length);
-  for (let i = 0; i < left.length; i++) {
-    both[2 * i] = left[i];
-    both[2 * i + 1] = right[i];
-  }
-  const args = [...FORMAT, '-i', 'pipe:0', '-c:a', 'libmp3lame', '-b:a', '160k', '-bitexact', file];
-  return ffmpeg(args, Buffer.from(both.buffer));
+/** Writes sounds as MP3, all with one program: [{sound, file}]. */
+export function writeSounds(list) {
+  const inputs = list.map(({ sound: [left, right] }) => {
+    const both = new Float32Array(2 * left.length);
+    for (let i = 0; i < left.length; i++) {
+      both[2 * i] = left[i];
+      both[2 * i + 1] = right[i];
+    }
+    return Buffer.from(both.buffer);
+  });
+  const from = list.flatMap((_, n) => [...FORMAT, '-i', `pipe:${n && n + 2}`]);
+  const to = list.flatMap(({ file }, n) => ['-map', `${n}:a`, ...MP3, file]);
+  return ffmpeg([...from, ...to], ...inputs);
 }
 
 /** [left, right] of samples that come in turn. */

@@ -17,7 +17,9 @@ if (!target) {
   process.exit(2);
 }
 
-/** Makes all sounds, one at a time on each core; answers their lengths and the recordings in them. */
+const AT_ONCE = 8; // sounds that share one encoder: starting it takes longer than encoding one
+
+/** Makes all sounds on all cores; answers their lengths and the recordings in them. */
 async function makeSounds(folder) {
   const lengths = new Map();
   const recordings = new Set();
@@ -26,11 +28,11 @@ async function makeSounds(folder) {
     new Promise((resolve, reject) => {
       const worker = new Worker(new URL('./worker.mjs', import.meta.url), { workerData: folder });
       const next = () => {
-        if (waiting.length) worker.postMessage(waiting.shift());
+        if (waiting.length) worker.postMessage(waiting.splice(0, AT_ONCE));
         else worker.terminate().then(resolve);
       };
-      worker.on('message', ({ i, length, recordings: used }) => {
-        lengths.set(i, length);
+      worker.on('message', ({ lengths: some, recordings: used }) => {
+        some.forEach(([i, length]) => lengths.set(i, length));
         used.forEach((name) => recordings.add(name));
         next();
       });
