@@ -14,8 +14,9 @@ const text = (v) => (typeof v === 'string' ? v.slice(0, 300) : '');
 const list = (v) => (Array.isArray(v) ? v.slice(0, 20_000) : []);
 const record = (v) => (v && typeof v === 'object' ? v : null);
 
-const description = (d) => ({
+const description = (d, known) => ({
   id: d.id,
+  inside: known.has(d.inside) ? d.inside : '',
   l: number(d.l),
   t: number(d.t),
   w: Math.max(0, number(d.w)),
@@ -31,8 +32,8 @@ const description = (d) => ({
  * Talks to the page that `page()` names: {window, origin}, or null while there is none. All answers are
  * promises; those of a page that is gone, silent or unable are empty, never failures.
  *
- * - `collect(ids, tight)`: [{id, l, t, w, h, vis, tag, pos, paint, order}] of the items that the page
- *   has, in its order. Boxes are as drawn, in pixels of the picture; `vis` 0 to 1; `paint`: it draws
+ * - `collect(ids, tight)`: [{id, l, t, w, h, vis, tag, pos, paint, order, inside}] of the items that the
+ *   page has, in its order; `inside` is the id of the nearest of them that holds it, or empty. Boxes are as drawn, in pixels of the picture; `vis` 0 to 1; `paint`: it draws
  *   something of its own. For ids in `tight` that do not, the box is that of their text.
  * - `stack(x, y, ids)`: those of `ids` that lie under a point of the picture, the top-most first.
  * - `info(id)`: {pos, display, tag, l, t, r, b, authored: {left, top, right, bottom}, tx, ty, sheetX,
@@ -81,10 +82,11 @@ export function createFrameClient(page) {
 
   return {
     async collect(ids, tight = []) {
+      const known = new Set(ids);
       const left = new Set(ids);
       return list(await ask('collect', [...ids], [...tight]))
         .filter((d) => record(d) && left.delete(d.id))
-        .map(description);
+        .map((d) => description(d, known));
     },
     async stack(x, y, ids) {
       const left = new Set(ids);

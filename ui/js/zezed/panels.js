@@ -8,6 +8,6 @@ export const mountInspector = null;
 /** The layers in time: createZezedTimeline. It also answers {zoomIn, zoomOut, fit}. */
 export const mountTimeline = null;
 /** The hands on the picture: createZezedCanvas, which is given what zezed-player.js says instead. */
-export const mountHands = null;
+export { createZezedCanvas as mountHands } from './zezed-canvas.js';
 /** What the kinds of items are called: KIND_NAME of the list. */
 export const kindName = (kind) => kind;

@@ -85,6 +85,14 @@
     found.sort(function (a, b) {
       return a.node.compareDocumentPosition(b.node) & 4 ? -1 : 1; // 4: b follows
     });
+    // The nearest of the other ones that an element stands in.
+    function inside(node) {
+      for (var at = node.parentElement; at; at = at.parentElement) {
+        var id = idOf(at);
+        if (id && known['$' + id]) return id;
+      }
+      return '';
+    }
     return found.map(function (one, order) {
       var style = getComputedStyle(one.node);
       var paint = paints(one.node, style);
@@ -100,6 +108,7 @@
         pos: style.position,
         paint: paint,
         order: order,
+        inside: inside(one.node),
       };
     });
   }

@@ -442,7 +442,8 @@ export function createZezedPlayer(comp, root, ctx = {}) {
   const ends = [
     comp.on('seek', player.seek),
     comp.on('time', paintTime),
-    comp.on('dirty', ({ quiet }) => quiet || reload()),
+    // A page that is loading may miss what this one shows already.
+    comp.on('dirty', ({ quiet }) => (quiet && !decks?.loading) || reload()),
     comp.on('preview', showPreview),
     comp.on('items', ({ reload: anew }) => {
       if (!anew) return;
@@ -461,6 +462,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
       playing: () => player.playing,
       pause: player.pause,
       ready: () => ready,
+      loading: () => !!decks?.loading,
       handMode: () => view.hand,
       toast: ctx.toast,
       undo: ctx.undo,

@@ -1,0 +1,60 @@
+// The box over a text of the picture in which it is typed anew.
+import { el } from '../dom.js';
+import { textBoxPlace, textBoxStyle } from './zezed-pick.js';
+
+/**
+ * Opens over `rect` of the layer `over`; `look` is the page's computed style, `k` its scale. `done(typed)`
+ * is called once, with null when nothing shall be written. Answers {el, close(save)}.
+ */
+export function openTextBox(over, { text, rect, look, k, done }) {
+  const box = el(
+    '<textarea class="zz-text" rows="1" spellcheck="false" aria-label="Text"></textarea>',
+  );
+  box.value = text;
+  Object.assign(box.style, textBoxStyle(look, k));
+  over.append(box);
+
+  // The page's fonts are not there: another one may need more room for the same line.
+  const oneLine = rect.h < 2 * parseFloat(box.style.lineHeight);
+  function grow() {
+    let { w } = rect;
+    if (oneLine) {
+      Object.assign(box.style, { whiteSpace: 'pre', width: '0' });
+      w = Math.max(w, box.scrollWidth);
+      box.style.whiteSpace = '';
+    }
+    const wide = { ...rect, w, l: rect.l + (rect.w - w) / 2 };
+    const { maxHeight, ...place } = textBoxPlace(wide, over.clientWidth, over.clientHeight);
+    for (const [name, v] of Object.entries(place)) box.style[name] = `${v}px`;
+    box.style.height = 'auto';
+    box.style.height = `${Math.min(maxHeight, box.scrollHeight + 3)}px`;
+  }
+  let open = true;
+  function close(save) {
+    if (!open) return;
+    open = false;
+    const typed = box.value;
+    const focused = document.activeElement === box;
+    box.remove();
+    if (focused) over.focus({ preventScroll: true });
+    done(save ? typed : null);
+  }
+  box.addEventListener('input', grow);
+  box.addEventListener('blur', () => close(true));
+  // Its keys and presses are its own.
+  for (const name of ['keyup', 'pointerdown', 'dblclick']) {
+    box.addEventListener(name, (event) => event.stopPropagation());
+  }
+  box.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.isComposing) return;
+    if (event.key === 'Enter' || event.key === 'Escape') {
+      event.preventDefault();
+      close(event.key === 'Enter');
+    }
+  });
+  grow();
+  box.focus({ preventScroll: true });
+  box.select();
+  return { el: box, close };
+}
