@@ -29,6 +29,7 @@
 #include "app/projects/requests.h"
 #include "app/projects/sequence_import.h"
 #include "app/projects/storage.h"
+#include "app/references/requests.h"
 #include "app/requests.h"
 #include "app/setup/install.h"
 #include "app/sounds/requests.h"
@@ -38,7 +39,6 @@ namespace ovr {
 namespace {
 
 constexpr std::string_view kCompositions = "HTML compositions are";
-constexpr std::string_view kReferences = "Reference videos are";
 
 // Every request, by area. Assistants get those that name an access.
 constexpr RouteRow kRoutes[] = {
@@ -142,16 +142,16 @@ constexpr RouteRow kRoutes[] = {
     {"storage.list", storage_list},
     {"storage.clear", storage_clear},
 
-    {"reference.list", kReferences, Access::Read},
-    {"reference.get", kReferences, Access::Read},
-    {"reference.add", kReferences},
-    {"reference.prepare", kReferences},
-    {"reference.download", kReferences},
-    {"reference.remove", kReferences},
-    {"reference.analyse", kReferences},
-    {"reference.suggest", kReferences},
-    {"reference.matchLook", kReferences},
-    {"reference.frames", kReferences, Access::Read},
+    {"reference.list", reference_list, Access::Read},
+    {"reference.get", reference_get, Access::Read},
+    {"reference.add", reference_add},
+    {"reference.prepare", reference_prepare},
+    {"reference.download", reference_download},
+    {"reference.remove", reference_remove},
+    {"reference.analyse", reference_analyse},
+    {"reference.suggest", reference_suggest},
+    {"reference.matchLook", reference_match_look},
+    {"reference.frames", reference_frames, Access::Read},
 
     {"cutout.status", cutout_status, Access::Read},
     {"cutout.prepare", cutout_prepare, Access::Edit},
@@ -189,7 +189,7 @@ constexpr FileRow kFiles[] = {
     {"media/", media_route},
     {"comp/", comp_route},
     {"complib/", complib_route},
-    {"ref/", nullptr},
+    {"ref/", reference_route},
     {"sfx/", sfx_route},
     {"sounds/", sounds_route},
     {"library/", library_route},

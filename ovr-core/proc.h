@@ -37,10 +37,17 @@ struct Command {
 class Cancel {
  public:
   void cancel() const { flag_->store(true); }
-  bool is_cancelled() const { return flag_->load(); }
+  bool is_cancelled() const { return flag_->load() || (whole_ && whole_->is_cancelled()); }
+  // A flag for a part of the work, which stops with the whole.
+  Cancel part() const {
+    Cancel part;
+    part.whole_ = std::make_shared<const Cancel>(*this);
+    return part;
+  }
 
  private:
   std::shared_ptr<std::atomic<bool>> flag_ = std::make_shared<std::atomic<bool>>(false);
+  std::shared_ptr<const Cancel> whole_;
 };
 
 // What `run` fails with at the limit, and when there was nothing to start: callers who know what

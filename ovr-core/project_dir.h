@@ -32,6 +32,7 @@ class ProjectDir {
   std::filesystem::path downloads_dir() const { return folder_ / "downloads"; }
   std::filesystem::path components_dir() const { return folder_ / "components"; }
   std::filesystem::path library_dir() const { return folder_ / "library"; }  // built-in backgrounds
+  std::filesystem::path references_dir() const { return folder_ / "references"; }
 
   // A folder that was copied still names the original and files in there, which may be gone: the
   // same places in this one, where it has such a file itself, and a project that speaks of this
