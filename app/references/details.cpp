@@ -155,14 +155,16 @@ Result<Json> frames_at(const Tools& tools, const ProjectDir& project, const Fold
     const long long ms = std::llround(at * 1000);
     const std::string file = "at-" + std::to_string(ms) + ".jpg";
     const fs::path picture = folder.pictures() / file;
-    // The last picture may stand well before the end: sound makes a file longer than its pictures.
+    // Sound makes a file longer than its pictures: behind the last one, that one stands.
     const auto attempts = [&](const fs::path& out) {
       std::vector<Args> runs;
-      for (const double earlier : {0.0, 0.1, 0.5}) {
-        runs.push_back(Args{"-ss", number_text(std::max(at - earlier, 0.0), 3)} +
-                       input(folder.video()) +
-                       Args{"-frames:v", "1", "-vf", wide ? "scale=720:-2" : "scale=-2:720", "-q:v",
-                            "4", "-update", "1", out.string()});
+      for (const double earlier : {0.0, 0.5, 10.0}) {
+        const Args part = {"-ss", number_text(std::max(at - earlier, 0.0), 3)};
+        const Args last = {"-t", number_text(earlier)}, first = {"-frames:v", "1"};
+        runs.push_back((earlier > 0 ? part + last : part) + input(folder.video()) +
+                       (earlier > 0 ? Args() : first) +
+                       Args{"-vf", wide ? "scale=720:-2" : "scale=-2:720", "-q:v", "4", "-update",
+                            "1", out.string()});
       }
       return runs;
     };

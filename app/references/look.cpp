@@ -34,7 +34,7 @@ Result<Json> match_look(const Tools& tools, const std::vector<style::ColourStats
                         const std::vector<Clip>& clips, const Report& report,
                         const Cancel& cancel) {
   constexpr const char* looking = "Looking at your clips…";
-  constexpr style::PictureSize size{16, 28};
+  constexpr int width = 16, height = 28;
   const std::size_t each = std::max<std::size_t>(kPictures / clips.size(), 2);
   const double all = static_cast<double>(each * clips.size());
   std::vector<style::Pixel> pixels;
@@ -42,10 +42,11 @@ Result<Json> match_look(const Tools& tools, const std::vector<style::ColourStats
   report(0.05, looking);
   for (const auto& clip : clips) {
     for (const double moment : moments(clip.duration, each)) {
-      const auto picture =
-          style::grab_pixels(tools, clip.file, std::span(&moment, 1), size, cancel);
-      if (!picture) return fail(picture.error());
-      pixels.insert(pixels.end(), picture->begin(), picture->end());
+      const auto pictures =
+          style::grab_rgb(tools, clip.file, std::span(&moment, 1), width, height, cancel);
+      if (!pictures) return fail(pictures.error());
+      const auto seen = style::rgb_pixels(*pictures);
+      pixels.insert(pixels.end(), seen.begin(), seen.end());
       report(0.05 + 0.6 * static_cast<double>(++done) / all, looking);
     }
   }

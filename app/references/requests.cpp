@@ -113,7 +113,7 @@ std::optional<style::ColourStats> colours_of(const Json& sheet) {
   for (const auto& one : list_in(object_in(sheet, "colour"), "stats")) {
     if (one.is_number()) numbers.push_back(one);
   }
-  style::ColourStats stats;
+  style::ColourStats stats{};
   if (numbers.size() != stats.size()) return std::nullopt;
   std::ranges::copy(numbers, stats.begin());
   return stats;

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "app/projects/update.h"
+#include "ovr-auto/style/analyse.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/turns.h"
@@ -16,9 +17,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* kRecord = "ref.json";
-constexpr const char* kSheet = "sheet.json";
-constexpr const char* kFrames = "frames.json";
-constexpr const char* kPictures = "frames";
 constexpr const char* kMarker = ".analysing";
 
 std::string own_process() { return std::to_string(::getpid()); }
@@ -53,10 +51,10 @@ std::string new_id(const std::vector<std::string>& known) {
   }
 }
 
-fs::path Folder::video() const { return path / "ref.mp4"; }
+fs::path Folder::video() const { return path / style::kVideo; }
 fs::path Folder::part() const { return path / "ref.part.mp4"; }
 fs::path Folder::thumb() const { return path / "thumb.jpg"; }
-fs::path Folder::pictures() const { return path / kPictures; }
+fs::path Folder::pictures() const { return path / style::kFramesFolder; }
 fs::path Folder::downloads() const { return path / "dl"; }
 
 std::optional<Json> Folder::record() const { return read_json(path / kRecord); }
@@ -72,12 +70,12 @@ Result<Json> Folder::update_info(const Json& patch) const {
 }
 
 std::optional<Json> Folder::sheet() const {
-  auto sheet = read_json(path / kSheet);
+  auto sheet = read_json(path / style::kSheet);
   return sheet && member(*sheet, "version") ? std::move(sheet) : std::nullopt;
 }
 
 std::vector<Json> Folder::frames() const {
-  auto list = read_json(path / kFrames);
+  auto list = read_json(path / style::kFrames);
   if (!list || !list->is_array()) return {};
   const auto files = own_files(pictures());
   std::vector<Json> frames;
@@ -97,7 +95,7 @@ std::optional<fs::path> Folder::served(std::string_view name) const {
   fs::path file;
   if (name == video().filename().string() || name == thumb().filename().string()) {
     file = path / name;
-  } else if (const auto slash = name.find('/'); name.substr(0, slash) == kPictures &&
+  } else if (const auto slash = name.find('/'); name.substr(0, slash) == style::kFramesFolder &&
                                                 slash != std::string_view::npos &&
                                                 is_picture_name(name.substr(slash + 1))) {
     file = pictures() / name.substr(slash + 1);
