@@ -12,6 +12,9 @@ constexpr std::size_t kKeyFrames = 12;
 
 std::string trimmed(const Json& from, const char* key) { return std::string(trim(s(from, key))); }
 
+// Names of files, titles of web videos and notes are other people's texts.
+std::string told(const Json& from, const char* key) { return on_one_line(trimmed(from, key)); }
+
 Result<Json> references_of(const Call& call, const Json& project) {
   const auto answer = call.ask("reference.list", Json{{"projectId", project}});
   if (!answer) return answer;
@@ -34,7 +37,7 @@ Result<std::string> newest_with_references(const Call& call) {
 }
 
 std::string note_told(const Json& reference) {
-  const std::string note = trimmed(reference, "note");
+  const std::string note = told(reference, "note");
   if (note.empty()) return "(no note yet: ask the person what to learn from it)";
   if (s(reference, "noteFrom") != "analysis") return note;
   return note + " (the note the analysis ran with; the project has none saved)";
@@ -42,7 +45,7 @@ std::string note_told(const Json& reference) {
 
 std::string summary_told(const Json& reference) {
   const Json& summary = value(reference, "summary");
-  if (summary.is_string()) return summary;
+  if (summary.is_string()) return told(reference, "summary");
   if (s(reference, "state") == "ready") return {};
   return "Not analysed yet: ask the person to press Analyse in the Za-Rerezav tab.";
 }
@@ -50,12 +53,12 @@ std::string summary_told(const Json& reference) {
 std::string frames_told(const Json& reference) {
   const Json& frames = list(reference, "frames");
   if (frames.empty()) return {};
-  std::vector<std::string> told;
+  std::vector<std::string> shown;
   for (std::size_t i = 0; i < frames.size() && i < kFramesTold; ++i) {
     if (!value(frames[i], "path").is_string()) continue;
-    told.push_back(fill_in("{} ({})", s(frames[i], "path"), s(frames[i], "why")));
+    shown.push_back(fill_in("{} ({})", s(frames[i], "path"), told(frames[i], "why")));
   }
-  return fill_in("  key frames: {}{}\n", joined(told, "; "),
+  return fill_in("  key frames: {}{}\n", joined(shown, "; "),
                  frames.size() > kFramesTold
                      ? fill_in(" and {} more (reference_get)", frames.size() - kFramesTold)
                      : "");
@@ -78,7 +81,7 @@ Result<ToolOut> zarerezav_brief(const Call& call) {
   for (const auto& one : *references) {
     const Json& duration = value(one, "duration");
     text += fill_in(
-        "\n- {} \"{}\" ({}{}): note: {}\n  {}\n", s(one, "id"), s(one, "name"), s(one, "state"),
+        "\n- {} \"{}\" ({}{}): note: {}\n  {}\n", s(one, "id"), told(one, "name"), s(one, "state"),
         duration.is_number() ? ", " + number_text(duration.get<double>(), 0) + " s" : "",
         note_told(one), summary_told(one));
     text += frames_told(one);
@@ -139,19 +142,18 @@ Result<ToolOut> reference_get(const Call& call) {
   const Json& info = value(*answer, "info");
   const bool saved = !note.empty();
   if (!saved) note = trimmed(info, "noteAtAnalysis");
-  const std::string name = s(info, "name");
+  const std::string name = told(info, "name");
   (*answer)["note"] = note;
   (*answer)["noteFrom"] = saved ? Json("project") : note.empty() ? Json() : Json("analysis");
 
   const auto frames = chosen_frames(*answer, s(call.args, "images"));
   if (!frames) return fail(frames.error());
-  const std::string told = note.empty() ? "(none yet)"
-                           : saved      ? note
-                                        : note + " (the note the analysis ran with)";
+  const std::string said = note.empty() ? "(none yet)"
+                           : saved      ? on_one_line(note)
+                                        : on_one_line(note) + " (the note the analysis ran with)";
   const Json& summary = value(*answer, "summary");
-  std::string text =
-      fill_in("Reference {} ({}). Note: {}\n{}", s(*body, "id"), name, told,
-              summary.is_string() ? summary.get<std::string>() : "Not analysed yet.");
+  std::string text = fill_in("Reference {} ({}). Note: {}\n{}", s(*body, "id"), name, said,
+                             summary.is_string() ? told(*answer, "summary") : "Not analysed yet.");
   return ToolOut{std::move(text), std::move(*answer), pictures(*frames)};
 }
 

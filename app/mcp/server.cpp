@@ -40,13 +40,6 @@ std::string rpc_error(const Json& id, int code, std::string_view message) {
       Json{{"jsonrpc", "2.0"}, {"id", id}, {"error", {{"code", code}, {"message", message}}}});
 }
 
-// A text from outside that cannot begin a line of its own in the log.
-std::string on_one_line(std::string text) {
-  std::ranges::replace_if(
-      text, [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7F; }, ' ');
-  return text;
-}
-
 }  // namespace
 
 std::optional<std::string> Server::handle_line(std::string_view line) {

@@ -159,6 +159,15 @@ const Json& value(const Json& answer, std::string_view key) {
 bool is_true(const Json& answer, std::string_view key) { return value(answer, key) == true; }
 bool is_false(const Json& answer, std::string_view key) { return value(answer, key) == false; }
 
+std::string on_one_line(std::string_view text) {
+  std::u32string all = characters(text);
+  std::ranges::replace_if(
+      all,
+      [](char32_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F) || c == 0x2028 || c == 0x2029; },
+      U' ');
+  return to_utf8(all);
+}
+
 std::string joined(const std::vector<std::string>& parts, std::string_view between) {
   std::string text;
   for (const auto& part : parts) {

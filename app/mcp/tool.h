@@ -78,6 +78,8 @@ const Json& value(const Json& answer, std::string_view key);
 bool is_true(const Json& answer, std::string_view key);
 bool is_false(const Json& answer, std::string_view key);
 std::string joined(const std::vector<std::string>& parts, std::string_view between);
+// A text from outside that cannot begin a line of its own: control characters become spaces.
+std::string on_one_line(std::string_view text);
 
 // The form with each {} replaced by the next part. JSON values are written as JSON.
 std::string fill_in_parts(std::string_view form, const std::string* parts, std::size_t count);

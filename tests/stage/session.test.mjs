@@ -117,6 +117,29 @@ test('a hundred steps are kept, and each brings back exactly its project', () =>
   assert.equal(JSON.stringify(S.root), newest);
 });
 
+test('what is changed for good is there in every step, beside what the steps say', () => {
+  const { S } = open();
+  const ids = () => (S.root.references ?? []).map(({ id }) => id);
+  const add =
+    (id) =>
+    (list = []) => [...list, { id, note: 'n'.repeat(600) }];
+  const own = (id) => S.edit(id, () => (S.root.references = add(id)(S.root.references)));
+  S.edit('A', rename('A'));
+  own('r-1');
+  own('r-2');
+  S.undo();
+  S.begin('Drag');
+  S.edit('Move', (project) => project.markers.push({ id: 'mk1', t: 1, name: '' }), { live: true });
+  S.editForGood('Found', 'references', add('r-9'));
+  S.end();
+  const steps = [];
+  while (S.undo()) steps.push(ids());
+  assert.deepEqual(steps, [['r-1', 'r-9'], ['r-9'], ['r-9']]);
+  S.redo();
+  S.redo();
+  assert.deepEqual(ids(), ['r-1', 'r-9']);
+});
+
 test('undo leaves files, folders, look files, view data and a new name alone', () => {
   const { S } = open();
   S.edit('Move', (project) => project.markers.push({ id: 'mk1', t: 1, name: '' }));

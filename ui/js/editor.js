@@ -35,6 +35,7 @@ import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
 import { openReplaceClip } from './replace/replace-clip.js';
+import { attach as attachZarerezav } from './references/zarerezav-run.js';
 import { watchFootage } from './replace/replace-ops.js';
 import { newSequenceDialog } from './sequences/edit.js';
 import { openOtherSequence } from './sequences/oseq.js';
@@ -116,7 +117,8 @@ export async function mountEditor(root, projectId, { goHome }) {
       ctx.status = (await setupMissing()) ?? ctx.status;
       return ctx.status;
     },
-    openSettings: async () => (await import('./settings/settings-window.js')).openSettings(),
+    openSettings: async (page) =>
+      (await import('./settings/settings-window.js')).openSettings(page),
     openExport: (opts) => openExport(S, ctx, opts),
     openOtherSequence: () => openOtherSequence(S, ctx),
     newSequence: () => newSequenceDialog(S, ctx),
@@ -232,6 +234,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     }),
     watch.stop,
     watchFootage(S),
+    attachZarerezav(S),
     () => window.removeEventListener('resize', fitPanels),
     () => window.removeEventListener('ovr-menu', nativeMenu),
     () => window.removeEventListener('ovr-drop', drop),

@@ -8,13 +8,13 @@ import { filtersPanel } from '../panels/filters.js';
 import { mediaPanel } from '../panels/media.js';
 import { motionPanel } from '../panels/motion.js';
 import { componentsPanel } from '../panels/components.js';
-import { createPending } from '../panels/pending.js';
 import { createPreview } from '../panels/preview.js';
 import { projectPanel } from '../panels/project.js';
 import { sourcePanel } from '../panels/source.js';
 import { textPanel } from '../panels/text.js';
 import { createTimeline } from '../panels/timeline.js';
 import { transitionsPanel } from '../panels/transitions.js';
+import { zarerezavPanel } from '../panels/zarerezav.js';
 
 /** For panels that answer their element. */
 const hosted = (make) => (S, host, ctx) => {
@@ -22,7 +22,6 @@ const hosted = (make) => (S, host, ctx) => {
   host.append(panel.el);
   return panel;
 };
-const pending = (what, instead) => (S, host) => createPending(host, what, instead);
 
 /**
  * Every panel: its id, what its tab says, the tab's icon where tabs stand in a rail, and its maker
@@ -64,7 +63,7 @@ const PANELS = [
     make: hosted(effectsPanel),
   },
   { id: 'filters', label: 'Filters', icon: 'contrast', make: hosted(filtersPanel) },
-  { id: 'zarerezav', label: 'Za-Rerezav', icon: 'sparkles', make: pending('Za-Rerezav is') },
+  { id: 'zarerezav', label: 'Za-Rerezav', icon: 'sparkles', make: hosted(zarerezavPanel) },
 ];
 
 /** The row of a panel. */

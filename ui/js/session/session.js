@@ -209,7 +209,23 @@ export class Session extends Selection {
 
   /** A new name is no step, so no step may bring the old one back. */
   #keepName() {
-    for (const stack of [this.undoStack, this.redoStack]) stack.overwrite('name', this.root.name);
+    this.#rewriteSteps('name', () => this.root.name);
+  }
+
+  #rewriteSteps(key, change) {
+    for (const stack of [this.undoStack, this.redoStack]) stack.rewrite(key, change);
+    const texts = this.#drag?.texts; // may become a step
+    const text = texts?.get(key);
+    texts?.set(key, JSON.stringify(change(text === undefined ? undefined : JSON.parse(text))));
+  }
+
+  /**
+   * Changes a member of the whole project for good, with `change(value)`: no undo takes it back. The
+   * function is asked for every step of the history too.
+   */
+  editForGood(label, key, change, { src = '' } = {}) {
+    this.edit(label, () => (this.root[key] = change(this.root[key])), { history: false, src });
+    this.#rewriteSteps(key, change);
   }
 
   #push(label, texts) {

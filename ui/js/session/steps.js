@@ -94,12 +94,19 @@ export class Steps {
     this.#steps = [];
   }
 
-  /** Gives a member the same value in every step: a change that undo leaves alone. */
-  overwrite(key, value) {
-    const text = JSON.stringify(value);
-    this.#steps.forEach((step, i) => {
-      step.texts.set(key, i === this.#steps.length - 1 ? text : SAME);
-    });
+  /** Changes a member in every step, for what undo leaves alone; `change(value)` answers the new one. */
+  rewrite(key, change) {
+    let newer; // the texts of the step after this one, as they were and as they are now
+    let newerNow;
+    for (const { texts } of [...this.#steps].reverse()) {
+      const part = texts.get(key);
+      const text = part === undefined ? undefined : restore(part, newer);
+      const now = JSON.stringify(change(text === undefined ? undefined : JSON.parse(text)));
+      if (now === undefined) texts.delete(key);
+      else texts.set(key, newerNow === undefined ? now : shorten(now, newerNow));
+      newer = text;
+      newerNow = now;
+    }
   }
 
   /** How many characters the steps hold together. */
