@@ -18,3 +18,27 @@ export async function copyText(text) {
     return done;
   }
 }
+
+const PASTE_TIME = 300; // ms until a press that pastes nothing is over
+
+/**
+ * For a key press that pastes while no field has the focus, which web views tell to fields only: hands
+ * the text of the clipboard to `take`, or "" when it holds none.
+ */
+export function catchPaste(take) {
+  const before = document.activeElement;
+  const area = el('<textarea class="sr-only" aria-hidden="true" tabindex="-1"></textarea>');
+  const end = (text) => {
+    clearTimeout(timer);
+    area.remove();
+    before?.focus?.({ preventScroll: true });
+    take(text);
+  };
+  const timer = setTimeout(end, PASTE_TIME, '');
+  area.addEventListener('paste', (event) => {
+    event.preventDefault();
+    end(event.clipboardData?.getData('text/plain') ?? '');
+  });
+  document.body.append(area);
+  area.focus({ preventScroll: true });
+}

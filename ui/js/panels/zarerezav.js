@@ -1,7 +1,7 @@
 // The Za-Rerezav tab: reference videos, what was learned from them, and four edits that use it.
 import { ic } from '../../icons/icons.js';
 import { api } from '../api.js';
-import { copyText } from '../clipboard.js';
+import { catchPaste, copyText } from '../clipboard.js';
 import { RESULT_WORDS, zarerezavResults } from '../components/comp-model.js';
 import { $, el, isTyping, putText, textEl } from '../dom.js';
 import { count } from '../format.js';
@@ -196,12 +196,12 @@ export function zarerezavPanel(S, ctx) {
     const tip =
       why || (wanted ? `Analyse ${count(wanted, 'video')} on this Mac` : 'Nothing to analyse.');
     put(start, 'title', tip);
-    const result = lastResult(S);
-    let line = { text: 'The measuring happens on this Mac. Nothing is uploaded.', tone: '' };
+    let line = lastResult(S) ?? {
+      text: 'The measuring happens on this Mac. Nothing is uploaded.',
+      tone: '',
+    };
     if (running) line = { text: running.msg, tone: '' };
-    else if (result?.tone === 'err') line = result;
     else if (why) line = { text: why, tone: why === 'Every video is analysed.' ? 'ok' : 'why' };
-    else if (result) line = result;
     putText(message, line.text);
     put(message, 'className', line.tone);
   }
@@ -284,23 +284,21 @@ export function zarerezavPanel(S, ctx) {
   };
   ctx.dropHook = hook;
 
-  // The clipboard tells only while it is pasted whether it holds a link. Whoever clicked into the timeline
-  // last means its items.
+  // A link in the clipboard is added. Whoever clicked into the timeline last means its items.
   let inTimeline = false;
   const press = ({ target }) => (inTimeline = !!target.closest?.('.tl'));
-  const free = (event) => !hasDialog() && !isTyping(event.target) && !inTimeline;
   const key = (event) => {
-    if (commandsOf(event).includes('paste') && free(event)) event.stopImmediatePropagation();
-  };
-  const pasted = (event) => {
-    if (!free(event)) return;
-    const found = linkIn(event.clipboardData?.getData('text/plain') ?? '');
-    if (found) add(addLink(S, found));
-    else paste(S);
+    if (!commandsOf(event).includes('paste') || event.repeat) return;
+    if (hasDialog() || isTyping(event.target) || inTimeline) return;
+    event.stopImmediatePropagation();
+    catchPaste((text) => {
+      const found = linkIn(text);
+      if (found) add(addLink(S, found));
+      else paste(S);
+    });
   };
   window.addEventListener('pointerdown', press, true);
   window.addEventListener('keydown', key, true);
-  document.addEventListener('paste', pasted);
 
   // --- Buttons -----------------------------------------------------------------------------------------------
 
@@ -341,7 +339,6 @@ export function zarerezavPanel(S, ctx) {
       ends.forEach((end) => end());
       window.removeEventListener('pointerdown', press, true);
       window.removeEventListener('keydown', key, true);
-      document.removeEventListener('paste', pasted);
       cards.forEach((view) => view.destroy());
       if (ctx.dropHook === hook) ctx.dropHook = null;
       root.remove();
