@@ -19,8 +19,6 @@ namespace {
 constexpr const char* kNotRead = "Could not read the SVG file.";
 constexpr double kCleaningLimit = 20;  // seconds
 
-Turns writers;
-
 void flush(const fs::path& path) {
   const Fd file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
   if (file) ::fsync(file.get());
@@ -143,7 +141,7 @@ Result<void> write_files(const fs::path& folder, std::span<const NewFile> files,
 Placement::Placement(const ProjectDir& project, std::string failed)
     : project_(project),
       failed_(std::move(failed)),
-      turn_(writers.take(project.path().string())),
+      lock_(project.components_dir()),
       aside_(temporary_for(project.components_dir() / "copy")) {}
 
 Placement::~Placement() {

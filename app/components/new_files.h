@@ -65,7 +65,7 @@ class Placement {
 
   ProjectDir project_;
   std::string failed_;
-  Turns::Turn turn_;
+  FolderLock lock_;
   Unfinished aside_;  // new files until they are in place, then those that they replaced
   int calls_ = 0;
   std::vector<Step> steps_;
