@@ -97,7 +97,8 @@ std::optional<Refused> clean_svgs(const App& app, std::span<NewFile> files) {
     return Refused{s(refused, "path"), sentence};
   }
   for (std::size_t i = 0; i < svgs.size(); ++i) {
-    auto clean = read_file(copy(i));
+    auto clean = read_file(copy(i), most_bytes(Kind::Picture));
+    if (clean.too_large) return Refused{svgs[i]->path, too_large(Kind::Picture)};
     if (!clean.text) return Refused{svgs[i]->path, plain(kNotRead, clean.error)};
     svgs[i]->bytes = std::move(*clean.text);
   }
