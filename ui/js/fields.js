@@ -8,8 +8,9 @@ const DIFFERENT = '–';
 /**
  * A label, a slider (with `min` and `max`) and a text box. `value` and what `onChange(value, final)`
  * gets are in the model's units; the box shows them times `mul` with `dec` decimals and `unit`.
- * `curve` {toPos(v), fromPos(p)} makes an uneven slider, `mark` a tick under it. A value outside the
- * range stretches it, so that the first touch does not throw the value away.
+ * `curve` {toPos(v), fromPos(p)} makes an uneven slider, `mark` a tick under it, `different` the words
+ * for several items with different values. A value outside the range stretches it, so that the first
+ * touch does not throw the value away.
  */
 export function numberField({
   label,
@@ -25,6 +26,7 @@ export function numberField({
   title = 'Drag to change',
   curve,
   mark,
+  different = '',
 }) {
   const ranged = Number.isFinite(min) && Number.isFinite(max);
   const hasSlider = slider && ranged;
@@ -70,14 +72,15 @@ export function numberField({
 
   let painted = '';
   function paint() {
-    const text = mixed ? DIFFERENT : shown(current);
+    const text = mixed ? (different ? '' : DIFFERENT) : shown(current);
+    box.placeholder = mixed ? different : '';
     if (document.activeElement !== box && box.value !== text) box.value = text;
     const state = `${current} ${low} ${high} ${mixed}`;
     if (!hasSlider || state === painted) return;
     painted = state;
     range.value = curve ? toPos(current) : current;
     range.style.setProperty('--p', mixed ? '0%' : `${clamp(toPos(current), 0, 1) * 100}%`);
-    range.setAttribute('aria-valuetext', text);
+    range.setAttribute('aria-valuetext', text || different);
     root.classList.toggle('mixed', mixed);
   }
 
@@ -208,5 +211,14 @@ export function colorField({ label, value = '#FFFFFF', onChange = () => {} }) {
     if (event.key === 'Enter') hex.blur();
   });
   set(value);
-  return { el: root, set };
+  return {
+    el: root,
+    set,
+    /** Shows words instead of a colour. */
+    blank(words) {
+      hex.value = '';
+      hex.placeholder = hex.title = words;
+      picker.parentElement.style.background = '';
+    },
+  };
 }

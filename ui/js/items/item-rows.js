@@ -7,6 +7,7 @@ import { txSlider } from '../panel-kit.js';
 
 const SHORT = 3; // letters of a unit that the box has room for
 const MIXED = '+mixed';
+const TIP = 'Drag to change';
 const SAME = 1e-6;
 
 const isSame = (a, b) =>
@@ -47,7 +48,7 @@ export function itemRows(S, { resets = false } = {}) {
       const field = txSlider(S, row.body, {
         ...{ ...o, value: o.current() ?? o.usual ?? o.min ?? 0 },
         unit: unit.length > SHORT ? '' : unit,
-        title: title && `${title} Double-click to reset.`,
+        title: o.usual === undefined ? (title ?? TIP) : title && `${title} Double-click to reset.`,
         reset: () => o.usual !== undefined && o.write(o.usual, false),
       });
       const update = () => {
@@ -82,13 +83,14 @@ export function itemRows(S, { resets = false } = {}) {
     },
 
     color(host, o) {
-      const { label, title = '', current, write } = o;
+      const { label, title = '', current, write, mixed } = o;
       const row = frame(host, o);
       const field = colorField({ label, value: current() ?? undefined, onChange: write });
       field.el.title = title;
       row.body.append(field.el);
       const update = () => {
         if (!field.el.contains(document.activeElement)) field.set(current() ?? '#FFFFFF');
+        if (mixed && current() === null) field.blank(mixed);
         row.update();
       };
       update();

@@ -2,12 +2,13 @@
 // `player()`, `undo()` and `redo()`. What is null is not there, and its place says so.
 
 /** The list of everything in the video: createItemList. */
-export const mountList = null;
+export { createItemList as mountList } from './item-list.js';
 /** What can be changed about the picked items: createZezedInspector. */
-export const mountInspector = null;
+export { createZezedInspector as mountInspector } from './inspector.js';
 /** The layers in time: createZezedTimeline. It also answers {zoomIn, zoomOut, fit}. */
 export const mountTimeline = null;
 /** The hands on the picture: createZezedCanvas, which is given what zezed-player.js says instead. */
 export { createZezedCanvas as mountHands } from './zezed-canvas.js';
 /** What the kinds of items are called: KIND_NAME of the list. */
-export const kindName = (kind) => kind;
+import { KIND_NAME } from './kinds.js';
+export const kindName = (kind) => KIND_NAME[kind] ?? kind;

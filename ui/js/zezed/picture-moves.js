@@ -1,21 +1,18 @@
 // Moving what is picked on the picture, by a drag or by the arrow keys: shown in the page at once, and
 // written as one step.
 import {
-  encloses,
+  WORDS,
   lockAxis,
   movedBack,
   movePlan,
   pictureDist,
   snapMove,
   unionRect,
-  CANNOT,
 } from './zezed-pick.js';
 
 const SNAP = 6; // px of the screen
 const SAME_TIME = 0.02; // s
 const MANY = 60; // picks that are not asked about ahead
-const stuckBack = (name) =>
-  `Moved, but the video’s own animation put “${name}” back. Undo (⌘Z) to go back.`;
 
 const isWord = ({ kind }) => kind === 'word';
 
@@ -38,7 +35,6 @@ function outermost(items, descs) {
  */
 export function createMoves(o, show) {
   const { comp, frame, frameMap } = o;
-  const touched = new Set(); // moved by hand since the page was loaded
   let facts = new Map(); // what the page tells of the picks, for a step of the keys without waiting
   let nudge = null; // {items, infos, dx, dy, count}
   let drag = null;
@@ -46,9 +42,7 @@ export function createMoves(o, show) {
 
   async function ask(items) {
     const infos = await Promise.all(items.map(({ id }) => frame.info(id)));
-    return new Map(
-      items.map(({ id }, i) => [id, infos[i] && { ...infos[i], touched: touched.has(id) }]),
-    );
+    return new Map(items.map(({ id }, i) => [id, infos[i]]));
   }
 
   /** The styles of the page as they were before the move. */
@@ -74,7 +68,6 @@ export function createMoves(o, show) {
   }
 
   async function written(move, done) {
-    for (const { id } of move.items) touched.add(id);
     facts = new Map();
     if (!(await done)) putBack(move);
   }
@@ -144,7 +137,7 @@ export function createMoves(o, show) {
     const plan = apply(mine);
     if (!plan.edits.length) {
       nudge = null;
-      return show.hint(plan.stuck[0]?.why ?? CANNOT.cannotMove);
+      return show.hint(plan.stuck[0]?.why ?? WORDS.cannotMove);
     }
     if (plan.stuck.length) show.hint(plan.stuck[0].why);
     show.schedule();
@@ -161,7 +154,7 @@ export function createMoves(o, show) {
 
   /** One press of an arrow key; the steps add up until there is a pause. */
   async function addStep(picked, { dx, dy }) {
-    if (!picked.length) return show.hint(CANNOT.cannotMove);
+    if (!picked.length) return show.hint(WORDS.cannotMove);
     o.pause();
     if (!nudge) {
       const known = picked.every(({ id }) => facts.has(id));
@@ -183,10 +176,9 @@ export function createMoves(o, show) {
 
   /** The next key begins anew. */
   function settled() {
-    const { items, infos } = nudge;
+    const { infos } = nudge;
     nudge = null;
     if (!infos) return;
-    for (const { id } of items) touched.add(id);
     facts = new Map();
     frame.keep();
   }
@@ -208,7 +200,6 @@ export function createMoves(o, show) {
       if (!nudge && !drag) facts = Object.assign(infos, { descs });
     },
     async afterReload() {
-      touched.clear();
       facts = new Map();
       // The new page stands where the file does; what is being moved goes on from there.
       const move = drag ?? nudge;
@@ -229,7 +220,7 @@ export function createMoves(o, show) {
       );
       if (!back) return;
       const it = comp.byId.get(back.id);
-      o.toast(stuckBack(it.text || it.label), {
+      o.toast(WORDS.stuckBack(it.text || it.label), {
         kind: 'err',
         action: { label: 'Undo', run: o.undo },
       });

@@ -3,10 +3,12 @@
 import { debounce, raf } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { comboOf } from '../keys.js';
+import { nameOf } from './kinds.js';
 import { createBoxes } from './pick-boxes.js';
 import { createMoves } from './picture-moves.js';
 import { openTextBox } from './text-box.js';
 import {
+  WORDS,
   backdropHit,
   canRetype,
   hitTest,
@@ -25,13 +27,6 @@ import {
   unionRect,
   containsPoint,
 } from './zezed-pick.js';
-
-export const WORDS = {
-  parts:
-    'This text is made of several parts, so it cannot be retyped here. You can still change how it looks.',
-  noText: 'The words of this one cannot be changed here.',
-  textHint: 'Double-click a word to type in it.',
-};
 
 const REST = 45; // ms that the pointer rests before what is under it gets a frame
 const FRESH = 350; // ms that a measure of the whole picture serves the pointer
@@ -102,11 +97,9 @@ export function createZezedCanvas(o) {
     const map = frameMap();
     const rects = picks.map((d) => ({ ...d, l: d.l + dx, t: d.t + dy }));
     const items = pickedItems();
-    const [one] = items;
-    const name = (one?.kind === 'word' && one.text) || one?.label || '';
     boxes.picked(rects, map, {
       dashed: picks.some((d) => !isShown({ ...d, it: comp.byId.get(d.id) }, comp.time)),
-      name: items.length > 1 ? `${items.length} selected` : name,
+      name: items.length > 1 ? WORDS.several(items.length) : nameOf(items[0] ?? {}),
     });
   }
 

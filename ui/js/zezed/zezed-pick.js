@@ -5,3 +5,4 @@ export * from './pick/hit.js';
 export * from './pick/move.js';
 export * from './pick/several.js';
 export * from './pick/typing.js';
+export { WORDS } from './pick/words.js';

@@ -359,6 +359,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
           applyMute();
           if (comp.time > 0) player.seek(comp.time);
           hands?.afterReload();
+          comp.emit('page');
         },
         swapped() {
           const plays = wish === true;
@@ -369,6 +370,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
           if (plays) resume();
           paintPlay();
           hands?.afterReload();
+          comp.emit('page');
         },
       });
       await decks.start();

@@ -35,7 +35,8 @@ const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]
  * Events: `select` (id), `seek` (s: the player is asked to go there), `time` (s), `play` (on),
  * `items` ({ids, local} shown, {ids, saved} written, {reload} read anew), `dirty` ({quiet}: the file
  * changed), `busy` (on), `stale` (on), `error` (the error), `preview` (state of the prepared copies),
- * `picked` (id: a block of the timeline was pressed), `view` (guides changed).
+ * `picked` (id: a block of the timeline was pressed), `view` (guides changed), `page` (the player shows a
+ * page that was just loaded).
  */
 export class Comp extends Emitter {
   sel = null;

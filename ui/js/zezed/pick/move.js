@@ -1,12 +1,7 @@
 // How things move on the picture and in time. `info` is what the page tells of an element (see `info` in
 // frame-client.js).
 import { rectBottom, rectRight } from './rects.js';
-
-export const CANNOT = {
-  cannotMove: 'This one cannot be moved here.',
-  inline: 'This text runs along with the text around it, so it cannot be moved on its own.',
-  contents: 'This one has no box of its own, so it cannot be moved.',
-};
+import { WORDS } from './words.js';
 
 const LEAST_SCALE = 0.01;
 const BACK = 3; // px
@@ -17,11 +12,11 @@ const can = ({ editable }, ...keys) => keys.every((key) => editable.includes(key
 
 /** How an item moves: {by: "translate" or "box"}, or {why} with a sentence. */
 export function placement(it, info) {
-  const shift = can(it, 'x', 'y') ? { by: 'translate' } : { why: CANNOT.cannotMove };
+  const shift = can(it, 'x', 'y') ? { by: 'translate' } : { why: WORDS.cannotMove };
   if (it.kind === 'word' || !info) return shift;
-  if (info.display === 'contents') return { why: CANNOT.contents };
+  if (info.display === 'contents') return { why: WORDS.contents };
   const flows = !info.pos || info.pos === 'static' || info.pos === 'sticky';
-  if (flows && info.display === 'inline') return { why: CANNOT.inline };
+  if (flows && info.display === 'inline') return { why: WORDS.inline };
   return !flows && can(it, 'left', 'top') ? { by: 'box' } : shift;
 }
 
@@ -29,7 +24,7 @@ export function placement(it, info) {
  * Where `translate` of the file stands. The file tells 0 when it has none: then the page's own rules
  * count, and before anything was moved by hand (`info.touched`) also what is written in percent.
  */
-function shiftOf({ style }, info) {
+export function shiftOf({ style }, info) {
   if (style.x || style.y || !info) return { x: style.x ?? 0, y: style.y ?? 0 };
   if (!info.touched && (info.tx || info.ty)) return { x: info.tx, y: info.ty };
   return { x: info.sheetX ?? 0, y: info.sheetY ?? 0 };
