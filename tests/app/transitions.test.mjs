@@ -121,6 +121,21 @@ test('settings: a slider, an ease pulled into shape, and the same on every cut a
   assert.deepEqual(page.errors, []);
 });
 
+test('who has clicked a card plays and steps through the film with his keys', async () => {
+  await page.getByRole('tab', { name: 'Transitions' }).click();
+  await page.evaluate(() => window.__S.select('clip', window.__S.project.clips[1].id));
+  await card('push').locator('b').click();
+  const before = [await steps(), await stored()];
+  const time = () => page.evaluate(() => window.__S.time);
+  const start = await time();
+  await page.keyboard.press('ArrowRight');
+  assert.ok(Math.abs((await time()) - start - 1 / 30) < 0.002);
+  await page.keyboard.press('Space');
+  await page.waitForFunction((t) => window.__S.time > t + 0.2, start);
+  await page.keyboard.press('Space');
+  assert.deepEqual([await steps(), await stored()], before);
+});
+
 test('only the cards in view have moving pictures, and only the one under the pointer moves', async () => {
   await page.getByRole('tab', { name: 'Transitions' }).click();
   const room = page.locator('.trl-room');

@@ -1,3 +1,5 @@
+import { isSameTime } from '../../stage/model/frames.js';
+
 /** Keyframed properties as the timeline names them. */
 export const KEY_NAMES = Object.freeze({
   __proto__: null,
@@ -26,7 +28,7 @@ export const keyProps = (item) =>
 /** The easing of the first key at `t` (seconds from the item's start). */
 export function easeAt(item, t) {
   for (const prop of keyProps(item)) {
-    const key = item.keys[prop].find((k) => Math.abs(k.t - t) <= 0.0006);
+    const key = item.keys[prop].find((k) => isSameTime(k.t, t));
     if (key) return key.ease ?? 'linear';
   }
   return 'linear';

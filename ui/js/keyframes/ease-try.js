@@ -1,25 +1,25 @@
 // Shows how something would move in the player, without changing the project, the undo list or the
 // playhead. One trial runs at a time; a press or a key ends it.
+import { ON_FRAME } from '../../stage/model/frames.js';
 import { LIST } from '../items/item-api.js';
 
 export const LEAD_MS = 150; // the start is shown this long before it moves
 export const HOLD_MS = 500; // the end is shown this long before the real picture returns
 export const HOVER_MS = 150; // a tile is hovered this long before it plays
 export const NO_NEXT_HINT = 'Add another keyframe to see it move';
-const SAME = 0.0006; // seconds
 
 /** Whether the person asked for a page that does not move by itself. */
 export const reducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** The first key of a property after `t`, or null. */
-export const nextKeyOf = (item, prop, t, eps = SAME) =>
+export const nextKeyOf = (item, prop, t, eps = ON_FRAME) =>
   item?.keys?.[prop]?.find((key) => key.t > t + eps) ?? null;
 
 /**
  * A project in which the keys at `t` of one item's properties have another ease; null when there is none.
  * `list` is the item's kind. Everything else is shared with the real project and never written to.
  */
-export function trialProject(project, list, id, props, t, ease, eps = SAME) {
+export function trialProject(project, list, id, props, t, ease, eps = ON_FRAME) {
   const name = LIST[list] ?? list;
   const item = project[name]?.find((one) => one.id === id);
   if (!item?.keys) return null;

@@ -1,4 +1,5 @@
 // Curves of one's own on a keyframe: trying one in the player, and drawing one.
+import { isSameTime } from '../../stage/model/frames.js';
 import { LIST, K, findItem, span } from '../items/item-api.js';
 import { pointAnchor } from '../ui/point-menu.js';
 import { openEaseEditor } from './ease-editor.js';
@@ -23,7 +24,7 @@ export function tryKey(S, { type, id, props, t }, ease, label, alive) {
 const easeOf = (S, { type, id, props, t }) => {
   const item = findItem(S.project, type, id);
   const keys = props.flatMap((prop) => item?.keys?.[prop] ?? []);
-  return keys.find((key) => Math.abs(key.t - t) < 0.0006)?.ease ?? 'linear';
+  return keys.find((key) => isSameTime(key.t, t))?.ease ?? 'linear';
 };
 
 /** Opens the panel that draws a curve for a key; `use(ease)` puts it there. */
@@ -39,7 +40,7 @@ export function drawCurve(S, key, anchor, use) {
 /** Rows for the menu of a keyframe on the timeline, which may stand for several properties. */
 export function curveRows(S, { type, id, t, x, y, ease }) {
   const item = findItem(S.project, type, id);
-  const at = ([, keys]) => keys.some((key) => Math.abs(key.t - t) < 0.0006);
+  const at = ([, keys]) => keys.some((key) => isSameTime(key.t, t));
   const props = Object.entries(item?.keys ?? {})
     .filter(at)
     .map(([prop]) => prop);

@@ -5,6 +5,7 @@ import { $, $$, el, esc } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { dirSegHtml, paintDirSeg } from '../items/title-anim-ui.js';
 import { reducedMotion } from '../keyframes/ease-try.js';
+import { onCardKeys } from '../panels/card-keys.js';
 import { toast } from '../ui.js';
 import { favourites, isFavourite, onFavouriteChange, toggleFavourite } from './motion-api.js';
 import { createTilePlayer, pictureHtml } from './motion-preview.js';
@@ -213,18 +214,15 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
     if (preset && !target.closest('[data-do], .dir'))
       on.onDouble?.(preset, state.side, dirOf(preset));
   });
-  grid.addEventListener('keydown', (event) => {
-    const card = event.target;
-    if (!card.matches('.trc') || event.ctrlKey || event.metaKey || event.altKey) return;
+  onCardKeys(grid, (card, key) => {
     const cards = $$('.trc', grid);
     const columns = Math.max(1, Math.round(grid.clientWidth / card.offsetWidth));
-    const by = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns }[event.key];
+    const by = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns }[key];
     if (by) cards[cards.indexOf(card) + by]?.focus();
-    else if (event.key === 'Enter' || event.key === ' ') choose(card);
-    else if (event.key.toLowerCase() === 'f') star(card);
-    else return;
-    event.preventDefault();
-    event.stopPropagation();
+    else if (key === 'Enter' || key === ' ') choose(card);
+    else if (key.toLowerCase() === 'f') star(card);
+    else return false;
+    return true;
   });
   root.addEventListener('click', ({ target }) => {
     const { side, group, do: what } = target.closest('button')?.dataset ?? {};

@@ -11,6 +11,7 @@ import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
+import { onCardKeys } from './card-keys.js';
 import { loopSamples } from './sample-cards.js';
 
 const KIND = 'effects';
@@ -239,13 +240,10 @@ export function effectsPanel(S, ctx) {
       filter();
     }
   });
-  room.addEventListener('keydown', (event) => {
-    const id = event.target.matches('.trc') && event.target.dataset.card;
-    if (!id || event.ctrlKey || event.metaKey || event.altKey) return;
-    if (event.key !== 'Enter' && event.key !== ' ') return;
-    choose(id);
-    event.preventDefault();
-    event.stopPropagation();
+  onCardKeys(room, (card, key) => {
+    if (key !== 'Enter' && key !== ' ') return false;
+    choose(card.dataset.card);
+    return true;
   });
   own.addEventListener('contextmenu', presetMenu);
   search.addEventListener('input', () => {

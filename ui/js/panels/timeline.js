@@ -2,6 +2,7 @@
 // ../timeline/; `tl` is what they share.
 import { clearRenderRange } from '../../stage/model/render-range.js';
 import { KF, lookup, markersOf } from '../adv.js';
+import { isSameTime } from '../../stage/model/frames.js';
 import { hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
 import { keysText } from '../keys.js';
@@ -66,7 +67,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
       Math.max(S.duration, ends(), ...markersOf(S.project).map((marker) => marker.t)),
 
     isHeard: (trackId) => M.audible(S.project, trackId),
-    isMarkedKey: (id, t) => tl.picked.key?.id === id && Math.abs(tl.picked.key.t - t) < 0.0006,
+    isMarkedKey: (id, t) => tl.picked.key?.id === id && isSameTime(tl.picked.key.t, t),
     busyOf({ type, id }) {
       const work = busy.get(id) ?? (type !== 'lsound' && ctx.cutout.chip(id));
       if (!work) return '';
@@ -160,8 +161,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
         return removeMarkerById(S, marker);
       }
       const found = key && S.sel?.id === key.id ? lookup(S.project, key.id) : null;
-      if (!found || !KF.keyTimes(found.item).some((t) => Math.abs(t - key.t) < 0.0006))
-        return false;
+      if (!found || !KF.keyTimes(found.item).some((t) => isSameTime(t, key.t))) return false;
       tl.picked = {};
       return S.updateItem(
         found.type,

@@ -16,6 +16,7 @@ import { applyAll, cutAt, setKind } from '../transitions/transition-ops.js';
 import { SW, setSoundOn, soundOn } from '../transitions/transition-sound.js';
 import { dirButtons } from '../transitions/transition-ui.js';
 import { toast } from '../ui.js';
+import { onCardKeys } from './card-keys.js';
 import { loopSamples } from './sample-cards.js';
 
 const KIND = 'transitions';
@@ -145,19 +146,17 @@ export function transitionsPanel(S) {
       filter();
     }
   });
-  room.addEventListener('keydown', (event) => {
-    const id = event.target.matches('.trc') && event.target.dataset.card;
-    if (!id || event.ctrlKey || event.metaKey || event.altKey) return;
-    const way = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    if (event.key === 'Enter' || event.key === ' ') choose(id);
-    else if (way) {
-      const buttons = $$('.dir', event.target);
-      if (!buttons.length) return;
+  onCardKeys(room, (card, key) => {
+    const id = card.dataset.card;
+    const way = { ArrowLeft: -1, ArrowRight: 1 }[key];
+    const buttons = way ? $$('.dir', card) : [];
+    if (key === 'Enter' || key === ' ') choose(id);
+    else if (!buttons.length) return false;
+    else {
       const at = buttons.findIndex((one) => one.getAttribute('aria-pressed') === 'true');
       turn(id, buttons.at((at + way + buttons.length) % buttons.length).dataset.dir);
-    } else return;
-    event.preventDefault();
-    event.stopPropagation();
+    }
+    return true;
   });
   search.addEventListener('input', () => {
     kept.q = search.value;

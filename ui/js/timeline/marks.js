@@ -1,4 +1,5 @@
 // Dragging what stands on the ruler and on items: markers, the export part's handles, keyframes.
+import { isSameTime } from '../../stage/model/frames.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { KF, keyProps, markersOf } from '../adv.js';
 import { dragSide, read, write } from '../render-range.js';
@@ -7,8 +8,6 @@ import { dragOnTimeline } from './drag.js';
 import { liveEdit } from './live.js';
 import { snap } from '../timescale/snap.js';
 import { snapTimes } from './snap-times.js';
-
-const SAME = 0.0006;
 
 /** A live gesture whose pointer time snaps; `change(project, t)` runs at every move. */
 function dragTime(tl, press, { label, lists, from, times, range, change, click, edge, done }) {
@@ -82,9 +81,9 @@ export function dragKey(tl, press, { type, id, t, prop }) {
   S.seek(start + t);
   const item = S.itemOf(type, id);
   const length = KF.itemLength(item);
-  const has = (one) => item.keys[one].some((key) => Math.abs(key.t - t) < SAME);
+  const has = (one) => item.keys[one].some((key) => isSameTime(key.t, t));
   const props = prop ? [prop] : keyProps(item).filter(has);
-  const others = KF.keyTimes(item).filter((time) => Math.abs(time - t) > SAME);
+  const others = KF.keyTimes(item).filter((time) => !isSameTime(time, t));
   const list = [0, length, ...others].map((time) => start + time);
   dragTime(tl, press, {
     label: 'Move keyframe',

@@ -23,3 +23,6 @@ export const passed = (t, start, fps) => Math.max(0, onFrame(t, fps) - onFrame(s
 
 /** Whether `t` lies from `start` up to `end`, which the next item has. */
 export const isWithin = (t, start, end) => t >= start - ON_FRAME && t < end - ON_FRAME;
+
+/** Whether two times mean the same moment. */
+export const isSameTime = (a, b) => Math.abs(a - b) <= ON_FRAME;
