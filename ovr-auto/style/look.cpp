@@ -9,6 +9,7 @@
 #include "ovr-auto/stream.h"
 #include "ovr-auto/style/numbers.h"
 #include "ovr-core/helpers.h"
+#include "ovr-core/parallel.h"
 
 namespace ovr::style {
 namespace {
@@ -214,19 +215,24 @@ Result<std::vector<Grab>> grab_rgb(const Tools& tools, const std::filesystem::pa
                                    const Cancel& cancel) {
   const std::size_t bytes = static_cast<std::size_t>(w) * static_cast<std::size_t>(h) * 3;
   const std::string scale = "scale=" + std::to_string(w) + ":" + std::to_string(h);
-  std::vector<Grab> grabs;
-  for (const double moment : moments) {
+  std::vector<Result<std::string>> pictures(moments.size());
+  in_parallel(moments.size(), [&](std::size_t i) {
     std::string picture;
     const Args args =
-        Args{"-ss", number_text(std::max(moment, 0.0), 3)} + input(video) +
+        Args{"-ss", number_text(std::max(moments[i], 0.0), 3)} + input(video) +
         Args{"-frames:v", "1",        "-an",   "-vf", scale + ":flags=area,format=rgb24",
              "-f",        "rawvideo", "pipe:1"};
-    const auto streamed =
+    const auto ran =
         stream(tools, args, bytes, cancel, [&](std::string_view chunk) { picture += chunk; });
-    if (!streamed) return fail(streamed.error());
-    if (picture.size() != bytes) continue;
+    pictures[i] = ran ? Result<std::string>(std::move(picture)) : fail(ran.error());
+  });
+
+  std::vector<Grab> grabs;
+  for (const auto& picture : pictures) {
+    if (!picture) return fail(picture.error());
+    if (picture->size() != bytes) continue;
     static_assert(sizeof(Pixel) == 3);
-    std::memcpy(grabs.emplace_back(bytes / 3).data(), picture.data(), bytes);
+    std::memcpy(grabs.emplace_back(bytes / 3).data(), picture->data(), bytes);
   }
   return grabs;
 }

@@ -328,7 +328,7 @@ Result<Pics> read_pics(const Tools& tools, const std::filesystem::path& video,
     fits = fits && all.n == parts[i].first + 1 && PicsReader::join(all, *read[i]);
     read[i] = Pics();
   }
-  if (!fits || (read.size() > 1 && std::abs(all.n - expected) > 2)) {
+  if (!fits) {
     // The frames do not come as evenly as the file says.
     all = Pics();
     auto whole = read_stretch(tools, video, info, {}, cancel, on_frame);

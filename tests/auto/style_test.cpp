@@ -187,7 +187,7 @@ TEST(Style, ShotsThatChange) {
   }
 }
 
-TEST(Style, CaptionsAreTextThatChanges) {
+TEST(Style, CaptionsAndSpeech) {
   // White strokes with black between them stand for letters.
   const auto text = [](int width, const std::string& when) {
     return "[v];color=white:s=" + std::to_string(width) +
@@ -197,12 +197,16 @@ TEST(Style, CaptionsAreTextThatChanges) {
   };
   const std::string film = "color=0x304050:s=180x320:r=30:d=6,noise=alls=8:allf=t";
   const VideoInfo info{30, 6, 180, 320};
-  const Reference captions(film + text(160, "lt(mod(t,2),1)") + text(90, "gte(mod(t,2),1)"));
+  const Reference captions(film + text(160, "lt(mod(t,2),1)") + text(90, "gte(mod(t,2),1)"),
+                           "aevalsrc='if(lt(mod(t,1),0.7),0.3*sin(2*PI*700*t),0)':d=6");
   const Reference logo(film + text(160, "1"));
   const auto found = captions.analysed(info), none = logo.analysed(info);
   ASSERT_TRUE(found && none);
   EXPECT_THAT(summary(*found),
               HasSubstr("captions low (about 77 % down), a new caption about every 1.0 s"));
+  EXPECT_EQ((*found)["sound"]["speech"], true);
+  EXPECT_EQ((*found)["sound"]["pauses"]["count"], 5);
+  EXPECT_NEAR((*found)["sound"]["pauses"]["median"], 0.3, 0.02);
   EXPECT_THAT(summary(*none), HasSubstr("no burned-in captions found"));
 }
 

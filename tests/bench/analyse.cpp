@@ -1,4 +1,5 @@
-// How long the analysis of a video takes, beside ffmpeg alone on the same pictures:
+// How long the analysis of a video takes, beside ffmpeg alone on the same pictures, and how long it
+// takes to match its colours:
 //   bench-analyse VIDEO
 // It leaves the sheet and the pictures in a folder beside the video, and prints both.
 #include <sys/resource.h>
@@ -8,6 +9,7 @@
 #include <filesystem>
 
 #include "ovr-auto/style/analyse.h"
+#include "ovr-auto/style/look.h"
 #include "ovr-auto/style/summary.h"
 #include "ovr-core/supervisor.h"
 #include "ovr-media/ffmpeg.h"
@@ -74,4 +76,17 @@ int main(int count, char** args) {
   std::printf("%s\n%s\n", to_text(*sheet, 2).c_str(), style::summary(*sheet).c_str());
   std::printf("ffmpeg alone %.2f s, analysis %.2f s: %.2f times; grew by %.0f MB\n", ffmpeg, all,
               all / ffmpeg, grown() - before);
+
+  std::vector<double> moments;
+  for (int i = 0; i < 12; ++i) moments.push_back(info.duration * (i + 0.5) / 12);
+  started = now();
+  const auto grabs = style::grab_rgb(tools, video, moments, 16, 28, {});
+  const double grabbed = now() - started;
+  if (!grabs) return std::puts(grabs.error().c_str()), 1;
+  const auto pixels = style::rgb_pixels(*grabs);
+  const auto grey = style::colour_stats(pixels, {.exposure = 0.4, .saturation = -1});
+  started = now();
+  const auto grade = style::fit_grade(pixels, grey);
+  std::printf("%zu pictures grabbed in %.3f s, a grade fitted in %.3f s: %s\n", grabs->size(),
+              grabbed, now() - started, to_text(grade.to_json()).c_str());
 }
