@@ -52,7 +52,7 @@ test('from a pasted link to an edit that is learned from it', async () => {
     .getByText(/^Making the analysis copy…/)
     .waitFor();
   await card('long.mp4').getByRole('button', { name: 'Stop' }).click();
-  await card('long.mp4').getByRole('button', { name: 'Try again' }).waitFor();
+  await card('long.mp4').getByText('Stopped. Press Try again to start it over.').waitFor();
   await card('long.mp4').getByRole('button', { name: 'Remove this video' }).click();
   await page.locator('.modal .danger').click();
   await card('long.mp4').waitFor({ state: 'detached' });

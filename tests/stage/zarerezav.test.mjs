@@ -55,6 +55,14 @@ for (const [why, record, facts, live, key, more] of [
     { retry: true },
   ],
   [
+    'a copy that was stopped',
+    { note, state: 'failed', error: 'Stopped.' },
+    { state: 'new', info: {} },
+    null,
+    'unprepared',
+    { text: 'Stopped.', retry: true },
+  ],
+  [
     'the program ended during an analysis',
     { note },
     { ...copied, interrupted: true },

@@ -77,14 +77,12 @@ export function cardState(record, facts, live) {
     const why = info.error || record.error || 'Something went wrong with this video.';
     return state('failed', 'Did not work', 'err', String(why), broken);
   }
-  if (facts && !prepared && !hasSheet)
-    return state(
-      'unprepared',
-      'Did not work',
-      'err',
-      'The copy of this video for the analysis was not finished.',
-      broken,
-    );
+  if (facts && !prepared && !hasSheet) {
+    // Only the list knows of a copy that was stopped.
+    const why = record.state === 'failed' && record.error;
+    const unfinished = 'The copy of this video for the analysis was not finished.';
+    return state('unprepared', 'Did not work', 'err', why || unfinished, broken);
+  }
   const again = (key, text, more) => state(key, 'Analyse again', 'warn', text, more);
   if (facts?.interrupted && !hasSheet)
     return again(

@@ -114,9 +114,10 @@ function fromFacts(S, id) {
   const info = known.info ?? {};
   const state = ['ready', 'failed'].includes(known.state) ? known.state : 'new';
   const ready = state === 'ready';
+  const record = refsOf(S).find((one) => one.id === id);
+  const stopped = state === 'new' && !known.video && record?.state === 'failed';
   patchRec(S, id, {
-    state,
-    error: state === 'failed' ? String(info.error ?? '') : null,
+    ...(!stopped && { state, error: state === 'failed' ? String(info.error ?? '') : null }),
     ...size(info),
     ...(typeof info.trimmed === 'boolean' && { trimmed: info.trimmed }),
     ...ownName(info, info.name),
