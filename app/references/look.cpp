@@ -1,12 +1,8 @@
 #include "app/references/look.h"
 
 #include <algorithm>
-#include <atomic>
-
-#include "ovr-core/parallel.h"
 
 namespace ovr::references {
-namespace fs = std::filesystem;
 namespace {
 
 constexpr std::size_t kPictures = 12;  // of all clips together
@@ -40,25 +36,16 @@ Result<Json> match_look(const Tools& tools, const std::vector<style::ColourStats
   constexpr const char* looking = "Looking at your clips…";
   constexpr int width = 16, height = 28;
   const std::size_t each = std::max<std::size_t>(kPictures / clips.size(), 2);
-  std::vector<std::pair<fs::path, double>> points;
-  for (const auto& clip : clips) {
-    for (const double at : moments(clip.duration, each)) points.emplace_back(clip.file, at);
-  }
-  report(0.05, looking);
-  const Report forward = only_forward(report);
-  std::atomic<std::size_t> done = 0;
-  std::vector<Result<std::vector<style::Grab>>> pictures(points.size());
-  in_parallel(points.size(), [&](std::size_t i) {
-    const auto& [file, at] = points[i];
-    pictures[i] = style::grab_rgb(tools, file, std::span(&at, 1), width, height, cancel);
-    const double part = static_cast<double>(++done) / static_cast<double>(points.size());
-    forward(0.05 + 0.6 * part, looking);
-  });
   std::vector<style::Pixel> pixels;
-  for (const auto& picture : pictures) {
-    if (!picture) return fail(picture.error());
-    const auto seen = style::rgb_pixels(*picture);
+  double done = 0;
+  report(0.05, looking);
+  for (const auto& clip : clips) {
+    const auto pictures =
+        style::grab_rgb(tools, clip.file, moments(clip.duration, each), width, height, cancel);
+    if (!pictures) return fail(pictures.error());
+    const auto seen = style::rgb_pixels(*pictures);
     pixels.insert(pixels.end(), seen.begin(), seen.end());
+    report(0.05 + 0.6 * ++done / static_cast<double>(clips.size()), looking);
   }
   if (pixels.empty()) {
     return fail("Could not look at your clips. Check that their files are still there.");

@@ -1,8 +1,12 @@
 // What is read out of names, links and stored measurements of reference videos.
 #include <gtest/gtest.h>
 
+#include <atomic>
+
+#include "app/references/busy.h"
 #include "app/references/download.h"
 #include "app/references/suggest.h"
+#include "tests/core/processes.h"
 
 namespace ovr::references {
 namespace {
@@ -75,6 +79,35 @@ TEST(References, SuggestNothingFromDamagedSheets) {
     EXPECT_EQ(none["why"], Json::array()) << sheet;
     EXPECT_TRUE(none["punch"].is_null() && none["autocut"].is_null()) << sheet;
   }
+}
+
+// One job works on three videos; the second is taken away before its turn, the first in the middle.
+TEST(References, LeaveASharedJobAlone) {
+  Jobs jobs;
+  const std::vector<Folder> folders = {{"/a"}, {"/b"}, {"/c"}};
+  std::atomic<bool> began = false;
+  const JobBody body = [&](const Ctx& job) -> Result<Json> {
+    Json done = Json::array();
+    for (const auto& folder : folders) {
+      const auto worked = work_on(folder, job, [&](const Cancel& cancel) -> Result<Json> {
+        began = true;
+        if (folder.path == "/a") soon([&] { return cancel.is_cancelled(); });
+        return folder.path.string();
+      });
+      done.push_back(worked ? *worked : Json(worked.error()));
+    }
+    return done;
+  };
+  const std::string id = (*start_on(folders, jobs, "reference", "", body))["job"];
+  soon([&] { return began.load(); });
+  EXPECT_EQ(job_on(folders[2]), id);
+  EXPECT_EQ((*start_on({folders[2]}, jobs, "reference-prepare", "", body))["job"], id);
+  EXPECT_EQ(start_on({folders[2]}, jobs, "reference", "", body).error(), busy_message("reference"));
+  let_go(folders[1]);
+  let_go(folders[0]);
+  soon([&] { return (*jobs.get(id))["state"] != "running"; });
+  EXPECT_EQ((*jobs.get(id))["result"], (Json{"Cancelled", "Cancelled", "/c"}));
+  EXPECT_EQ(job_on(folders[2]), "");
 }
 
 }  // namespace
