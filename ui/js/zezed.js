@@ -65,6 +65,7 @@ export async function mountZezed(root, id, { goHome }) {
   const pause = () => player()?.pause();
 
   const step = (way, words) => async () => {
+    if (!comp[way === 'undo' ? 'canUndo' : 'canRedo']) return;
     pause();
     if (await comp[way]()) toast(words, { timeout: 1600 });
   };

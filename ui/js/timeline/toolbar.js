@@ -7,7 +7,7 @@ import { deleteSelection, splitAtPlayhead } from '../ops.js';
 import { label, read, within } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { closeGaps, gapsLocked, openAddMenu } from './layer-menu.js';
-import { scaleOf, sliderOf } from '../timescale/view.js';
+import { createZoom, iconButton } from '../timescale/bar.js';
 
 const TOOLS = [
   ['select', 'pointer', 'Select'],
@@ -19,14 +19,6 @@ const withKeys = (text, command) => {
   const keys = keysText(command);
   return keys ? `${text} (${keys})` : text;
 };
-
-function iconButton(icon, tip, run, size = 16) {
-  const button = el(`<button class="ib sm" type="button">${ic(icon, size)}</button>`);
-  button.title = tip;
-  button.setAttribute('aria-label', tip);
-  button.addEventListener('click', () => run(button));
-  return button;
-}
 
 function textButton(icon, text, run) {
   const button = el(
@@ -61,21 +53,16 @@ export function createToolbar(tl) {
   const captions = textButton('badge-cc', 'Auto captions', (at) => ctx.openAutoCaptions(at));
   const gaps = textButton('magnet', 'Close gaps', () => closeGaps(S));
   const info = el('<span class="tl-info ellipsis" role="status"></span>');
-  const slider = el(
-    '<input class="rng tl-zoom" type="range" min="0" max="1000" aria-label="Zoom" />',
-  );
-  slider.addEventListener('input', () => view.setPps(scaleOf(Number(slider.value))));
-  const fit = el('<button class="btn sm ghost" type="button">Fit</button>');
-  fit.title = withKeys('Show the whole video', 'fit');
-  fit.addEventListener('click', () => view.fit());
+  const zoom = createZoom(view, {
+    out: withKeys('Zoom out', 'zoom-out'),
+    in: withKeys('Zoom in', 'zoom-in'),
+    fit: withKeys('Show the whole video', 'fit'),
+  });
   const bar = el('<div class="tl-bar" role="toolbar" aria-label="Timeline"></div>');
   const sep = () => el('<i class="tl-sep"></i>');
   bar.append(
     ...[undo, redo, sep(), split, remove, sep(), pauses, captions, gaps, info],
-    iconButton('zoom-out', withKeys('Zoom out', 'zoom-out'), () => view.zoomOut()),
-    slider,
-    iconButton('zoom-in', withKeys('Zoom in', 'zoom-in'), () => view.zoomIn()),
-    fit,
+    ...zoom.els,
   );
 
   function infoText() {
@@ -102,11 +89,7 @@ export function createToolbar(tl) {
       this.zoom();
     },
     time: () => (split.disabled = !canSplit(S)),
-    zoom() {
-      const place = sliderOf(view.pps);
-      slider.value = place;
-      slider.style.setProperty('--p', `${place / 10}%`);
-    },
+    zoom: zoom.draw,
   };
 }
 

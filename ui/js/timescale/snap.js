@@ -14,10 +14,10 @@ function nearestOf(times, t) {
   return t - a <= b - t ? a : b;
 }
 
-/** How much to add so that one of `edges` meets a time: {by, at}; `at` null when none is close. */
-export function snap(edges, times, pps) {
+/** How much to add so that one of `edges` meets a time: {by, at}; `at` null when none is within `px`. */
+export function snap(edges, times, pps, px = SNAP_PX) {
   let best = { by: 0, at: null };
-  let least = SNAP_PX / pps;
+  let least = px / pps;
   for (const edge of edges) {
     const at = nearestOf(times, edge);
     if (Math.abs(at - edge) > least) continue;

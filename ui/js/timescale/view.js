@@ -29,7 +29,8 @@ export const scaleOf = (place) => MIN_PPS * (MAX_PPS / MIN_PPS) ** (place / 1000
  *
  * `source` is {time(), end(), rows(), zoom}: the playhead and the end of the last thing in seconds, the
  * rows [{id, y, h, lines}] in px from the first one's top, and an object that remembers the scale as
- * `pps`, px a second.
+ * `pps`, px a second. With `room`, the px drawn after the end, the length is fixed: nothing can be put
+ * beyond it.
  *
  * `moved()` is called when something may have come into view, `settled()` when a zoom has come to rest.
  */
@@ -66,7 +67,7 @@ export function createView(host, source, { moved, settled }) {
   /** The scale at which everything just fills the view. */
   function whole() {
     const end = source.end();
-    return clamp(end < 0.5 ? 40 : (size.w - 28) / end, MIN_PPS, MAX_PPS);
+    return clamp(end < 0.5 ? 40 : (size.w - (source.room ?? 28)) / end, MIN_PPS, MAX_PPS);
   }
 
   const view = {
@@ -113,10 +114,9 @@ export function createView(host, source, { moved, settled }) {
 
     /** Gives the content the width that it needs. */
     fitWidth() {
-      const natural = Math.max(
-        size.w,
-        timelineRoom(source.end(), { viewSeconds: size.w / pps }) * pps,
-      );
+      const open = () => timelineRoom(source.end(), { viewSeconds: size.w / pps }) * pps;
+      const wide = source.room === undefined ? open() : source.end() * pps + source.room;
+      const natural = Math.max(size.w, wide);
       const right = left + size.w;
       if (keep && right <= natural) keep = 0;
       const wanted = Math.ceil(Math.max(natural, keep));

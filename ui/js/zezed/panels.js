@@ -6,7 +6,7 @@ export { createItemList as mountList } from './item-list.js';
 /** What can be changed about the picked items: createZezedInspector. */
 export { createZezedInspector as mountInspector } from './inspector.js';
 /** The layers in time: createZezedTimeline. It also answers {zoomIn, zoomOut, fit}. */
-export const mountTimeline = null;
+export { createZezedTimeline as mountTimeline } from './zezed-timeline.js';
 /** The hands on the picture: createZezedCanvas, which is given what zezed-player.js says instead. */
 export { createZezedCanvas as mountHands } from './zezed-canvas.js';
 /** What the kinds of items are called: KIND_NAME of the list. */

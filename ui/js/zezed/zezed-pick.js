@@ -4,5 +4,6 @@ export * from './pick/rects.js';
 export * from './pick/hit.js';
 export * from './pick/move.js';
 export * from './pick/several.js';
+export * from './pick/time.js';
 export * from './pick/typing.js';
 export { WORDS } from './pick/words.js';

@@ -5,7 +5,6 @@ import { WORDS } from './words.js';
 
 const LEAST_SCALE = 0.01;
 const BACK = 3; // px
-const MS = 1000;
 
 const round = (v, digits) => Math.round(v * 10 ** digits) / 10 ** digits + 0;
 const can = ({ editable }, ...keys) => keys.every((key) => editable.includes(key));
@@ -125,34 +124,3 @@ export function snapMove(box, dx, dy, others, canvas, thr) {
 /** Whether a box is not where it was left. */
 export const movedBack = (want, now, tol = BACK) =>
   Math.abs(want.l - now.l) > tol || Math.abs(want.t - now.t) > tol;
-
-/** How far a span may move: from the last end before it to the first start after it. */
-export function roomAround({ start, duration }, others, length) {
-  const near = 0.0005; // spans that touch are beside each other
-  const ends = others.map((o) => o.start + o.duration).filter((end) => end <= start + near);
-  const starts = others.map((o) => o.start).filter((from) => from >= start + duration - near);
-  return { lo: Math.max(0, ...ends), hi: Math.min(length, ...starts) };
-}
-
-/**
- * The edits that move items in time, all by the same amount: the group stops where its first or last one
- * reaches an end of the video, or one of `others`, the items that stay. No edit runs into a block that
- * still has to move.
- */
-export function shiftPlan(items, dt, duration, others = []) {
-  const moving = items.filter((it) => it.kind !== 'label' && can(it, 'start') && !it.free);
-  if (!moving.length) return [];
-  const rooms = moving.map((it) => {
-    const beside = others.filter((o) => o.track === it.track && !moving.includes(o));
-    const { lo, hi } = roomAround(it, beside, duration);
-    return { back: lo - it.start, on: hi - it.start - it.duration };
-  });
-  const least = Math.min(0, Math.max(...rooms.map(({ back }) => back)));
-  const most = Math.max(0, Math.min(...rooms.map(({ on }) => on)));
-  const by = Math.min(most, Math.max(least, dt));
-  return moving
-    .toSorted((a, b) => (by > 0 ? b.start - a.start : a.start - b.start))
-    .map((it) => ({ it, start: Math.max(0, Math.round((it.start + by) * MS) / MS) }))
-    .filter(({ it, start }) => Math.abs(start - it.start) >= 0.5 / MS)
-    .map(({ it, start }) => ({ target: it.id, set: { start } }));
-}
