@@ -130,7 +130,8 @@ export async function mountZezed(root, id, { goHome }) {
     sizes: readSizes(SETTING, comp.canvas),
     onSizes: (sizes) => saveSizes(SETTING, comp.canvas, sizes),
   });
-  const changes = createChanges(comp, layout.el, (open) => bar.changesOpen(open));
+  // Beside the picture, which shows what a change did.
+  const changes = createChanges(comp, layout.el.firstElementChild, (open) => bar.changesOpen(open));
 
   // --- Keys, the file, and leaving ---------------------------------------------------------------------------
 

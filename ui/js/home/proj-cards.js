@@ -3,8 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { $$, esc } from '../dom.js';
 import { ago, duration } from '../format.js';
 import { lazyThumbs } from '../thumbs.js';
-
-const COMPOSITION = 'Composition (fine-tune only)';
+import { KIND_TIPS, KIND_WORDS } from '../zezed/zezed-editable-model.js';
 
 /**
  * The frame of every card. `attrs`, `openAttr`, `menuAttr` and `extra` are markup of the caller, with
@@ -58,7 +57,7 @@ export function compCardHtml(c, options = {}) {
     badge: !gone && c.duration > 0 ? duration(c.duration) : '',
     line: gone
       ? lineHtml('The folder is not on this Mac')
-      : `<span class="pcard-tag">${COMPOSITION}</span>${lineHtml(options.line ?? (edited && `Edited ${edited}`))}`,
+      : `<span class="pcard-tag" title="${KIND_TIPS.composition}">${KIND_WORDS.composition}</span>${lineHtml(options.line ?? (edited && `Edited ${edited}`))}`,
     o: { ...options, cls: `${options.cls ?? ''} ${gone ? 'gone' : ''}`, disabled: gone },
   });
 }

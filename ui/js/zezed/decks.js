@@ -109,8 +109,8 @@ export function createDecks(comp, host, on) {
     if (loaded) {
       const t = Math.min(comp.time, mine.el.duration || comp.time);
       if (t > 0) mine.el.seek(t);
-      await Promise.race([painted, late(1000)]);
-      await mine.frame.settled();
+      const drawn = Promise.all([painted, t > 0 && mine.frame.settled()]);
+      await Promise.race([drawn, late(2000)]);
       if (next !== mine || closed) return;
     }
     next = null;

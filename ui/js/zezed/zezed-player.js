@@ -236,8 +236,8 @@ export function createZezedPlayer(comp, root, ctx = {}) {
   // One place at a time: the next one is the newest when the last is drawn.
   let wanted = null;
   let seeking = false;
+  let sought = null; // resolves when the latest place is drawn
   async function seekOn() {
-    if (seeking) return;
     seeking = true;
     while (wanted !== null && ready) {
       const t = wanted;
@@ -277,7 +277,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
     seek(t) {
       wanted = clamp(t, 0, comp.duration);
       setTime(wanted);
-      seekOn();
+      if (!seeking) sought = seekOn();
     },
     step(count) {
       player.pause();
@@ -332,6 +332,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
     reload: () => decks?.reload(),
     waiting: () => !!decks?.loading,
     players: () => decks?.count ?? 0,
+    settled: () => sought,
     pickState: player.pickState,
   };
   window.__ovrZezedPlayer = hooks;

@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "app/compositions/preview.h"
+#include "app/compositions/preview_page.h"
+#include "app/compositions/see_through.h"
+#include "tests/support/temp_dir.h"
+
+namespace ovr::preview {
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(Preview, ScriptsOfTheEditorRunBeforeThoseOfThePage) {
+  struct Case {
+    const char* why;
+    const char* page;
+    const char* played;
+  };
+  const Additions add{.runtime = "r"};
+  const std::string in = "<script src=\"r\"></script>";
+  for (const Case& c : {
+           Case{"first in the head", "<HTML><head a=b><script>1</script>",
+                "<HTML><head a=b>|<script>1</script>"},
+           Case{"a script above the head is earlier", "<script>1</script><head>",
+                "|<script>1</script><head>"},
+           Case{"no head", "<!doctype html><html><body>x", "<!doctype html><html>|<body>x"},
+           Case{"a head in a comment is none", "<!-- <head> --><p>", "<!-- <head> -->|<p>"},
+           Case{"nothing but text", "x", "x|"},
+       }) {
+    std::string want = c.played;
+    want.replace(want.find('|'), 1, in);
+    const auto made = played_page(c.page, add, [](std::string_view) { return false; });
+    ASSERT_TRUE(made) << c.why;
+    EXPECT_EQ(made->html, want) << c.why;
+  }
+}
+
+TEST(Preview, VideosWithACopyAreTakenFromThere) {
+  const std::string page =
+      "<video src=' A.WEBM?x#t '></video><source src=b.webm type=\"video/webm\"><img src=a.webm>";
+  const auto made =
+      played_page(page, std::nullopt, [](std::string_view video) { return video == "A.WEBM"; });
+  ASSERT_TRUE(made);
+  EXPECT_EQ(made->html,
+            "<video src='A.WEBM.ovr.mov?x#t'></video><source src=b.webm type=\"video/webm\">"
+            "<img src=a.webm>");
+  EXPECT_FALSE(played_page("<p>", std::nullopt, [](std::string_view) { return true; }));
+}
+
+TEST(Preview, ReferencesStayInTheFolder) {
+  struct Case {
+    const char *base, *reference, *path;
+  };
+  for (const auto& [base, reference, path] : {
+           Case{"scenes", "clips/a.webm", "scenes/clips/a.webm"},
+           Case{"scenes", "../a%20b.webm", "a b.webm"},
+           Case{"", " ./a&amp;b.webm ", "a&b.webm"},
+           Case{"", "../a.webm", ""},
+           Case{"", "%2e%2e/a.webm", ""},
+           Case{"", "/etc/a.webm", ""},
+           Case{"", "http://x/a.webm", ""},
+           Case{"", "a\\b.webm", ""},
+           Case{"", ".ovr/a.webm", ""},
+           Case{"", "a%zz.webm", ""},
+       }) {
+    EXPECT_EQ(resolve(base, reference).value_or(""), path) << reference;
+  }
+}
+
+TEST(Preview, LinksLeadOutOnlyToMedia) {
+  const TempDir home;
+  const fs::path folder = home.path / "comp";
+  fs::create_directories(folder / "assets");
+  for (const char* name : {"secret.txt", "film.mp4", "face.woff2", "comp/own.txt"}) {
+    home.write(name, "x");
+  }
+  const auto link = [&](const char* target, const char* name) {
+    fs::create_symlink(home.path / target, folder / name);
+  };
+  link("film.mp4", "assets/film.mp4");
+  link("face.woff2", "face.woff2");
+  link("secret.txt", "notes.txt");
+  link("secret.txt", "disguised.png");
+  link("film.mp4", "film.txt");
+  link("comp/own.txt", "again.txt");
+  for (const char* served : {"assets/film.mp4", "face.woff2", "own.txt", "again.txt"}) {
+    EXPECT_TRUE(file_in(folder, served)) << served;
+  }
+  for (const char* refused : {"notes.txt", "disguised.png", "film.txt", "missing.png", "assets"}) {
+    EXPECT_FALSE(file_in(folder, refused)) << refused;
+  }
+}
+
+}  // namespace
+}  // namespace ovr::preview
