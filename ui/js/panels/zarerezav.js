@@ -37,8 +37,8 @@ import { KIND_TIPS, KIND_WORDS } from '../zezed/zezed-editable-model.js';
 
 const EXAMPLE_TIME = 4200; // ms that an example stands in an empty note
 
-// Lives as long as the page.
-const kept = { opened: new Set(), link: '', said: null };
+// Lives as long as the page; what is typed and said belongs to a project.
+const kept = { opened: new Set(), project: '', link: '', said: null };
 
 const NO_VIDEO = 'Put a video on the timeline first.';
 const hasColours = ({ facts, state }) => state.ready && facts?.sheet?.colour?.stats?.length === 16;
@@ -88,6 +88,7 @@ const EDITS = [
 
 /** Answers {el, destroy}. */
 export function zarerezavPanel(S, ctx) {
+  if (kept.project !== S.id) Object.assign(kept, { project: S.id, link: '', said: null });
   const root = el(`
     <div class="za">
       <div class="mp-head"><h2>Za-Rerezav</h2><span class="za-count muted" title="A project can learn from 8 videos at most."></span></div>
@@ -95,10 +96,10 @@ export function zarerezavPanel(S, ctx) {
         <p class="muted">Show your AI assistant up to 8 videos whose editing you like. Say what to learn from each one.</p>
         <div class="za-add">
           <div class="za-drop">${ic('video-plus', 20)}<b>Drop videos here</b><span class="muted">or</span><button class="btn sm primary" type="button">Add videos…</button></div>
-        <form class="za-link">
-          <input class="input" type="text" inputmode="url" placeholder="Paste a YouTube, TikTok or Instagram link" aria-label="Video link" spellcheck="false" autocomplete="off" />
-          <button class="btn" type="submit">Paste a link</button>
-        </form>
+          <form class="za-link">
+            <input class="input" type="text" inputmode="url" placeholder="Paste a YouTube, TikTok or Instagram link" aria-label="Video link" spellcheck="false" autocomplete="off" />
+            <button class="btn" type="submit">Paste a link</button>
+          </form>
         </div>
         <p class="za-said" role="status" hidden></p>
         <div class="za-cards"></div>
@@ -251,6 +252,7 @@ export function zarerezavPanel(S, ctx) {
     paintSaid();
     kept.said = await work;
     paintSaid();
+    if (kept.said) said.scrollIntoView({ block: 'nearest' });
     return !kept.said;
   }
   async function pick() {

@@ -23,7 +23,8 @@ const live = new Map(); // the work {kind, msg, pct, job} on a card
 const facts = new Map(); // what the program knows of a card
 const results = new Map(); // how the last analysis of a project ended: {text, tone}
 const suggestions = new Map(); // of a project: {key, value, error}
-let running = null; // the one analysis {project, ids, notes, job, msg, pct, stopping}
+let running = null; // the one analysis {project, ids, job, msg, pct, stopping}
+let asking = false; // for an analysis that is not there yet
 let queue = []; // files that wait to be copied: {S, id, path}
 let pumping = false;
 const listeners = new Set();
@@ -182,12 +183,14 @@ async function follow(S, id, job, kind) {
     const done = await watch(S, job, (message, pct) => {
       Object.assign(work, { msg: message || work.msg, pct });
     });
-    if (live.get(key) === work) live.delete(key);
+    if (live.get(key) !== work) return;
+    live.delete(key);
     const record = refsOf(S).find((one) => one.id === id);
     const trimmed = !!done?.trimmed;
     patchRec(S, id, { state: 'new', ...ownName(record, done?.name), ...size(done ?? {}), trimmed });
   } catch (error) {
-    if (live.get(key) === work) live.delete(key);
+    if (live.get(key) !== work) return; // the card was taken away, or another project opened
+    live.delete(key);
     failCard(S, id, error.cancelled ? STOPPED : error.message);
   }
   if (S === open && refsOf(S).some((one) => one.id === id)) await refreshFacts(S, [id]);
@@ -310,13 +313,13 @@ const dropFiles = (S, id) => api('reference.remove', { projectId: S.id, id });
 
 /** Takes a card away with its files; answers the sentence of a refusal, or "". */
 export async function removeRef(S, id) {
-  unqueue(S, id);
+  forget(S, id);
   try {
     await dropFiles(S, id);
   } catch (error) {
+    if (S === open) refreshFacts(S, [id]);
     return error.message;
   }
-  forget(S, id);
   if (S === open) dropRecord(S, id);
   return '';
 }
@@ -331,7 +334,7 @@ export function removeCard(S, id) {
 
 /** Analyses the cards that need it, or `only` these, which may be ready already. */
 export async function analyse(S, only) {
-  if (analyseState(S)) return;
+  if (asking || analyseState(S)) return;
   let cards = toAnalyse(S);
   if (only) {
     const wanted = ({ record }) => only.includes(record.id);
@@ -344,15 +347,19 @@ export async function analyse(S, only) {
   if (!cards.length) return;
   const items = cards.map(({ record: { id, note } }) => ({ id, note: note.trim() }));
   results.delete(S.id);
+  let job;
+  asking = true;
   try {
-    const { job } = await api('reference.analyse', { projectId: S.id, items });
-    if (S !== open) return;
-    const ids = items.map(({ id }) => id);
-    await followAnalysis(S, ids, job);
+    ({ job } = await api('reference.analyse', { projectId: S.id, items }));
   } catch (error) {
     results.set(S.id, sentence(error.message));
     tell();
+    return;
+  } finally {
+    asking = false;
   }
+  const ids = items.map(({ id }) => id);
+  if (S === open) await followAnalysis(S, ids, job);
 }
 
 async function followAnalysis(S, ids, job) {
@@ -431,7 +438,8 @@ export async function loadSuggest(S, fresh = false) {
     suggestions.delete(S.id);
     return null;
   }
-  if (!fresh && suggestionOf(S)?.key === key) return suggestionOf(S);
+  const last = suggestionOf(S);
+  if (!fresh && last?.key === key && last.value) return last;
   const found = { key, value: null, error: '' };
   try {
     if (fresh) await S.flush(); // the program reads the project's file
