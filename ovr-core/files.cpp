@@ -219,6 +219,18 @@ Result<void> write_atomic(const std::filesystem::path& path, std::string_view by
   return {};
 }
 
+void remove_unfinished(const fs::path& file) {
+  // "….tmp-…" is this program's, "….tmp" that of operations run by hand.
+  const std::string start = "." + file.filename().string() + ".";
+  for (const auto& path : entries(file.parent_path())) {
+    const std::string name = path.filename().string();
+    std::error_code ignored;
+    if (name.starts_with(start) && name.find(".tmp", start.size() - 1) != std::string::npos) {
+      fs::remove(path, ignored);
+    }
+  }
+}
+
 Fd lock_folder(const std::filesystem::path& folder, bool wait) {
   for (;;) {
     Fd fd(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));

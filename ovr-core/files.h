@@ -51,6 +51,9 @@ FileState state_of(const std::filesystem::path& file);
 Result<void> write_atomic(const std::filesystem::path& path, std::string_view bytes,
                           const std::string& failed);
 
+// Removes what a crash left of writing a file. Whoever calls it keeps other writers out.
+void remove_unfinished(const std::filesystem::path& file);
+
 // The place of unfinished work, a file or a folder: empty at first, and gone however the work ends.
 struct Unfinished {
   std::filesystem::path path;

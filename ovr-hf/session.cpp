@@ -33,6 +33,7 @@ struct Session {
   std::string page;  // the last that was written here; the steps lead from it
   std::vector<Step> undo, redo;
   bool backed_up = false;
+  bool tidied = false;
 
   void forget() {
     undo.clear();
@@ -46,7 +47,9 @@ struct Session {
 class LockedPage {
  public:
   explicit LockedPage(const fs::path& folder)
-      : folder_(real(folder)), lock_(folder_), session_(of(folder_)) {}
+      : folder_(real(folder)), lock_(folder_), session_(of(folder_)) {
+    if (lock_ && !std::exchange(session_->tidied, true)) remove_unfinished(page_file());
+  }
 
   Session* operator->() const { return session_.get(); }
   fs::path page_file() const { return folder_ / "index.html"; }

@@ -199,14 +199,7 @@ void clean_up_once(const ProjectDir& dir) {
   // While this holds the lock nobody writes the file, so its unfinished copies are a crash's.
   const FolderLock lock(dir.path());
   if (!lock) return;
-  for (const auto& path : entries(dir.path())) {
-    std::error_code ignored;
-    // "….tmp-…" is this program's, "….tmp" that of operations run by hand.
-    const std::string name = path.filename().string();
-    if (name.starts_with(".project.json.") && name.find(".tmp") != std::string::npos) {
-      fs::remove(path, ignored);
-    }
-  }
+  remove_unfinished(dir.project_file());
 }
 
 }  // namespace
