@@ -16,6 +16,7 @@ import {
   roomy,
   saw,
   scatter,
+  series,
   shape,
   struck,
   swell,
@@ -29,7 +30,7 @@ import { rush } from './whoosh.mjs';
 
 /** A deep tone that sinks, a crack in front of it, and a cloud of noise that sinks for as long as it rings. */
 export const boom = (p) => (d) => {
-  const { length, hz, bright = 3000, crack = 0.9, cloud = 0.5, size = 2.2 } = p;
+  const { length, hz, bright = 3000, crack = 0.9, cloud = 0.8, size = 2.2 } = p;
   const deep = tone(length, (t) => hz * (1 + 2.2 * Math.exp(-t * 26)));
   const snap = hiss(d, 0.25, 1, 'low', (t) => 200 + 7000 * Math.exp(-t * 40));
   const dust = hiss(d, length, 1, 'low', (t) => 90 + bright * Math.exp(-t * 2.6));
@@ -109,13 +110,14 @@ const pieces = (p) => (d) => {
 
 /** A fist, a ball, a body: skin and flesh. */
 const punch = (p) => (d) => {
-  const { skin = 900, snap = 0.07, low = 80, ring = 0.25, hard = 3, slap = 0.5 } = p;
+  const { skin = 900, snap = 0.07, low = 80, ring = 0.25, hard = 3, slap = 0.5, deep = 0.7 } = p;
   const top = shape(hiss(d, 0.16, 1, 'band', skin, 0.7), struck(snap, 0.002));
-  const flesh = shape(
+  const meat = shape(hiss(d, 0.3, 1, 'band', 330, 0.8), struck(ring * 0.5, 0.003));
+  const bone = shape(
     tone(0.5, (t) => low + 110 * Math.exp(-t * 45)),
     struck(ring, 0.002),
   );
-  const x = mix(0.5, [top, 1.5], [flesh], [top, slap, d.in(0.012, 0.025), 0.4]);
+  const x = mix(0.5, [top, 1.9], [meat, 1.3], [bone, deep], [top, slap, d.in(0.012, 0.025), 0.4]);
   return roomy(drive(x, hard), 0.3, 0.3, { dark: 0.6, wait: 0.004 });
 };
 
@@ -377,13 +379,14 @@ export const impact = [
             material(d, { hz: d.log(900, 3200), ring: 0.04, count: 4, spread: 1.3, bright: 0.8 }),
           ),
       );
+      put(x, knock({ hz: 190, ring: 0.12, hard: 700, weight: 0.6, size: 0.3 })(d), 0, 0.9);
       return put(x, tremble, 0.05, 0.6);
     },
   ],
   [
     'Slap in the face',
     'Skin on skin, near',
-    punch({ skin: 2400, snap: 0.05, low: 170, ring: 0.05, slap: 0.2, hard: 2 }),
+    punch({ skin: 2400, snap: 0.05, low: 170, ring: 0.05, slap: 0.2, hard: 2, deep: 0.15 }),
   ],
   [
     'Tom drum hit',
@@ -433,13 +436,23 @@ export const impact = [
   [
     'Car door pushed shut',
     'Sheet metal with a soft seal',
-    (d) =>
-      put(
-        punch({ skin: 500, low: 85, ring: 0.16, snap: 0.05, hard: 2 })(d),
-        body(0.3, material(d, { hz: 190, ring: 0.14, count: 12, spread: 1.15, bright: 0.8 })),
-        0.012,
+    (d) => {
+      const lock = knock({ hz: 620, ring: 0.06, spread: 1.18, hard: 2400, size: 0.2 })(d);
+      const panel = body(
+        0.5,
+        material(d, { hz: 118, ring: 0.26, count: 20, spread: 1.12, bright: 0.85 }),
+      );
+      const seal = shape(hiss(d, 0.16, 1, 'band', 480, 0.6), swell(0, 0.03, 0.16, 1, 2));
+      return roomy(
+        series([
+          [seal, 0, 1.4],
+          [panel, 0.02, 0.5],
+          [lock, 0.025, 0.5],
+        ]),
         0.3,
-      ),
+        0.25,
+      );
+    },
   ],
   [
     'Orchestra drum and cymbal',

@@ -54,7 +54,7 @@ export const pop = [
       const rubber = shape(hiss(d, 0.12, 0, 'band', 2700, 1.5), struck(0.08, 0.001));
       return roomy(
         drive(
-          mix(0.25, [bang, 1.2], [rubber, 1], [bubble({ hz: 140, to: 0.5, length: 0.15 })(d)]),
+          mix(0.25, [bang, 1.2], [rubber, 1], [bubble({ hz: 420, to: 0.4, length: 0.06 })(d), 0.6]),
           2.5,
         ),
         0.6,

@@ -192,11 +192,14 @@ export const riser = [
       gap: 0.62,
       least: 0.2,
       shrink: 0.93,
-      one: (d) =>
-        shape(
-          tone(0.22, (t) => 48 + 70 * Math.exp(-t * 40)),
+      one(d) {
+        const chest = shape(
+          tone(0.22, (t) => 52 + 90 * Math.exp(-t * 40)),
           struck(0.2, 0.004),
-        ),
+        );
+        const valve = shape(hiss(d, 0.12, 1, 'band', 260, 0.7), struck(0.08, 0.004));
+        return mix(0.24, [chest, 0.8], [valve, 2]);
+      },
     }),
   ],
   [

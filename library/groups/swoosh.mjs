@@ -1,6 +1,7 @@
 // Short, bright and near: blades, sticks, whips, cards and cloth.
 import {
   body,
+  both,
   drive,
   filter,
   hiss,
@@ -68,11 +69,11 @@ const whip = (p) => (d) => {
   });
   const bang = (one, hz) => shape(hiss(d, one, 0, 'high', hz / size), struck(one * 0.8, 0.0003));
   const x = series([
-    [swing, 0, 0.7],
+    [swing, 0, 0.5],
     [bang(0.05, 1500), length * 0.95, 2.4 * crack],
-    [bang(0.12, 500), length * 0.95 + 0.004, 0.9 * crack],
+    [bang(0.12, 400), length * 0.95 + 0.002, 1.6 * crack],
   ]);
-  return roomy(x, 0.8, slap, { dark: 0.3, wait: 0.03 });
+  return both(roomy(x, 0.8, slap, { dark: 0.3, wait: 0.03 }), 'low', 10000);
 };
 
 /** Something flat slides over something smooth. */

@@ -247,7 +247,7 @@ export const texture = [
       return ends(
         mix(
           LENGTH,
-          [hiss(d, LENGTH, 0, 'band', 5200, 0.3), 0.3],
+          [hiss(d, LENGTH, 1, 'band', 2600, 0.4), 0.3],
           [
             tone(LENGTH, 50, (q) => Math.sin(4 * Math.PI * q) + 0.4 * Math.sin(12 * Math.PI * q)),
             0.06,

@@ -56,7 +56,9 @@ const sing = (p) => (d) => {
         ? Math.sin((Math.PI * q) / 0.62) ** 2 * 2 - 0.62
         : -0.62 + 0.5 * Math.exp(-(q - 0.62) * 40),
   );
-  const source = mix(length, [cords, 1], [hiss(d, length, 0), breath]);
+  const flow = mix(length, [cords, 1], [hiss(d, length, 0), breath]);
+  // Lips let highs out better than lows.
+  const source = mix(length, [flow, 0.4], [both(flow, 'high', 900), 3]);
   const at = (n) => (t) => {
     const place = Math.min(0.9999, t / length) * (mouth.length - 1);
     const i = Math.floor(place);

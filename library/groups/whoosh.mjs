@@ -18,6 +18,7 @@ import {
   saw,
   scatter,
   shape,
+  struck,
   sweep,
   swell,
   tone,
@@ -25,30 +26,31 @@ import {
   wide,
 } from '../kit.mjs';
 
-/** Air that something pushes aside: a band that moves with the swell, its upper edge, sheen and weight. */
+/**
+ * Air that something pushes aside: a band that moves with the swell and ends softly above, its bright edge,
+ * sheen, and the weight below it. Recordings are fullest between 250 Hz and 2 kHz, and so is this.
+ */
 export function air(d, p) {
   const { length, peak, low = 180, high, weight = 0.3, sheen = 0.2, rough = 0.5, q = 0.8 } = p;
-  const { sharp = 2.4, fall = sharp * 1.15, hiss = 5200 } = p;
+  const { sharp = 2.4, fall = sharp * 1.15, hiss: bright = 5200 } = p;
   const loud = swell(0, peak, length, sharp, fall);
   const centre = (t) => low * (high / low) ** (loud(t) ** 0.6 * (t > peak ? 0.92 : 1));
   const gusts = wander(d, d.in(9, 22));
-  const layer = (make, how, at) => [
-    shape(wide(make), (t) => how * at(t) * (1 - rough + rough * 1.6 * gusts(t))),
+  const layer = (x, how, at) => [
+    shape(x, (t) => how * at(t) * (1 - rough + rough * 1.6 * gusts(t))),
   ];
+  const core = both(hiss(d, length, 1, 'band', centre, q), 'low', (t) => 3 * centre(t));
+  const edge = hiss(d, length, 1, 'band', (t) => centre(t) * 2.4, 1.5);
+  const top = both(hiss(d, length, 0, 'high', bright), 'low', 11000);
+  const below = hiss(d, length, 1, 'band', (t) => Math.max(130, 0.42 * centre(t)), 0.9);
+  const ground = hiss(d, length, 2, 'low', 170);
   return mix(
     length,
-    layer(() => filter(noise(length, d, 1), 'band', centre, q), 1, loud),
-    layer(() => filter(noise(length, d, 1), 'band', (t) => centre(t) * 2.7, 1.6), 0.5, loud),
-    layer(
-      () => filter(noise(length, d), 'high', hiss),
-      sheen,
-      (t) => loud(t) ** 2.2,
-    ),
-    layer(
-      () => filter(noise(length, d, 2), 'low', 190),
-      weight * 2.5,
-      (t) => loud(t) ** 0.8,
-    ),
+    layer(core, 1.2, loud),
+    layer(edge, 0.35, loud),
+    layer(top, sheen, (t) => loud(t) ** 2.2),
+    layer(below, 0.3 + weight, (t) => loud(t) ** 0.8),
+    layer(ground, Math.max(0, weight - 0.4), (t) => loud(t) ** 0.8),
   );
 }
 
@@ -522,7 +524,8 @@ export const whoosh = [
     'For a leap towards something',
     after(
       [rush({ length: 0.7, peak: 0.66, high: 2600, weight: 0.2 }), 0],
-      [away({ length: 0.7, peak: 0.03, high: 1100, weight: 1.3, room: 0.8 }), 0.66],
+      [away({ length: 0.7, peak: 0.03, high: 1100, weight: 0.9, room: 0.8 }), 0.66],
+      [(d) => shape(hiss(d, 0.2, 1, 'low', 900), struck(0.14, 0.004)), 0.66, 1.6],
     ),
   ],
   [

@@ -31,7 +31,13 @@ beforeEach(async () => {
     const [{ id: media }] = S.root.media;
     const clips = [0, 4, 8].map((at) => ({ id: `c${at}`, media, in: at, out: at + 4 }));
     const canvas = { width: 1280, height: 720, fps: 30 };
-    S.replaceFromDisk({ ...JSON.parse(JSON.stringify(S.root)), canvas, clips, tracks: null });
+    S.replaceFromDisk({
+      ...JSON.parse(JSON.stringify(S.root)),
+      canvas,
+      clips,
+      audio: [],
+      tracks: null,
+    });
     S.clearHistory();
     S.touch();
     S.clearSelection();
@@ -134,6 +140,21 @@ test('who has clicked a card plays and steps through the film with his keys', as
   await page.waitForFunction((t) => window.__S.time > t + 0.2, start);
   await page.keyboard.press('Space');
   assert.deepEqual([await steps(), await stored()], before);
+});
+
+test('a transition brings the sound that suits it, and takes it along', async () => {
+  const sounds = async () => {
+    await page.evaluate(() => window.__S.flush());
+    return app.stored(id).audio.map(({ sfx }) => sfx);
+  };
+  await mark(0).click();
+  await card('push').locator('b').click();
+  assert.deepEqual(await sounds(), ['lib-whoosh-05']);
+  await page.getByText('Push of air').first().waitFor();
+  await card('flash').locator('b').click();
+  assert.deepEqual(await sounds(), ['lib-impact-09']);
+  await card('none').locator('b').click();
+  assert.deepEqual(await sounds(), []);
 });
 
 test('only the cards in view have moving pictures, and only the one under the pointer moves', async () => {
