@@ -394,7 +394,7 @@ export const swoosh = [
         0.9,
         0.2,
       ),
-    { facts: [1.646, 0.47, 0.005, 1.615, -0.2] },
+    { facts: [1.646, 0.47, 0.005, 1.615, -1.2] }, // the encoder adds a decibel
   ],
   [
     'Swirl of air',
