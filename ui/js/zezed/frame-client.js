@@ -39,8 +39,7 @@ const description = (d, known) => ({
  * - `info(id)`: {pos, display, tag, l, t, r, b, authored: {left, top, right, bottom}, tx, ty, sheetX,
  *   sheetY, sx, sy} or null. `tx`, `ty`: how far `translate` moves it right now, where a live style
  *   starts from; `sheetX`, `sheetY`: how far style sheets alone do, where an edit starts from when the
- *   file has no `x` and `y`. `sx`, `sy`: the scale of the box that it sits in. `touched`: it was given a
- *   style here since this page was loaded.
+ *   file has no `x` and `y`. `sx`, `sy`: the scale of the box that it sits in.
  * - `computed(id)`: the texts of CSS for {fontSize, color, fontWeight, fontStyle, textTransform,
  *   fontFamily, opacity, letterSpacing, textAlign, lineHeight} or null. They belong into `style`, never
  *   into markup.
@@ -53,14 +52,6 @@ const description = (d, known) => ({
 export function createFrameClient(page) {
   const asked = new Map(); // number to {window, origin, done}
   let last = 0;
-  let styled = { page: null, now: new Set(), kept: new Set() }; // ids
-
-  /** What was styled of the page that is seen. */
-  function touched() {
-    const now = page()?.window ?? null;
-    if (now !== styled.page) styled = { page: now, now: new Set(), kept: new Set() };
-    return styled;
-  }
 
   function receive({ source, origin, data }) {
     const ask = asked.get(data?.ovrAnswer);
@@ -114,7 +105,6 @@ export function createFrameClient(page) {
         authored: Object.fromEntries(
           SIDES.map((side) => [side, record(authored)?.[side] === true]),
         ),
-        touched: touched().kept.has(id),
         sx: number(found.sx, 1),
         sy: number(found.sy, 1),
       };
@@ -128,20 +118,9 @@ export function createFrameClient(page) {
       return found && { w: number(found.w), h: number(found.h) };
     },
     settled: () => ask('settled'),
-    style(changes) {
-      for (const { id } of changes) touched().now.add(id);
-      send('style', [changes]);
-    },
-    restore() {
-      touched().now.clear();
-      send('restore', []);
-    },
-    keep() {
-      const { now, kept } = touched();
-      for (const id of now) kept.add(id);
-      now.clear();
-      send('keep', []);
-    },
+    style: (changes) => void send('style', [changes]),
+    restore: () => void send('restore', []),
+    keep: () => void send('keep', []),
     volume: (v) => void send('volume', [v]),
     destroy() {
       window.removeEventListener('message', receive);

@@ -12,6 +12,7 @@ import {
   backdropHit,
   canRetype,
   hitTest,
+  isBackdrop,
   isPickedKind,
   isShown,
   isTextual,
@@ -76,13 +77,16 @@ export function createZezedCanvas(o) {
   const candidates = (descs) => pickables(descs, comp.byId, comp.time, comp.canvas, comp.sels);
 
   /** What is under the pointer: {found, descs, cands, point}; null while there is no picture. */
-  async function look({ clientX, clientY }, { fresh = true, prefer = comp.sels } = {}) {
+  async function look({ clientX, clientY }, { fresh = true, picked = true } = {}) {
     const map = frameMap();
     if (!map || !o.ready()) return null;
     const point = toPicture(map, clientX, clientY);
     const ids = comp.items.map(({ id }) => id);
     const [descs, stack] = await Promise.all([measure(fresh), frame.stack(point.x, point.y, ids)]);
     const cands = candidates(descs);
+    // What is picked is grabbed anywhere in its box, but not through everything that stands before it.
+    const held = (d) => picked && comp.isSelected(d.id) && !isBackdrop(d, comp.canvas);
+    const prefer = cands.filter(held).map(({ id }) => id);
     const pad = pictureDist(map, PAD);
     const found = hitTest(cands, point.x, point.y, { stack, prefer, pad });
     const top = prefer.length ? hitTest(cands, point.x, point.y, { stack, pad }) : found;
@@ -295,7 +299,7 @@ export function createZezedCanvas(o) {
 
   async function typeAt(event) {
     if (event.button !== 0 || o.handMode()) return;
-    const found = (await look(event, { prefer: [] }))?.found;
+    const found = (await look(event, { picked: false }))?.found;
     if (!found) return;
     const { it } = found;
     comp.setSelection([it.id]);

@@ -19,14 +19,10 @@ export function placement(it, info) {
   return !flows && can(it, 'left', 'top') ? { by: 'box' } : shift;
 }
 
-/**
- * Where `translate` of the file stands. The file tells 0 when it has none: then the page's own rules
- * count, and before anything was moved by hand (`info.touched`) also what is written in percent.
- */
+/** Where `translate` of the file stands: it tells 0 when it has none, and then the page's rules count. */
 export function shiftOf({ style }, info) {
-  if (style.x || style.y || !info) return { x: style.x ?? 0, y: style.y ?? 0 };
-  if (!info.touched && (info.tx || info.ty)) return { x: info.tx, y: info.ty };
-  return { x: info.sheetX ?? 0, y: info.sheetY ?? 0 };
+  if (style.x || style.y) return { x: style.x ?? 0, y: style.y ?? 0 };
+  return { x: info?.sheetX ?? 0, y: info?.sheetY ?? 0 };
 }
 
 /**
