@@ -6,19 +6,20 @@ import { listenToLeaving } from './editor/leave.js';
 import { readSizes, saveSizes } from './editor/panel-sizes.js';
 import { openShortcuts } from './editor/shortcuts.js';
 import { playerWidth } from './editor/workspaces.js';
-import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { flushSettings, loadSettings } from './settings.js';
 import { closePopover, toast } from './ui.js';
 import { createChanges } from './zezed/changes.js';
 import { createCheck } from './zezed/check.js';
 import { openCompExport } from './zezed/export.js';
+import { createZezedInspector } from './zezed/inspector.js';
+import { createItemList } from './zezed/item-list.js';
 import { COMP_SHORTCUTS, listenToCompKeys } from './zezed/keys.js';
-import { mountHands, mountInspector, mountList, mountTimeline } from './zezed/panels.js';
 import { createZezedBar } from './zezed/top-bar.js';
 import { watchComposition } from './zezed/watch.js';
 import { mountEditableNote } from './zezed/zezed-editable.js';
 import { createZezedPlayer } from './zezed/zezed-player.js';
+import { createZezedTimeline } from './zezed/zezed-timeline.js';
 import { Comp, STALE_TEXT } from './zezed/zezed-store.js';
 
 const SETTING = 'zezed'; // the name of its panel sizes
@@ -106,23 +107,18 @@ export async function mountZezed(root, id, { goHome }) {
 
   // --- Panels --------------------------------------------------------------------------------------------
 
-  const ctx = { player, undo, redo, toast, mountHands };
-  const missing = (what) => (_, host) => {
-    const note = el('<p class="pane-note"></p>');
-    note.textContent = notYet(what);
-    host.append(note);
-  };
+  const ctx = { player, undo, redo, toast };
   const PANELS = {
     player: { make: createZezedPlayer },
-    timeline: { make: mountTimeline ?? missing('The timeline is') },
+    timeline: { make: createZezedTimeline },
     everything: {
       label: 'Everything in the video',
       make(_, host) {
         mountEditableNote(host, comp);
-        return (mountList ?? missing('The list is'))(comp, host, ctx);
+        return createItemList(comp, host);
       },
     },
-    change: { label: 'Change', make: mountInspector ?? missing('Changing items is') },
+    change: { label: 'Change', make: createZezedInspector },
   };
   layout = buildLayout(page, panesFor(comp.canvas), {
     panelOf: (name) => ({ id: name, ...PANELS[name] }),

@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { api } from '../api.js';
 import { $, el, textEl } from '../dom.js';
-import { kindName } from './panels.js';
+import { KIND_NAME, nameOf } from './kinds.js';
 
 const NOTHING = [
   'No changes.',
@@ -17,9 +17,9 @@ const valueText = (value) => (value === null || value === undefined ? '' : Strin
 
 function changeRow(comp, change) {
   const item = comp.byId.get(change.target);
-  const name = item ? (item.kind === 'word' && item.text) || item.label : change.target;
+  const name = item ? nameOf(item) : change.target;
   const row = el('<button class="zz-change" type="button"></button>');
-  const kind = item ? `${kindName(item.kind)} · ` : '';
+  const kind = item ? `${KIND_NAME[item.kind]} · ` : '';
   const line = textEl('span', `${kind}${change.what}`, 'muted');
   const values = el('<span class="zz-values selectable"></span>');
   const [from, to] = [valueText(change.from), valueText(change.to)];

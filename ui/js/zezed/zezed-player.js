@@ -25,6 +25,7 @@ import { openMenu } from '../ui.js';
 import { createDecks } from './decks.js';
 import { createFrameClient } from './frame-client.js';
 import { frameMap } from './frame-map.js';
+import { createZezedCanvas } from './zezed-canvas.js';
 import { createPreviewWatch, previewStep } from './zezed-preview.js';
 
 // What the buttons and texts of an app leave free, as shares of the picture.
@@ -67,8 +68,7 @@ const hexOf = (css) => {
 };
 
 /**
- * The player panel in `root`. `ctx.mountHands(o)`, when there is one, is given the layer over the
- * picture (`createZezedCanvas`) and answers {schedule, touch, afterReload, closeText, state, destroy}.
+ * The player panel in `root`. `ctx` has `toast` and `undo()`.
  *
  * Answers, for the workspace and its panels:
  * - `play()`, `pause()`, `toggle()`, `seek(t)`, `step(frames)`, `playing`, `toggleFull()`;
@@ -456,20 +456,17 @@ export function createZezedPlayer(comp, root, ctx = {}) {
     }),
   ];
 
-  hands =
-    ctx.mountHands?.({
-      ...{ comp, over, area, frame },
-      iframe: () => seen()?.iframeElement ?? null,
-      geom: view.geom,
-      frameMap: player.frameMap,
-      playing: () => player.playing,
-      pause: player.pause,
-      ready: () => ready,
-      loading: () => !!decks?.loading,
-      handMode: () => view.hand,
-      toast: ctx.toast,
-      undo: ctx.undo,
-    }) ?? null;
+  hands = createZezedCanvas({
+    ...{ comp, over, area, frame },
+    frameMap: player.frameMap,
+    playing: () => player.playing,
+    pause: player.pause,
+    ready: () => ready,
+    loading: () => !!decks?.loading,
+    handMode: () => view.hand,
+    toast: ctx.toast,
+    undo: ctx.undo,
+  });
   paintRatio(find('ratio'), comp.canvas);
   paintTime();
   paintPlay();
