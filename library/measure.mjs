@@ -37,6 +37,14 @@ export function loudness(x) {
   return decibel(loudest(powers(heard)).power);
 }
 
+/** How far the 50 ms around a time are below the loudest, in dB. */
+export function below(x, time) {
+  const power = powers(x);
+  const middle = Math.round((time * RATE) / HOP);
+  const part = power.slice(Math.max(0, middle - WINDOW / 2), middle + WINDOW / 2);
+  return decibel(loudest(power).power) - decibel(part.reduce((sum, p) => sum + p, 0) / WINDOW);
+}
+
 /**
  * Length, the loudest moment, where sound begins and ends (54 dB below the loudest step), in seconds; and the
  * highest sample of the loudest 50 ms in dBFS.

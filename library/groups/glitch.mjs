@@ -72,7 +72,7 @@ const stutter = (p) => (d) => {
     const one = d.log(least, most);
     const start = d.in(0, Math.max(0.01, long(from) - one));
     const cut = even(vary(piece(from, start, one, 0.0007), d.log(...speed)));
-    const side = d.in(-0.8, 0.8);
+    const side = d.in(-0.4, 0.4);
     for (let n = Math.round(d.in(...times)); n > 0 && t < length - least; n--, t += long(cut))
       put(out, cut, t, d.in(0.6, 1), side);
     if (d() < hole) t += d.in(0.02, 0.08);

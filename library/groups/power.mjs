@@ -122,7 +122,12 @@ const dying = (p) => (d) => {
 const beam = (p) => (d) => {
   const { length, hz, wobble = 6 } = p;
   const x = mix(length);
-  for (const part of [1, 1.007, 2.003, 3.98])
+  for (const [part, side] of [
+    [1, -0.7],
+    [1.007, 0.7],
+    [2.003, 0.5],
+    [3.98, -0.5],
+  ])
     put(
       x,
       tone(
@@ -133,7 +138,7 @@ const beam = (p) => (d) => {
       ),
       0,
       0.3 / part,
-      d.in(-0.9, 0.9),
+      side,
     );
   const field = hiss(
     d,

@@ -112,7 +112,7 @@ const shaken = (p) => (d) => {
       mix(one, [flap, 1.6], [shape(hiss(d, one, 2, 'low', 240), swell(0, one * 0.3, one)), 2]),
       n * gap * d.in(0.85, 1.15),
       d.in(0.6, 1),
-      n % 2 ? 0.5 : -0.5,
+      times === 1 ? 0 : n % 2 ? 0.5 : -0.5,
     ];
   });
   return series(snaps);
@@ -296,7 +296,7 @@ export const swoosh = [
     (d) => {
       const x = blade({ length: 0.42, peak: 0.2, hz: 900, q: 3 })(d);
       const strings = [430, 447, 466].map((hz) => pluck(0.4, hz, d, 0.6));
-      return mix(0.65, [x], ...strings.map((s, n) => [s, 0.2, 0.2, n - 1]));
+      return mix(0.65, [x], ...strings.map((s, n) => [s, 0.2, 0.6, 0.7 * (n - 1)]));
     },
   ],
   [

@@ -118,7 +118,7 @@ export const voice = [
     (d) =>
       mix(
         1.2,
-        [breathe({ length: 1.2, from: 1500, to: 700, loud: swell(0, 0.15, 1.2, 1, 1.5) })(d)],
+        [breathe({ length: 1.2, from: 1100, to: 600, loud: swell(0, 0.15, 1.2, 1, 1.5) })(d), 0.4],
         [
           sing({
             length: 0.9,
