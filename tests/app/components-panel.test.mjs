@@ -1,30 +1,210 @@
-// A ready-made component from its card to the film: placed with a click, its words typed in Controls.
+// Components in the hand: cards, words typed on the picture, pictures, the library and the clipboard.
 import assert from 'node:assert/strict';
-import test from 'node:test';
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import test, { after } from 'node:test';
+import { badge, photo } from '../support/badge.mjs';
 import { openPage } from '../support/browser.mjs';
 import { startInBrowser } from './harness.mjs';
 
-const { app, browser } = await startInBrowser();
+const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-hand-'));
+after(() => rmSync(folder, { recursive: true, force: true }));
+const colours = Object.fromEntries(
+  ['red', 'green', 'blue'].map((name) => [name, photo(folder, name)]),
+);
+const library = path.join(folder, 'Library');
+const { app, browser } = await startInBrowser({ env: { OVR_COMPONENTS_DIR: library } });
 
-test('a person adds a Timer and gives it another caption', async () => {
-  const { id } = await app.api('project.create', { name: 'Components' });
+const EVIL = '<img src=x onerror=document.title=1>';
+
+async function open(id) {
   const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
-  const errors = [];
-  page.on('pageerror', (error) => errors.push(error.message));
   await page.getByRole('tab', { name: 'Components' }).click();
-  const timer = page.locator('.comp-card', { hasText: 'Timer' });
-  await timer.locator('.ovr-cmp').waitFor({ state: 'attached' });
-  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}1.png` });
-  await timer.click();
-  await page.getByLabel('Caption above').fill('<b>Coffee</b>');
-  const caption = () => app.stored(id).comps?.[0]?.values.capTop;
-  for (let i = 0; i < 200 && caption() !== '<b>Coffee</b>'; i++) await page.waitForTimeout(50);
-  assert.equal(caption(), '<b>Coffee</b>');
-  await page
-    .locator('.ovr-cmp', { hasText: '<b>Coffee</b>' })
-    .first()
-    .waitFor({ state: 'attached' });
-  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}2.png` });
-  await page.getByText('In this project').waitFor();
-  assert.deepEqual(errors, []);
+  return page;
+}
+const create = async (name) => (await app.api('project.create', { name })).id;
+const write = (projectId, component, more) =>
+  app.api('component.write', {
+    ...{ projectId, component, files: [{ path: 'assets/logo.png', source: colours.red }] },
+    ...more,
+  });
+
+/** What the session holds, read as the page sees it. */
+const project = (page) => page.evaluate(() => JSON.parse(JSON.stringify(window.__S.project)));
+const steps = (page) => page.evaluate(() => window.__S.undoStack.length);
+const notice = (page, text) => page.locator('.toast', { hasText: text }).last().waitFor();
+const card = (page, name) => page.locator('.comp-card', { hasText: name });
+const menu = async (page, name) => {
+  await page.locator('.ti.is-comp.on').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name, exact: true }).click();
+};
+/** The picker of the window answers this file once. */
+async function choose(page, file) {
+  await page.route('**/api/app.pickFiles', (route) =>
+    route.fulfill({ json: { ok: true, data: { paths: [file] } } }),
+  );
+  await page.getByRole('button', { name: 'Choose a picture for Logo' }).click();
+  await notice(page, 'Logo: the picture was changed.');
+  await page.locator('.toast-x').last().click();
+}
+/** The colours of the pictures that the player draws, in the order of its items. */
+const shown = (page) =>
+  page.evaluate(async () => {
+    const read = async (img) => {
+      await img.decode();
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d');
+      canvas.drawImage(img, 0, 0, 1, 1);
+      const parts = [...canvas.getImageData(0, 0, 1, 1).data].slice(0, 3);
+      return ['red', 'green', 'blue'][parts.indexOf(Math.max(...parts))];
+    };
+    const items = window.__S.project.comps.map(({ id }) =>
+      document.querySelector(`.pv-host .ovr-cmp[data-cid="${id}"] img`),
+    );
+    return Promise.all(items.map(read));
+  });
+
+test('words are typed on the picture, and separate badges keep a photo each', async () => {
+  const id = await create('By hand');
+  const page = await open(id);
+  await card(page, 'Timer').first().click();
+  await notice(page, 'Added "Timer" at the playhead.');
+  const before = await steps(page);
+  await page.locator('.pv-host [data-part="capTop"]').waitFor();
+  const at = await page.locator('.pv-host [data-part="capTop"]').boundingBox();
+  await page.mouse.dblclick(at.x + at.width / 2, at.y + at.height / 2);
+  await page.locator('.comp-typing').waitFor();
+  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}typing.png` });
+  await page.keyboard.type('Coffee');
+  await page.keyboard.press('Enter');
+  assert.equal((await project(page)).comps[0].values.capTop, 'Coffee');
+  assert.equal(await steps(page), before + 1);
+  await page.keyboard.press('Control+z');
+  assert.deepEqual((await project(page)).comps[0].values, {});
+  await page.close();
+
+  const other = await create('Photos');
+  await write(other, badge());
+  const badges = await open(other);
+  await card(badges, 'Badge').click();
+  await menu(badges, 'Duplicate');
+  await menu(badges, 'Make this one separate');
+  await notice(badges, 'This component now has its own copy of "Badge".');
+  await badges.evaluate(() => window.__S.seek(4));
+  await choose(badges, colours.green);
+  await badges.locator('.ti.is-comp:not(.on)').click();
+  await choose(badges, colours.blue);
+  assert.deepEqual(await shown(badges), ['blue', 'green']);
+  await badges.locator('.tl').press('Control+z');
+  assert.deepEqual(await shown(badges), ['red', 'green']);
+  await choose(badges, photo(path.join(folder, 'third'), 'red', '300x300'));
+  assert.deepEqual(await shown(badges), ['red', 'green']);
+  await badges.locator('.tl').press('Control+z');
+  await badges.locator('.tl').press('Control+Shift+z');
+  assert.deepEqual(await shown(badges), ['red', 'green']);
+  assert.deepEqual(badges.errors, []);
+  await badges.close();
+});
+
+test('a badge is kept as "Card", used in the next film, and brought up to date there', async () => {
+  const [first, second] = [await create('First'), await create('Second')];
+  const { key } = await write(first, badge());
+  const page = await open(first);
+  await card(page, 'Badge').click();
+  const save = async () => {
+    await menu(page, 'Save to My components…');
+    await page.getByLabel('Name').fill('Card');
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+  };
+  await save();
+  await notice(page, 'Saved "Card" to My components. You will find it in the Components tab.');
+
+  const next = await open(second);
+  await card(next, 'Card').click();
+  await notice(next, 'Added "Card" at the playhead.');
+  await next.getByLabel('Word', { exact: true }).fill('Mine');
+  await choose(next, colours.green);
+  assert.deepEqual(await shown(next), ['green']);
+
+  await write(first, { ...badge(), css: `${badge().css} .b { opacity: 0.5 }` }, { key });
+  await page.getByText('Updated by your AI assistant').waitFor();
+  await save();
+  await page.getByRole('button', { name: 'Replace', exact: true }).click();
+  await notice(page, 'Replaced "Card" in My components.');
+  assert.deepEqual(readdirSync(library), ['Card']);
+  assert.ok(existsSync(path.join(app.home, '.local/share/Trash/files/Card')));
+
+  const look = async () => {
+    const { comps, compDefs } = await project(next);
+    const { css, name } = compDefs[comps[0].def];
+    return [comps[0].values.word, css.includes('opacity'), name, ...(await shown(next))];
+  };
+  // The list is read when the menu opens; the row is there the next time.
+  await next.evaluate(async () => {
+    const { loadLibrary } = await import('./js/components/comp-lib.js');
+    await loadLibrary({ force: true });
+  });
+  await menu(next, 'Update to the newer version');
+  await notice(next, '"Card" is now the newer version.');
+  assert.deepEqual(await look(), ['Mine', true, 'Card', 'green']);
+  await next.locator('.tl').press('Control+z');
+  assert.deepEqual(await look(), ['Mine', false, 'Card', 'green']);
+  assert.deepEqual([...page.errors, ...next.errors], []);
+  await page.close();
+  await next.close();
+});
+
+test('grouped badges are pasted into another project with their pictures', async () => {
+  const [first, second] = [await create('From'), await create('To')];
+  await write(first, badge());
+  const page = await open(first);
+  await card(page, 'Badge').click();
+  await menu(page, 'Duplicate');
+  await page.locator('.tl').press('Control+a');
+  await page.locator('.tl').press('Control+g');
+  await page.locator('.tl').press('Control+c');
+  await notice(page, '2 components copied.');
+  await page.evaluate((id) => (location.hash = `#/p/${id}`), second);
+  await page.waitForFunction((id) => window.__S?.id === id, second);
+  await page.locator('.tl').press('Control+v');
+  await notice(page, '2 components pasted.');
+  await page.evaluate(() => window.__S.flush());
+  await app.api('project.delete', { id: first });
+  assert.deepEqual(await shown(page), ['red', 'red']);
+  const [a, b] = (await project(page)).comps;
+  assert.ok(a.group && a.group === b.group);
+  assert.deepEqual([a.start, b.start], [0, 3]);
+  await page.locator('.tl').press('Control+z');
+  const { comps, compDefs } = await project(page);
+  assert.deepEqual([comps.length, compDefs ?? {}], [0, {}]);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('names and words are shown as they are written, never run', async () => {
+  const id = await create('Words');
+  const { key } = await write(id, badge({ name: EVIL }));
+  await app.api('component.save', { projectId: id, key, name: EVIL });
+  const ops = [
+    {
+      op: 'add-component',
+      args: { def: 'k-reel', start: 0, values: { preset: 'custom', list: EVIL } },
+    },
+    { op: 'add-component', args: { def: key, start: 0, values: { word: EVIL } } },
+  ];
+  await app.api('agent.projectUpdate', { projectId: id, ops });
+  const page = await open(id);
+  await page.locator('.comp-card', { hasText: EVIL }).nth(1).scrollIntoViewIfNeeded();
+  assert.equal(await page.locator('.comp-card .flt-name', { hasText: EVIL }).count(), 2);
+  await page.locator('.ti.is-comp', { hasText: EVIL }).first().click();
+  await menu(page, 'Save to My components…');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page.getByText(`called "${EVIL}" in My components`).waitFor();
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => window.__S.seek(1.5));
+  await page.locator('.pv-host .ovr-cmp', { hasText: EVIL }).first().waitFor({ state: 'attached' });
+  assert.equal(await page.locator('img[src="x"]').count(), 0);
+  assert.notEqual(await page.title(), '1');
+  assert.deepEqual(page.errors, []);
+  await page.close();
 });

@@ -89,6 +89,8 @@ export const fontUrl = (ref) =>
   ref?.id ? abs(`font/${enc(ref.id)}${ref.psName ? `/${enc(ref.psName)}` : ''}`) : '';
 export const compUrl = (projectId, key, file) =>
   abs(`comp/${enc(projectId)}/${enc(key)}/${encPath(file)}`);
+/** A file of a component in the person's own library. */
+export const libFileUrl = (folder, path) => abs(`complib/${enc(folder)}/${encPath(path)}`);
 export const libraryUrl = (rel) => abs(`library/${encPath(rel)}`);
 
 // --- Facts about media files, fetched once ---------------------------------------------------------

@@ -137,6 +137,7 @@ export function attachCutout(S) {
 
 /** The row of an item's menu. */
 export function popOutRows(S, cutout, items) {
+  if (items.every(({ type }) => type === 'comp')) return [];
   const one = popTarget(items);
   const state = one && popOutState(S.project, one.type, one.item);
   const remove = state?.mode === 'remove';

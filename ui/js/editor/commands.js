@@ -1,6 +1,6 @@
 // What the editor does on a key or a menu row, by command.
 import { copyKey, pasteKey } from '../effects/fx-ops.js';
-import { copy, paste } from '../items/item-clip-ops.js';
+import { copy, paste } from '../items/clipboards.js';
 import { onlyText, toggleFontStyle } from '../fonts/text-font-model.js';
 import {
   deleteSelection,

@@ -274,6 +274,7 @@ function caption(env, host) {
 
 function several(env, host) {
   const { S, refs, rows, fields } = env;
+  env.cards.component?.(host, env);
   const { body } = section(host, '');
   noiseRow(env, body);
   if (fitRefs(S, refs).length) mountFitRow(body, refs, { S });
@@ -281,7 +282,6 @@ function several(env, host) {
   if (blend) fields.push(blend.refresh);
   if (!body.children.length) body.parentElement.remove();
   colourSection(env, host);
-  if (refs.every(({ type }) => type === 'comp')) env.cards.component?.(host, env);
   textFxSection(env, host);
   motion(env, host);
   if (!host.children.length) note(host, 'These items have no settings in common.');

@@ -32,6 +32,7 @@ import {
   note,
   number,
 } from './groups.js';
+import { foldCard as card, iconButton } from './fold-card.js';
 import { noiseRow } from './noise-row.js';
 import { colourSection, filterRows, motionEffectRows, numberRows, vfxRows } from './sections.js';
 
@@ -67,38 +68,6 @@ const ROWS = {
   textfx: mounted(mountTextFxPanel),
   denoise: noiseRow,
 };
-
-const iconButton = (icon, title, run) => {
-  const button = el(`<button class="ib sm" type="button">${ic(icon, 15)}</button>`);
-  Object.assign(button, { title, ariaLabel: title });
-  button.addEventListener('click', run);
-  return button;
-};
-
-/** A card that folds; `kept.folded` remembers which ones are. Answers its {head, body}. */
-function card(host, kept, { id, title, summary }) {
-  const root = el(`
-    <section class="fxc">
-      <header><button class="fxc-fold" type="button">${ic('chevron-right', 14)}<b></b><span></span></button></header>
-      <div class="sec-body"></div>
-    </section>`);
-  root.dataset.fx = id;
-  const [head, body] = root.children;
-  const fold = head.firstElementChild;
-  fold.querySelector('b').textContent = title;
-  const paint = () => {
-    fold.setAttribute('aria-expanded', String(!kept.folded.has(id)));
-    body.hidden = kept.folded.has(id);
-  };
-  fold.addEventListener('click', () => {
-    if (!kept.folded.delete(id)) kept.folded.add(id);
-    paint();
-  });
-  paint();
-  host.append(root);
-  const line = fold.querySelector('span');
-  return { head, body, update: () => putText(line, summary?.() ?? '') };
-}
 
 /** The card of an effect that is not set: what it is for, and "Add". */
 function emptyCard(host, key, add) {
@@ -247,12 +216,12 @@ export function renderFxTab(env, host) {
   const effects = () => sharedEffects(S.project, ids);
   env.watch(() => effects().map(({ key, on, has }) => [key, on, has || kept.open.has(key)]));
   const list = effects();
+  env.cards.component?.(host, env);
   if (refs.length > 1 && list.length)
     note(
       host,
       `${refs.length} items are picked. These are the effects they all have. A change goes to every one of them.`,
     );
-  if (refs.every(({ type }) => type === 'comp')) env.cards.component?.(host, env);
   if (refs.length === 1 && VISUAL.includes(refs[0].type)) motionCard(env, host);
   if (!list.length) note(host, refs.length > 1 ? NO_SHARED : NO_EFFECTS);
   for (const effect of list) {

@@ -43,13 +43,15 @@ export function itemRows(S, { resets = false } = {}) {
     });
 
   return {
-    number(host, { title, unit = '', ...o }) {
+    number(host, { title, tip, unit = '', ...o }) {
       const row = frame(host, o);
       const field = txSlider(S, row.body, {
         ...{ ...o, value: o.current() ?? o.usual ?? o.min ?? 0 },
         unit: unit.length > SHORT ? '' : unit,
-        title: o.usual === undefined ? (title ?? TIP) : title && `${title} Double-click to reset.`,
-        reset: () => o.usual !== undefined && o.write(o.usual, false),
+        title:
+          tip ??
+          (o.usual === undefined ? (title ?? TIP) : title && `${title} Double-click to reset.`),
+        reset: o.reset ?? (() => o.usual !== undefined && o.write(o.usual, false)),
       });
       const update = () => {
         field.set(o.current());

@@ -1,100 +1,236 @@
-// The Components tab: ready-made animated graphics, and those that the project holds.
+// The Components tab: ready-made animated graphics, those that the project holds, and the person's own
+// library.
 import { ic } from '../../icons/icons.js';
-import { addComp, compDefs } from '../../stage/compitems.js';
-import { BUILTIN_GROUPS, builtinCards, builtinDef } from '../../stage/components-builtin.js';
-import { compState } from '../../stage/model/comp-values.js';
-import { compUrl } from '../api.js';
+import { builtinDef, isBuiltinKey } from '../../stage/components-builtin.js';
+import { compDefEntry, compState } from '../../stage/model/comp-values.js';
+import { compUrl, libFileUrl } from '../api.js';
+import {
+  addLibraryComp,
+  addProjectComp,
+  libraryState,
+  loadLibrary,
+  onLibrary,
+  removeLibraryComp,
+  renameLibraryComp,
+  revealLibraryComp,
+} from '../components/comp-lib.js';
+import { LW, tabModel } from '../components/comp-lib-model.js';
 import { $, el, esc } from '../dom.js';
-import { tryEdit } from '../panel-kit.js';
+import { mediaDrag } from '../project-panel/media-drag.js';
 import { toast } from '../ui.js';
+import { showMenu } from '../ui/point-menu.js';
 import { loopSamples } from './sample-cards.js';
 
+const LIST_AGE = 10; // seconds for which the library is not read again
 const SEEN = 0.1; // seconds after the way in
-const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
-const cardHtml = ({ kind, id, name, tip, problem }) => `
-  <button class="flt-card comp-card ${problem ? 'broken' : ''}" type="button" data-card data-kind="${kind}" data-id="${esc(id)}" title="${esc(problem || tip || name)}">
-    <span class="flt-pic" ${problem ? '' : `data-sample="${esc(id)}"`}>${problem ? ic('alert-triangle', 20) : ''}</span>
-    <span class="flt-name">${esc(name)}</span>${problem ? `<small>${esc(problem)}</small>` : ''}
-  </button>`;
+/** What stands on a card: {kind, id, name, sub, tip, problem, def}. */
+const CARDS = {
+  ready: ({ id, name, tip }) => ({ name, tip: LW.cardTipBuiltin(name, tip), def: builtinDef(id) }),
+  project: ({ name, problem, uses }) => ({
+    ...{ name, problem, tip: LW.cardTipProject(name) },
+    sub: problem || LW.usedIn(uses),
+  }),
+  mine: ({ name, reason, inProject, def }) => ({
+    ...{ name, problem: reason, tip: LW.cardTipMine(name), def },
+    sub: reason || (inProject ? LW.inProjectAlready : ''),
+  }),
+};
+
+const cardHtml = (kind, card) => {
+  const { name, sub = '', tip, problem } = CARDS[kind](card);
+  return `
+    <div class="flt-card comp-card ${problem ? 'broken' : ''}" role="button" tabindex="0" data-card
+      data-kind="${kind}" data-id="${esc(card.id)}" title="${esc(problem || tip)}">
+      <span class="flt-pic" ${problem ? '' : `data-sample="${esc(`${kind} ${card.id}`)}"`}>${problem ? ic('alert-triangle', 20) : ''}</span>
+      <span class="flt-name">${esc(name)}</span><small>${esc(sub)}</small>
+    </div>`;
+};
+
+const sectionHtml = (id, title, body, button = '') =>
+  `<section data-group="${esc(id)}"><h3>${esc(title)}${button}</h3>${body}</section>`;
+const gridHtml = (kind, cards) =>
+  `<div class="flt-grid">${cards.map((card) => cardHtml(kind, card)).join('')}</div>`;
+const textHtml = (text) => `<p class="col-hint">${esc(text)}</p>`;
+
+function mineHtml({ state, cards, empty, emptyText, message }) {
+  if (state === 'error')
+    return `${textHtml(message)}<button class="btn sm" type="button" data-retry>${esc(LW.retry)}</button>`;
+  return state === 'loading'
+    ? textHtml(message)
+    : empty
+      ? textHtml(emptyText)
+      : gridHtml('mine', cards);
+}
 
 /** Answers {el, destroy}. */
-export function componentsPanel(S) {
+export function componentsPanel(S, ctx) {
   const root = el(`
     <div class="comps">
-      <h2>Components</h2>
-      <p class="col-hint">Animated graphics whose words, colours and numbers you change in Controls. A click adds one at the playhead.</p>
+      <h2>${esc(LW.tab)}</h2>
+      <p class="col-hint" title="${esc(LW.hoverTip)}">${esc(LW.intro)}</p>
       <div class="comps-list"></div>
     </div>`);
   const list = $('.comps-list', root);
   let samples = null;
   let drawn = '';
+  let model = null;
 
-  const own = () =>
-    Object.keys(compDefs(S.project))
-      .map((id) => {
-        const { ok, name, problem } = compState(S.project, id);
-        return { kind: 'project', id, name: name || id, problem: ok ? '' : problem };
-      })
-      .sort((a, b) => byName.compare(a.name, b.name) || (a.id < b.id ? -1 : 1));
+  /** The record of a card: {kind, …} as its list holds it, or null. */
+  function recordOf(card) {
+    const { kind, id } = card.dataset;
+    const cards = {
+      ready: model.groups.flatMap((group) => group.cards),
+      project: model.project.cards,
+    };
+    const found = (cards[kind] ?? model.mine.cards).find((one) => one.id === id);
+    return found ? { ...found, kind, ...CARDS[kind](found) } : null;
+  }
 
-  const defOf = (kind, id) => (kind === 'ready' ? builtinDef(id) : compState(S.project, id).def);
+  const defOf = ({ kind, id, def }) => (kind === 'project' ? compState(S.project, id).def : def);
+
+  /** What a moving picture is made of. */
+  function sampleOf(_, box) {
+    const record = recordOf(box.closest('[data-card]'));
+    const folder = record.kind === 'project' ? compState(S.project, record.id).fileKey : record.id;
+    const addresses = {
+      ready: () => '',
+      project: (file) => compUrl(S.id, folder, file),
+      mine: (file) => libFileUrl(folder, file),
+    };
+    return { def: defOf(record), assetUrl: addresses[record.kind] };
+  }
 
   function draw() {
-    const groups = [
-      ...BUILTIN_GROUPS.map((group) => [
-        group,
-        builtinCards(group).map((card) => ({ ...card, kind: 'ready' })),
-      ]),
-      ['In this project', own()],
-    ];
-    const html = groups
-      .filter(([, cards]) => cards.length)
-      .map(
-        ([name, cards]) =>
-          `<h3>${esc(name)}</h3><div class="flt-grid">${cards.map(cardHtml).join('')}</div>`,
-      )
-      .join('');
-    if (html === drawn) return;
-    drawn = html;
+    model = tabModel(S.project, libraryState());
+    const { groups, project, mine } = model;
+    const reveal = `<button class="ib sm" type="button" data-reveal title="${esc(LW.menu.reveal)}" aria-label="${esc(LW.menu.reveal)}">${ic('folder-open', 15)}</button>`;
+    const html = [
+      ...groups.map(({ id, name, cards }) => sectionHtml(id, name, gridHtml('ready', cards))),
+      sectionHtml(
+        ...['project', LW.project],
+        project.empty ? textHtml(project.emptyText) : gridHtml('project', project.cards),
+      ),
+      sectionHtml('mine', LW.mine, mineHtml(mine), reveal),
+    ].join('');
+    // Other pictures or another look of a component show on no word of its card.
+    const looks = [...project.cards, ...mine.cards].map(
+      ({ id, key, rev }) => `${id} ${key ? compDefEntry(S.project, key).rev : rev}`,
+    );
+    const now = html + looks.join();
+    if (now === drawn) return;
+    drawn = now;
+    const { scrollTop } = list;
+    const focused = document.activeElement?.closest?.('.comp-card')?.dataset;
     samples?.destroy();
     list.innerHTML = html;
-    samples = loopSamples(list, 'component', list, {
-      calm: true,
-      optionsOf: (id, box) => ({
-        def: defOf(box.closest('[data-card]').dataset.kind, id),
-        assetUrl: (file) => compUrl(S.id, id, file),
-      }),
-    });
+    list.scrollTop = scrollTop;
+    if (focused && root.isConnected)
+      list
+        .querySelector(`[data-kind="${focused.kind}"][data-id="${CSS.escape(focused.id)}"]`)
+        ?.focus({ preventScroll: true });
+    samples = loopSamples(list, 'component', list, { calm: true, optionsOf: sampleOf });
   }
 
-  function add(card, { at = S.time, track } = {}) {
-    const { id } = card;
-    const { problem } = card.kind === 'project' ? (own().find((one) => one.id === id) ?? {}) : {};
-    if (problem) return toast(problem);
-    let made = null;
-    const done = tryEdit(S, 'Add component', (project) => {
-      made = addComp(project, { def: id, start: at, track }).item;
-    });
-    if (!done) return undefined;
-    S.select('comp', made.id);
-    // At its first frame it has not come in yet.
-    const { timing } = compState(S.project, id).def;
-    return S.seek(made.start + Math.min(made.duration / 2, timing.in + SEEN));
+  // --- adding ---------------------------------------------------------------------------------------
+
+  function add(record, place = {}) {
+    if (record.problem) return toast(record.problem);
+    ctx.pause?.();
+    if (record.kind === 'mine') return addLibraryComp(S, record, place);
+    return addProjectComp(S, record.id, { ...place, quiet: place.at !== undefined });
   }
+
+  /** A click adds at the playhead, where a component has not come in yet: a little later it is seen. */
+  async function addHere(card) {
+    const record = recordOf(card);
+    if (!record || !(await add(record))) return;
+    const item = S.selected;
+    const { def } = item?.def ? compState(S.project, item.def) : {};
+    if (def) S.seek(item.start + Math.min(item.duration / 2, def.timing.in + SEEN));
+  }
+
+  function placed({ detail: { kind, id, at, track } }) {
+    const found = list.querySelector(
+      `[data-kind="${CSS.escape(kind)}"][data-id="${CSS.escape(id)}"]`,
+    );
+    const record = found && recordOf(found);
+    if (record) add(record, { at, track });
+    else if (isBuiltinKey(id)) addProjectComp(S, id, { at, track, quiet: true });
+  }
+
+  // --- a card's menu --------------------------------------------------------------------------------
+
+  function openCardMenu(card, x, y) {
+    const record = recordOf(card);
+    if (!record || record.kind === 'ready') return;
+    const rows = [
+      {
+        ...{ label: LW.menu.add, icon: 'plus', run: () => addHere(card) },
+        ...{ disabled: !!record.problem, hint: record.problem },
+      },
+    ];
+    if (record.kind === 'mine')
+      rows.push(
+        { label: LW.menu.rename, icon: 'pencil', run: () => renameLibraryComp(record) },
+        { label: LW.menu.reveal, icon: 'folder-open', run: () => revealLibraryComp(record) },
+        { sep: true },
+        {
+          ...{ label: LW.menu.remove, icon: 'trash', danger: true },
+          run: () => removeLibraryComp(record),
+        },
+      );
+    showMenu(x, y, rows);
+  }
+
+  const cardAt = (target) => target.closest?.('[data-card]');
 
   list.addEventListener('click', ({ target }) => {
-    const card = target.closest('[data-card]');
-    if (card) add({ kind: card.dataset.kind, id: card.dataset.id });
+    const card = cardAt(target);
+    if (card) addHere(card);
+    else if (target.closest('[data-reveal]')) revealLibraryComp();
+    else if (target.closest('[data-retry]')) loadLibrary({ force: true });
   });
-  const placed = ({ detail }) => add(detail, detail);
+  list.addEventListener('contextmenu', (event) => {
+    const card = cardAt(event.target);
+    if (!card) return;
+    event.preventDefault();
+    openCardMenu(card, event.clientX, event.clientY);
+  });
+  list.addEventListener('keydown', (event) => {
+    const card = event.target.matches('[data-card]') && event.target;
+    if (!card) return;
+    const menu = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
+    if (!menu && event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!menu) return void (event.repeat || card.click());
+    const box = card.getBoundingClientRect();
+    openCardMenu(card, box.left + 16, box.top + 16);
+  });
+
+  const ends = [
+    mediaDrag(list, (target) => {
+      const card = cardAt(target);
+      const record = card && recordOf(card);
+      if (!record || record.problem) return null;
+      const { kind, id } = record;
+      const length = defOf(record)?.length;
+      return { el: card, picture: $('.flt-pic', card), comp: { kind, id, length } };
+    }),
+    S.on('change', ({ live } = {}) => !live && draw()),
+    S.on('nest', draw),
+    onLibrary(draw),
+  ];
   window.addEventListener('ovr-comp-place', placed);
-  const end = S.on('change', ({ live } = {}) => !live && draw());
   draw();
+  loadLibrary({ maxAge: LIST_AGE });
   return {
     el: root,
+    /** How many cards have a moving picture now. */
+    count: () => samples?.count() ?? 0,
     destroy() {
-      end();
+      ends.forEach((end) => end());
       window.removeEventListener('ovr-comp-place', placed);
       samples?.destroy();
       root.remove();

@@ -1,7 +1,7 @@
 // The inspector: the settings of whatever is picked. It stands in three places: with tabs, as one list
 // (Controls) and as a card for each effect (Effect Control).
 import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
-import { mountComponentCard } from '../components/component-card.js';
+import { mountCompCard } from '../components/comp-card.js';
 import { mountCutoutCard } from '../cutout/card.js';
 import { el, putText, raf } from '../dom.js';
 import { mountTextFont } from '../fonts/text-font.js';
@@ -19,7 +19,7 @@ import { mountTransition } from '../transitions/transition-panel.js';
  * Effect Control.
  */
 const CARDS = {
-  component: mountComponentCard,
+  component: mountCompCard,
   cutout: mountCutoutCard,
   font: mountTextFont,
   motion: mountMotion,

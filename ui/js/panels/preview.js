@@ -2,6 +2,7 @@
 import { $, el } from '../dom.js';
 import { timecode } from '../format.js';
 import { createCaptionHandles } from '../captions/caption-handles.js';
+import { installTextEdit } from '../components/comp-text-edit.js';
 import { createHandles } from '../handles/canvas-handles.js';
 import { createTrial, registerTrial } from '../keyframes/ease-try.js';
 import { createFullView, fullViewButton } from '../preview/fullview.js';
@@ -134,6 +135,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   ctx.handles = handles;
   const captions = createCaptionHandles(S, { area, view, ctx });
   ctx.captionHandles = captions;
+  const typing = installTextEdit(S, { area, view });
   const full = createFullView({
     ...{ root: box, view, state },
     hooks: {
@@ -189,6 +191,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     destroy() {
       ends.forEach((end) => end());
       full.destroy();
+      typing.destroy();
       handles.destroy();
       captions.destroy();
       ctx.captionHandles = null;

@@ -52,8 +52,8 @@ export function loopSamples(root, kind, scroller, { calm = false, optionsOf } = 
   const boxOf = (target) => target.closest?.('[data-card]')?.querySelector('[data-sample]') ?? null;
 
   function rest(box) {
-    const { tl, pre = 0, post = 0 } = live.get(box)?.__ovrLoop ?? {};
-    tl?.pause(CUT_AT - pre + (pre + post) * STILL_PROGRESS);
+    const { tl, pre = 0, post = 0, ...loop } = live.get(box)?.__ovrLoop ?? {};
+    tl?.pause(loop.rest ?? CUT_AT - pre + (pre + post) * STILL_PROGRESS);
   }
   function run(box) {
     const loop = live.get(box)?.__ovrLoop;

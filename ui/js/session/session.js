@@ -40,6 +40,7 @@ export class Session extends Selection {
   sfx = [];
   guard = null;
   captionsJob = null;
+  closed = false; // the editor has left this project
   undoStack = new Steps();
   redoStack = new Steps();
 
@@ -175,11 +176,11 @@ export class Session extends Selection {
   /**
    * Changes the open project with `fn(project)` as one undo step. When `fn` throws, nothing is
    * changed and the exception goes on to the caller. Edits with the same `key` shortly after one
-   * another share a step; `live` edits belong to a drag; `history: false` makes no step.
+   * another (`within` ms) share a step; `live` edits belong to a drag; `history: false` makes no step.
    * A drag can be over before its pointer is let go (an undo, a newer file): what it still changes is
    * one more step, and saved.
    */
-  edit(label, fn, { key = '', live = false, history = true, src = '' } = {}) {
+  edit(label, fn, { key = '', live = false, history = true, src = '', within = MERGE_TIME } = {}) {
     const drag = this.#drag;
     if (live && !drag) {
       live = false;
@@ -199,7 +200,7 @@ export class Session extends Selection {
     }
     if (history && !drag) {
       const now = this.#services.now();
-      const merges = key && key === this.#lastKey && now - this.#lastTime < MERGE_TIME;
+      const merges = key && key === this.#lastKey && now - this.#lastTime < within;
       if (!merges) this.#push(label, before);
       this.#lastKey = key;
       this.#lastTime = now;

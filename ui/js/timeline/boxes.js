@@ -2,6 +2,7 @@
 import { motionOf } from '../../stage/motion.js';
 import { KF, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups } from '../captions/caption-edit.js';
+import { blockInfo } from '../components/comp-model.js';
 import { effectMark } from '../cutout-model.js';
 import { secs } from '../format.js';
 import { sizeText } from '../sequences.js';
@@ -28,6 +29,25 @@ const firstLine = (text) =>
     .trim()
     .split('\n')[0];
 
+const blocks = new WeakMap(); // component item to {sig, def, info}
+
+/** What the block of a component says; worked out again only when the component changed. */
+function componentOf(S, item) {
+  const { def } = M.compState(S.project, item.def);
+  const sig = JSON.stringify([item.def, item.duration, item.values, item.timing]);
+  const known = blocks.get(item);
+  if (def && known?.def === def && known.sig === sig) return known.info;
+  const info = blockInfo(S.project, item);
+  blocks.set(item, { sig, def, info });
+  return info;
+}
+
+/** What only components have: an icon, where they have come in and begin to go, and what is wrong. */
+function componentMarks(S, item) {
+  const { ok, title, inPct, outPct } = componentOf(S, item);
+  return { icon: 'boxes', title, broken: !ok, ways: { in: inPct, out: outPct } };
+}
+
 /** The texts of an item, longest first: [least width in px, text]. */
 function labelsOf(S, type, item) {
   if (item.nest) return [[40, nestName(S, item.nest)]];
@@ -40,8 +60,13 @@ function labelsOf(S, type, item) {
       const strength = item.strength ?? 1;
       return [[0, `Adjustment${strength < 0.995 ? ` ${Math.round(strength * 100)}%` : ''}`]];
     }
-    case 'comp':
-      return [[0, M.compState(S.project, item.def).name]];
+    case 'comp': {
+      const { label, name } = componentOf(S, item);
+      return [
+        [110, label],
+        [0, name],
+      ];
+    }
     case 'audio':
       if (item.kind === 'sfx') return [[0, sfxName(S, item)]];
       return [[0, S.media(item.media)?.name ?? 'Music']];
@@ -108,6 +133,7 @@ function boxOf(S, type, item, start, end, more) {
     off: !!item.disabled,
     frame: ownFrame(S, item),
     flags: flagsOf(type, item),
+    ...(type === 'comp' ? componentMarks(S, item) : null),
     ...more,
   };
 }

@@ -10,8 +10,11 @@ import {
   markersOf,
   speedOf,
 } from '../adv.js';
+import { compMenuRows } from '../components/comp-menu.js';
+import { hasClipboard as hasComps } from '../components/comp-ops.js';
 import { el } from '../dom.js';
-import { canCopy, copy, hasClipboard, paste } from '../items/item-clip-ops.js';
+import { copy, paste } from '../items/clipboards.js';
+import { canCopy, hasClipboard } from '../items/item-clip-ops.js';
 import { keysText } from '../keys.js';
 import {
   deleteSelection,
@@ -255,18 +258,19 @@ export function createItemMenu(S, ctx, tl) {
       row(label, command === 'split' ? 'scissors' : '', () => splitAtPlayhead(S, opts), why, {
         kbd: keysText(command),
       });
-    const n = items.length;
     return [
       SEP,
       split('Split at playhead', 'split'),
       split('Split and remove the left part', 'trim-left', { remove: 'left' }),
       split('Split and remove the right part', 'trim-right', { remove: 'right' }),
-      row(n > 1 ? `Delete ${n} items` : 'Delete', 'trash', () => deleteSelection(S), '', {
-        kbd: keysText('delete'),
-        danger: true,
-      }),
+      deleteRow(items.length, 'items'),
     ];
   }
+
+  const deleteRow = (n, words) =>
+    row(n > 1 ? `Delete ${n} ${words}` : 'Delete', 'trash', () => deleteSelection(S), '', {
+      ...{ kbd: keysText('delete'), danger: true },
+    });
 
   function build(under, at) {
     const items = S.selectionItems().filter(({ type, item }) => type !== 'caption' && item);
@@ -274,36 +278,45 @@ export function createItemMenu(S, ctx, tl) {
     if (!n) return [];
     const comps = items.every(({ type }) => type === 'comp');
     const off = items.every(({ item }) => item.disabled);
-    return [
-      ...(comps ? [] : [speedRow(items, at), ...filmRows(items)]),
-      row(
-        n > 1 ? `Copy ${n} items` : 'Copy',
-        'copy',
-        () => copy(S),
-        canCopy(S) ? '' : 'Select something first.',
-        {
-          kbd: keysText('copy'),
-        },
-      ),
-      row(
-        'Paste at the playhead',
-        'clipboard',
-        () => paste(S),
-        hasClipboard() ? '' : 'Copy something first.',
-        {
-          kbd: keysText('paste'),
-        },
-      ),
+    const shared = [
       ...ctx.itemRows.flatMap((rows) => rows(items, under)),
       SEP,
       row(off ? 'Enable' : 'Disable', off ? 'eye' : 'eye-off', () => toggleDisabled(S, items)),
       SEP,
       ...groupRows(items),
-      ...(comps ? [] : soundRows(items)),
+    ];
+    if (comps)
+      return [
+        ...compMenuRows(S, items),
+        ...shared,
+        SEP,
+        labelRow(items),
+        SEP,
+        deleteRow(n, 'components'),
+      ];
+    return [
+      speedRow(items, at),
+      ...filmRows(items),
+      row(
+        n > 1 ? `Copy ${n} items` : 'Copy',
+        'copy',
+        () => copy(S),
+        canCopy(S) ? '' : 'Select something first.',
+        { kbd: keysText('copy') },
+      ),
+      row(
+        'Paste at the playhead',
+        'clipboard',
+        () => paste(S),
+        hasClipboard() || hasComps() ? '' : 'Copy something first.',
+        { kbd: keysText('paste') },
+      ),
+      ...shared,
+      ...soundRows(items),
       SEP,
       labelRow(items),
-      ...(comps ? [] : sequenceRows(items)),
-      ...(comps ? [] : layerRows(items)),
+      ...sequenceRows(items),
+      ...layerRows(items),
       ...cutRows(items),
     ];
   }

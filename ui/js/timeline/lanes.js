@@ -14,6 +14,7 @@ import { putAt } from '../timescale/view.js';
 const MARGIN = 0.6; // of the view, drawn on both sides of it
 const AHEAD = 0.2;
 const THIN = 12; // px below which a box has no content
+const THIN_ROW = 26; // px below which a row shows words only
 const CROWD = 1.5; // px between the starts of boxes that are drawn when there are very many
 const ICON = /^[a-z][a-z-]*$/;
 
@@ -76,6 +77,7 @@ export function createLanes(tl) {
       node.classList.toggle('hid', !!track.hidden);
       node.classList.toggle('mute', track.kind === 'audio' && !tl.isHeard(track.id));
       node.classList.toggle('active', S.activeTrack === track.id);
+      node.classList.toggle('thin', row.h < THIN_ROW);
       tl.headers.update(row);
       const next = before ? before.nextElementSibling : tl.list.firstElementChild;
       if (next !== node) tl.list.insertBefore(node, next);
@@ -143,6 +145,8 @@ export function createLanes(tl) {
       data.tint,
       data.off,
       data.title,
+      data.ways,
+      data.broken,
       busy,
       open,
       wide,
@@ -159,14 +163,18 @@ export function createLanes(tl) {
     node.style.setProperty('--tint', data.tint ?? 'transparent');
     const name = data.labels?.[0]?.[1] ?? '';
     node.setAttribute('aria-label', name);
-    node.title = width < 60 ? name : '';
+    node.title = data.title ?? (width < 60 ? name : '');
+    node.classList.toggle('broken', !!data.broken);
     if (!wide) {
       node.replaceChildren();
       entry.strip = '';
       return;
     }
     if (!node.firstElementChild) node.innerHTML = INSIDE;
-    node.querySelector('b').textContent = label;
+    const words = node.querySelector('b');
+    words.textContent = label;
+    if (data.icon && !words.previousElementSibling)
+      words.before(el(`<i class="ti-icon">${ic(data.icon, 12)}</i>`));
     const box = node.querySelector('.ti-marks');
     const own = frame && ['frame', `This sequence has its own frame: ${frame}`];
     box.replaceChildren(...[...marks, ...(own ? [own] : [])].map(markOf));
@@ -176,10 +184,12 @@ export function createLanes(tl) {
       box.append(chip);
     }
     if (keys.length) box.append(caretOf(data, open));
-    for (const old of node.querySelectorAll('.ti-key, .ti-flag')) old.remove();
+    for (const old of node.querySelectorAll('.ti-key, .ti-flag, .ti-way')) old.remove();
     node.append(...keys.map((t) => diamond(data, t)));
     for (const side of ['in', 'out'])
       if (flags?.[side]) node.append(flagOf(side, flags[side] / width));
+    for (const side of ['in', 'out'])
+      if (typeof data.ways?.[side] === 'number') node.append(wayOf(side, data.ways[side]));
   }
 
   function flagOf(side, share) {
@@ -187,6 +197,13 @@ export function createLanes(tl) {
     flag.style.width = `${share * 100}%`;
     flag.firstElementChild.dataset.side = side;
     return flag;
+  }
+
+  /** Where a component has come in, or begins to go. */
+  function wayOf(side, percent) {
+    const mark = el(`<i class="ti-way ${side}"></i>`);
+    mark.style.left = `${percent}%`;
+    return mark;
   }
 
   function markOf([mark, tip, off]) {

@@ -47,7 +47,8 @@ export function sha256Hex(text) {
   return [...state].map((value) => (value >>> 0).toString(16).padStart(8, '0')).join('');
 }
 
-function stable(value) {
+/** JSON with the keys of every object in order: the same text for the same content. */
+export function stable(value) {
   if (Array.isArray(value)) return `[${value.map(stable).join(',')}]`;
   if (value && typeof value === 'object')
     return `{${Object.keys(value)

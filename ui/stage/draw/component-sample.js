@@ -8,6 +8,10 @@ import { num } from './markup.js';
 
 const FILLS = 0.92; // how much of a card a component takes
 const PAUSE = 0.6; // seconds between two runs
+const REST = [0.2, 2]; // seconds into its run, where a resting card stands
+
+/** Half-way through, but never later than the first moments of a long one. */
+const restOf = (length) => Math.min(REST[1], Math.max(REST[0], length / 2));
 
 // A card must never share names with the player's own copy of the same component, nor with another
 // card: their style sheets and ids live in one document.
@@ -63,6 +67,6 @@ export function componentSample(def, options = {}) {
   const clock = startClock(tl, gsap);
   animateComponent(clock, tl, Q, item, card.querySelector('.ovr-cmp'));
   clock.run(length + PAUSE);
-  card.__ovrLoop = { tl };
+  card.__ovrLoop = { tl, rest: restOf(length) };
   return card;
 }

@@ -1,0 +1,132 @@
+// Typing the words of a component right on the picture, after a double-click on them.
+import { compBox } from '../../stage/components/state.js';
+import { compState } from '../../stage/model/comp-values.js';
+import { clamp } from '../dom.js';
+import { current, localTime, val } from '../items/item-api.js';
+import { tryEdit } from '../panel-kit.js';
+import { pickTextTarget, textEditResult, textTargets } from './typing-rules.js';
+import { WORDS } from './words.js';
+
+const EDGE = 4; // px that the box keeps from the border of the player
+const NARROW = 140;
+const LINE = 1.25;
+const NOT_WORDS = 'button, a, input, textarea, .ch-knob, .ch-bar, .ch-mask, .cv-guide';
+
+/** Watches the player for double-clicks: {open, close(), destroy()}. */
+export function installTextEdit(S, { area, view }) {
+  let box = null; // {close(keep)}
+
+  /** The drawn parts of the picked component that hold a text: [{…target, el, rect}]. */
+  function candidates({ id, item }) {
+    const drawn = area.querySelector(`.ovr-cmp[data-cid="${CSS.escape(id)}"]`);
+    if (!drawn) return [];
+    return textTargets(S.project, item)
+      .map((target) => ({ ...target, el: drawn.querySelector(`[data-part="${target.part}"]`) }))
+      .filter(({ el: part }) => part)
+      .map((target) => ({ ...target, rect: target.el.getBoundingClientRect() }))
+      .filter(({ rect }) => rect.width > 0 && rect.height > 0);
+  }
+
+  /** Screen pixels per pixel of the component's own design. */
+  function scaleOf({ type, item }, part) {
+    const { width, height } = S.project.canvas;
+    const own = compBox(compState(S.project, item.def), width, height).k;
+    const k = view.geom().k * val(item, 'scale', localTime(S, type, item)) * own;
+    if (k > 0 && Number.isFinite(k)) return k;
+    return part.getBoundingClientRect().width / (part.offsetWidth || 1) || 1;
+  }
+
+  function open(found, target) {
+    const { el: part, rect, value, maxChars, lines } = target;
+    const long = lines > 1;
+    const k = scaleOf(found, part);
+    const style = getComputedStyle(part);
+    const input = document.createElement('textarea');
+    input.className = 'comp-typing';
+    input.value = value;
+    input.title = long ? WORDS.typeLinesTip : WORDS.typeTip;
+    input.ariaLabel = target.label;
+    input.spellcheck = false;
+    if (Number.isFinite(maxChars)) input.maxLength = maxChars;
+    const font = Math.max(8, parseFloat(style.fontSize) * k);
+    const line = LINE * font;
+    const rows = long ? Math.max(2, Math.min(lines, value.split('\n').length)) : 1;
+    input.rows = rows;
+
+    const bounds = area.getBoundingClientRect();
+    const width = Math.min(bounds.width - 2 * EDGE, Math.max(rect.width + 16, NARROW));
+    const height = Math.max(rect.height + 8, line * rows + 10);
+    const inside = (at, size, room) => clamp(at, EDGE, Math.max(EDGE, room - size - EDGE));
+    const left = rect.left - bounds.left + (rect.width - width) / 2;
+    const top = rect.top - bounds.top + (rect.height - height) / 2;
+    const spacing = parseFloat(style.letterSpacing);
+    const side = { left: 'left', start: 'left', right: 'right', end: 'right' }[style.textAlign];
+    Object.assign(input.style, {
+      left: `${inside(left, width, bounds.width)}px`,
+      top: `${inside(top, height, bounds.height)}px`,
+      width: `${width}px`,
+      height: `${height}px`,
+      fontSize: `${font}px`,
+      lineHeight: `${line}px`,
+      fontFamily: style.fontFamily,
+      fontWeight: style.fontWeight,
+      fontStyle: style.fontStyle,
+      letterSpacing: Number.isFinite(spacing) ? `${spacing * k}px` : 'normal',
+      textAlign: side ?? 'center',
+      // The words stand in the middle, also when their part is taller than they are.
+      paddingTop: `${Math.max(2, (height - line * rows) / 2 - 1)}px`,
+    });
+    const before = document.activeElement;
+
+    function close(keep) {
+      if (box?.input !== input) return;
+      box = null;
+      ends.forEach((end) => end());
+      const typed = input.value;
+      const focused = document.activeElement === input;
+      input.remove();
+      if (focused && before?.isConnected) before.focus?.({ preventScroll: true });
+      const change = keep && textEditResult(S.project, found.id, target.id, typed);
+      if (change) tryEdit(S, change.label, change.run, { src: 'picture', key: change.key });
+    }
+    function keys(event) {
+      event.stopPropagation();
+      if (event.isComposing) return;
+      if (event.key === 'Escape') close(false);
+      else if (event.key === 'Enter' && !(long && event.shiftKey)) close(true);
+      else return;
+      event.preventDefault();
+    }
+    input.addEventListener('keydown', keys);
+    for (const name of ['keyup', 'pointerdown', 'mousedown', 'dblclick'])
+      input.addEventListener(name, (event) => event.stopPropagation());
+    input.addEventListener('blur', () => close(true));
+    const ends = [S.on('select', () => close(true)), S.on('nest', () => close(false))];
+    box = { input, close };
+    area.append(input);
+    input.focus({ preventScroll: true });
+    input.select();
+  }
+
+  function twice(event) {
+    if (event.button !== 0 || box || event.target.closest(NOT_WORDS)) return;
+    const found = current(S);
+    if (found?.type !== 'comp') return;
+    const target = pickTextTarget(candidates(found), event.clientX, event.clientY);
+    if (!target) return;
+    event.preventDefault();
+    open(found, target);
+  }
+  area.addEventListener('dblclick', twice);
+
+  return {
+    get open() {
+      return !!box;
+    },
+    close: () => box?.close(true),
+    destroy() {
+      box?.close(true);
+      area.removeEventListener('dblclick', twice);
+    },
+  };
+}

@@ -1,0 +1,22 @@
+// The keys for copying and pasting. There are two clipboards, one of items and one of components; what
+// was copied last is pasted.
+import * as comps from '../components/comp-ops.js';
+import * as items from './item-clip-ops.js';
+
+const onlyComps = ({ selection }) =>
+  selection.length > 0 && selection.every(({ type }) => type === 'comp');
+
+export function copy(S) {
+  if (onlyComps(S)) return comps.copy(S);
+  if (!items.copy(S)) return false;
+  // The components among them can also go into another project.
+  comps.hold(S);
+  return true;
+}
+
+export function paste(S) {
+  const foreign = items.hasClipboard() && items.heldFrom() !== S.id;
+  const later = comps.hasClipboard() && comps.copiedAt() >= items.copiedAt();
+  const latest = comps.copiedAt() > items.copiedAt() || (later && foreign);
+  return latest ? comps.paste(S) : items.paste(S);
+}
