@@ -49,8 +49,13 @@ async function choose(page, file) {
   await page.locator('.toast-x').last().click();
 }
 /** The colours of the pictures that the player draws, in the order of its items. */
-const shown = (page) =>
-  page.evaluate(async () => {
+async function shown(page) {
+  const images = await page.waitForFunction(() => {
+    const find = ({ id }) => document.querySelector(`.pv-host .ovr-cmp[data-cid="${id}"] img`);
+    const all = window.__S.project.comps.map(find);
+    return all.every(Boolean) && all;
+  });
+  return images.evaluate((all) => {
     const read = async (img) => {
       await img.decode();
       const canvas = new OffscreenCanvas(1, 1).getContext('2d');
@@ -58,11 +63,9 @@ const shown = (page) =>
       const parts = [...canvas.getImageData(0, 0, 1, 1).data].slice(0, 3);
       return ['red', 'green', 'blue'][parts.indexOf(Math.max(...parts))];
     };
-    const items = window.__S.project.comps.map(({ id }) =>
-      document.querySelector(`.pv-host .ovr-cmp[data-cid="${id}"] img`),
-    );
-    return Promise.all(items.map(read));
+    return Promise.all(all.map(read));
   });
+}
 
 test('words are typed on the picture, and separate badges keep a photo each', async () => {
   const id = await create('By hand');
@@ -113,7 +116,7 @@ test('a badge is kept as "Card", used in the next film, and brought up to date t
   await card(page, 'Badge').click();
   const save = async () => {
     await menu(page, 'Save to My components…');
-    await page.getByLabel('Name').fill('Card');
+    await page.getByLabel('Name', { exact: true }).fill('Card');
     await page.getByRole('button', { name: 'Save', exact: true }).click();
   };
   await save();
@@ -176,7 +179,7 @@ test('grouped badges are pasted into another project with their pictures', async
   assert.deepEqual([a.start, b.start], [0, 3]);
   await page.locator('.tl').press('Control+z');
   const { comps, compDefs } = await project(page);
-  assert.deepEqual([comps.length, compDefs ?? {}], [0, {}]);
+  assert.deepEqual([comps ?? [], compDefs ?? {}], [[], {}]);
   assert.deepEqual(page.errors, []);
   await page.close();
 });
@@ -188,7 +191,7 @@ test('names and words are shown as they are written, never run', async () => {
   const ops = [
     {
       op: 'add-component',
-      args: { def: 'k-reel', start: 0, values: { preset: 'custom', list: EVIL } },
+      args: { def: 'k-creel', start: 0, values: { preset: 'custom', list: EVIL } },
     },
     { op: 'add-component', args: { def: key, start: 0, values: { word: EVIL } } },
   ];

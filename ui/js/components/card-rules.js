@@ -206,7 +206,7 @@ export const selectChoices = (row, options = row.options) => [
 
 /**
  * What a row's value changes in one item: {values} or {timing}, or null for nothing. Only what differs
- * from the component's own setting is stored.
+ * from the component's own setting is stored; a value of null brings that back.
  */
 export function rowPatch(project, item, rowId, rowType, value) {
   const { ok, def } = compState(project, item.def);
@@ -214,6 +214,7 @@ export function rowPatch(project, item, rowId, rowType, value) {
   if (rowType === 'timing') {
     const side = rowId.replace('timing.', '');
     const length = def.timing[side];
+    if (value === null) return { timing: { [side]: 1 } };
     if (!(length > 0) || !Number.isFinite(value)) return null;
     const factor = clamp(roundTo(value / length, 4), 0.25, 4);
     return { timing: { [side]: Math.abs(factor - 1) <= 0.0001 ? 1 : factor } };

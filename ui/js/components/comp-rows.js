@@ -24,7 +24,7 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
   const common = (row) => ({
     ...{ label: row.label, usual: row.default, current: valueOf(row) },
     write: (value, live) => write(row, value, { live: !!live }),
-    reset: () => write(row, row.default, { word: 'Reset' }),
+    reset: () => write(row, null, { word: 'Reset' }),
   });
 
   function text(place, row) {
@@ -76,7 +76,7 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
     const alpha = () => (rowNow(row)?.value ?? '').slice(ALPHA);
     return rows.color(place, {
       ...common(row),
-      ...{ usual: solid(row.default), current: () => solid(valueOf(row)()) },
+      ...{ usual: solid(row.default), current: () => solid(valueOf(row)()), mixed: WORDS.mixed },
       write: (value) => write(row, solid(value) + alpha()),
     });
   }
