@@ -3,7 +3,7 @@ import { api } from './api.js';
 import { clamp, el } from './dom.js';
 import { buildLayout } from './editor/layout.js';
 import { listenToLeaving } from './editor/leave.js';
-import { readSizes, saveSizes } from './editor/panel-sizes.js';
+import { isWide, readSizes, saveSizes } from './editor/panel-sizes.js';
 import { openShortcuts } from './editor/shortcuts.js';
 import { playerWidth } from './editor/workspaces.js';
 import { bindRulers } from './preview/rulers.js';
@@ -25,18 +25,18 @@ import { Comp, STALE_TEXT } from './zezed/zezed-store.js';
 const SETTING = 'zezed'; // the name of its panel sizes
 const LONGEST = 4000; // ms that a closing window waits for the last change
 
+const listWidth = () => Math.round(clamp(innerWidth * 0.22, 280, 340));
 const panesFor = (canvas) => {
   const group = (id, more) => ({ group: id, tabs: [id], ...more });
-  const list = Math.round(clamp(innerWidth * 0.22, 280, 340));
   const top = [
-    group('everything', { save: 'left', size: list, min: 250 }),
+    group('everything', { save: 'left', size: listWidth(), min: 250 }),
     group('change', { min: 300 }),
   ];
   const left = [
     { split: 'row', resizable: true, min: 250, children: top },
     { panel: 'timeline', save: 'tl', size: 306, min: 220 },
   ];
-  const player = playerWidth(innerWidth, canvas.width > canvas.height);
+  const player = playerWidth(innerWidth, isWide(canvas));
   return {
     root: {
       split: 'row',
@@ -129,9 +129,23 @@ export async function mountZezed(root, id, { goHome }) {
   // Beside the picture, which shows what a change did.
   const changes = createChanges(comp, layout.el.firstElementChild, (open) => bar.changesOpen(open));
 
+  /** The window got another size, or the video became wide or upright. */
+  const room = () => JSON.stringify([innerWidth, isWide(comp.canvas)]);
+  let fitted = room();
+  function fitPanels() {
+    if (room() === fitted) return;
+    fitted = room();
+    const own = readSizes(SETTING, comp.canvas);
+    const usual = { left: listWidth(), pv: playerWidth(innerWidth, isWide(comp.canvas)) };
+    for (const [key, size] of Object.entries(usual)) layout.setSize(key, own[key] ?? size);
+  }
+  window.addEventListener('resize', fitPanels);
+
   // --- Keys, the file, and leaving ---------------------------------------------------------------------------
 
   const ends = [
+    () => window.removeEventListener('resize', fitPanels),
+    comp.on('items', ({ reload }) => reload && fitPanels()),
     listenToCompKeys(comp, {
       play: () => player()?.toggle(),
       back: () => player()?.step(-1),
