@@ -97,13 +97,16 @@ struct Mode {
   bool swap_files = true;  // a video's own address gives its prepared copy
   bool swap_names = true;  // pages name the copies
   bool helper = true;
+  bool sounds = true;  // short ones are played in a way that does not stall
 };
 Mode mode() {
   const auto value = [](const char* name) { return std::string(trim(env(name).value_or(""))); };
-  const std::string copies = value("OVR_HF_PREVIEW_MODE"), helper = value("OVR_ZEZED_PICK");
+  const auto is_on = [&](const char* name) { return value(name) != "0" && value(name) != "off"; };
+  const std::string copies = value("OVR_HF_PREVIEW_MODE");
   return {.swap_files = copies != "page" && copies != "off",
           .swap_names = copies != "url" && copies != "off",
-          .helper = helper != "0" && helper != "off"};
+          .helper = is_on("OVR_ZEZED_PICK"),
+          .sounds = is_on("OVR_LIGHT_SOUNDS")};
 }
 
 Served copy_of(const fs::path& copy) {
@@ -126,8 +129,12 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
   const Mode now = mode();
   std::optional<Additions> additions;
   if (is_main) {
-    const UiSource ui{app.ui_dir};
-    additions = {.helper = now.helper ? ui.read("js/zezed/zezed-frame.js").value_or("") : "",
+    const auto script = [&](const char* name, bool wanted) {
+      const UiSource ui{app.ui_dir};
+      return wanted ? ui.read("js/zezed/" + std::string(name)).value_or("") : "";
+    };
+    additions = {.helper = script("zezed-frame.js", now.helper),
+                 .sounds = script("zezed-sound.js", now.sounds),
                  .editor = editor(app),
                  .runtime = door + std::string(kRuntime)};
   }

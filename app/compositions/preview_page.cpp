@@ -67,10 +67,11 @@ int mark_places(const Doc& doc, std::vector<Patch>& patches) {
 }
 
 std::string scripts(const Additions& add) {
-  const std::string helper = add.helper.empty() ? ""
-                                                : "<script data-ovr-pick-helper data-editor=\"" +
-                                                      add.editor + "\">" + add.helper + "</script>";
-  return helper + "<script src=\"" + add.runtime + "\"></script>";
+  const auto script = [](const std::string& attributes, const std::string& text) {
+    return text.empty() ? "" : "<script " + attributes + ">" + text + "</script>";
+  };
+  return script("data-ovr-pick-helper data-editor=\"" + add.editor + "\"", add.helper) +
+         script("data-ovr-sounds", add.sounds) + "<script src=\"" + add.runtime + "\"></script>";
 }
 
 }  // namespace

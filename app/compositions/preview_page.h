@@ -10,6 +10,7 @@ namespace ovr::preview {
 // What the editor adds to the main page of a composition that it plays.
 struct Additions {
   std::string helper;   // the script that answers the editor; empty: none, and no marks for it
+  std::string sounds;   // the script that plays short sounds; may be empty
   std::string editor;   // the only origin that it answers
   std::string runtime;  // the address of the renderer's runtime, without which nothing plays
 };
