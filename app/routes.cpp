@@ -14,6 +14,7 @@
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
 #include "app/components/requests.h"
+#include "app/compositions/jobs.h"
 #include "app/compositions/preview.h"
 #include "app/compositions/preview_copies.h"
 #include "app/compositions/requests.h"
@@ -37,8 +38,6 @@
 
 namespace ovr {
 namespace {
-
-constexpr std::string_view kCompositions = "HTML compositions are";
 
 // Every request, by area. Assistants get those that name an access.
 constexpr RouteRow kRoutes[] = {
@@ -76,7 +75,7 @@ constexpr RouteRow kRoutes[] = {
     {"project.rename", project_rename},
     {"project.delete", project_delete},
     {"project.snapshot", project_snapshot, Access::Read},
-    {"project.toComposition", kCompositions, Access::Edit},
+    {"project.toComposition", project_to_composition, Access::Edit},
 
     {"media.import", media_import, Access::Edit},
     {"media.importUrl", media_import_url, Access::Edit},
@@ -123,9 +122,9 @@ constexpr RouteRow kRoutes[] = {
     {"hf.new", hf_new, Access::Edit},
     {"hf.remove", hf_remove},
     {"hf.write", hf_write, Access::Edit},
-    {"hf.run", kCompositions, Access::Run},
-    {"hf.snapshot", kCompositions, Access::Read},
-    {"hf.render", kCompositions, Access::Render},
+    {"hf.run", hf_run, Access::Run},
+    {"hf.snapshot", hf_snapshot, Access::Read},
+    {"hf.render", hf_render, Access::Render},
     {"hf.previewStatus", preview::preview_status, Access::Read},
 
     {"agent.invoke", agent_invoke},

@@ -13,6 +13,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <cwctype>
 
 #include "ovr-core/files.h"
@@ -340,6 +341,14 @@ std::optional<double> read_number(std::string_view text) {
 double rounded(double value, int decimals) {
   const double scale = std::pow(10, decimals);
   return std::round(value * scale) / scale;
+}
+
+std::string local_time(const char* format) {
+  char text[64];
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  ::localtime_r(&now, &local);
+  return {text, std::strftime(text, sizeof text, format, &local)};
 }
 
 std::optional<std::string> env(const char* name) {

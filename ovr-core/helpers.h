@@ -64,6 +64,8 @@ std::optional<T> read_whole(std::string_view text, int base = 10) {
   return value;
 }
 
+std::string local_time(const char* format);  // now, as strftime writes it
+
 std::optional<std::string> env(const char* name);
 std::optional<std::string> env_set(const char* name);  // only when not empty
 

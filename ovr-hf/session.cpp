@@ -1,7 +1,6 @@
 #include "ovr-hf/session.h"
 
 #include <algorithm>
-#include <ctime>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -257,13 +256,6 @@ Result<fs::path> hidden_folder(const fs::path& folder, std::string_view name,
   return folder / below;
 }
 
-std::string stamp() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  ::localtime_r(&now, &local);
-  char text[16];
-  std::strftime(text, sizeof text, "%Y%m%d-%H%M%S", &local);
-  return text;
-}
+std::string stamp() { return local_time("%Y%m%d-%H%M%S"); }
 
 }  // namespace ovr::hf::session

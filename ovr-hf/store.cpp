@@ -51,11 +51,6 @@ Recs read_recs(std::string_view text) {
   return recs;
 }
 
-std::vector<Rec> load(const fs::path& data) {
-  const auto text = read_file(list_file(data)).text;
-  return text ? read_recs(*text).all : std::vector<Rec>();
-}
-
 Result<void> save(const fs::path& data, const std::vector<Rec>& recs) {
   OrderedJson all = OrderedJson::array();
   for (const auto& rec : recs) {
@@ -108,6 +103,11 @@ Facts facts_of(const fs::path& page, const FileState& state) {
 }
 
 }  // namespace
+
+std::vector<Rec> load(const fs::path& data) {
+  const auto text = read_file(list_file(data)).text;
+  return text ? read_recs(*text).all : std::vector<Rec>();
+}
 
 Json entry(const Rec& rec) {
   constexpr std::int64_t second = 1'000'000'000;

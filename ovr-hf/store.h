@@ -17,6 +17,8 @@ struct Rec {
   std::string id, name, path, added;
 };
 
+std::vector<Rec> load(const fs::path& data);  // in the order of adding; empty without a list
+
 // What a list shows of one: {id, name, path, modified, duration, version, missing}.
 Json entry(const Rec& rec);
 Json list(const fs::path& data);  // the last changed first

@@ -35,6 +35,7 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
                tools.engine_dir.string()};
   if (tools.ffmpeg) args = args + Args{"--ffmpeg", tools.ffmpeg->string()};
   if (const auto library = library::dir()) args = args + Args{"--library", library->string()};
+  if (job.keep) args.push_back("--keep");
   for (const auto& copy : job.made) args = args + Args{"--made", copy};
   for (const auto& media : job.previews) args = args + Args{"--preview", media};
   const auto answer = run_compose(tools, job, args, cancel);

@@ -29,6 +29,7 @@ struct ComposeJob {
   std::filesystem::path stage_dir, project_file, out_dir;
   std::string sequence = {};  // empty: the main timeline
   bool sound_only = false, whole_video = false;
+  bool keep = false;                       // the page stays when the project goes
   std::uint32_t short_side = 0;            // of a film that is larger than the project's frame
   std::vector<double> moments = {};        // seconds; a page for still pictures shows only these
   int width = 0;                           // of the still pictures

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ctime>
 
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
@@ -103,14 +102,10 @@ void to_json(Json& json, const Saved& saved) {
 
 fs::path default_out_path(const fs::path& project, std::string_view name,
                           std::string_view extension) {
-  char stamp[32];
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  ::localtime_r(&now, &local);
-  std::strftime(stamp, sizeof stamp, "%Y-%m-%d %H.%M.%S", &local);
   std::string base = as_file_name(name);
   if (base.empty()) base = "Video";
-  return free_path(project / "exports" / (base + " " + stamp + "." + std::string(extension)));
+  base += " " + local_time("%Y-%m-%d %H.%M.%S") + "." + std::string(extension);
+  return free_path(project / "exports" / base);
 }
 
 fs::path out_path_for(const Options& options, const fs::path& project, std::string_view name) {

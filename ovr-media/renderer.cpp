@@ -212,23 +212,23 @@ std::string list_of(const std::vector<double>& moments) {
   return list;
 }
 
-Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const fs::path& page,
-                                            const std::vector<double>& moments, int width,
-                                            const fs::path& folder, const Cancel& cancel) {
+Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const Pictures& wanted,
+                                            const Cancel& cancel) {
   // Sent in order and without repeats: the renderer names its pictures by their millisecond.
   const auto in_ms = [](double moment) { return std::round(moment * 1000) / 1000; };
   std::vector<double> times;
-  for (const double moment : moments) times.push_back(in_ms(moment));
+  for (const double moment : wanted.moments) times.push_back(in_ms(moment));
   std::ranges::sort(times);
   times.erase(std::unique(times.begin(), times.end()), times.end());
 
   auto command = renderer(tools);
   if (!command) return fail(command.error());
-  command->folder = page;
+  command->folder = wanted.page;
+  command->limit = wanted.limit;
   // Without a search for graphics hardware, which starts a browser of its own, and without a sheet
   // of all pictures, which comes with an output folder that is not kept.
-  command->add({"snapshot", page.string(), "--at", list_of(times), "--no-end", "--json",
-                "--no-browser-gpu", "--keep", "--output", folder.string()});
+  command->add({"snapshot", wanted.page.string(), "--at", list_of(times), "--no-end", "--json",
+                "--no-browser-gpu", "--keep", "--output", wanted.folder.string()});
   LastLines last;
   std::string text;
   const auto output = run(*command, cancel, [&](Stream stream, std::string_view line) {
@@ -264,11 +264,12 @@ Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const fs::path& 
     return fail(plain("The pictures could not be made. Please try again.", last.useful()));
   }
   for (const auto& picture : pictures) {
-    const auto scaled = scale_picture(tools, picture, std::to_string(width) + ":-1", cancel);
+    if (wanted.width == 0) break;
+    const auto scaled = scale_picture(tools, picture, std::to_string(wanted.width) + ":-1", cancel);
     if (!scaled && cancel.is_cancelled()) return fail(kCancelled);
   }
   std::vector<fs::path> asked;
-  for (const double moment : moments) {
+  for (const double moment : wanted.moments) {
     const auto place = std::ranges::find(times, in_ms(moment)) - times.begin();
     asked.push_back(pictures[static_cast<std::size_t>(place)]);
   }

@@ -56,11 +56,15 @@ Result<bool> run_renderer(const RendererRun& run, const Report& report, const Ca
 
 std::string list_of(const std::vector<double>& moments);  // "1,2.5", as both scripts read them
 
-// Still pictures of a page at some moments, each `width` pixels wide, in the order asked. The
-// answer names files in `folder`, which the renderer empties first.
-Result<std::vector<std::filesystem::path>> draw_pictures(
-    const Tools& tools, const std::filesystem::path& page, const std::vector<double>& moments,
-    int width, const std::filesystem::path& folder, const Cancel& cancel);
+// Still pictures of a page at some moments, in the order asked. The answer names files in `folder`.
+struct Pictures {
+  std::filesystem::path page, folder;
+  std::vector<double> moments;  // seconds
+  int width = 0;                // of each picture; 0 keeps the page's own size
+  double limit = 0;             // seconds that drawing may take; 0 for any time
+};
+Result<std::vector<std::filesystem::path>> draw_pictures(const Tools& tools, const Pictures& wanted,
+                                                         const Cancel& cancel);
 
 // Brings a picture to another size, in place; `size` is "width:height" as ffmpeg's scale reads it.
 Result<void> scale_picture(const Tools& tools, const std::filesystem::path& picture,

@@ -5,11 +5,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/compositions/folder.h"
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
 #include "ovr-core/hash.h"
 #include "ovr-core/helpers.h"
+#include "ovr-hf/store.h"
 
 namespace ovr::checks {
 namespace fs = std::filesystem;
@@ -30,6 +32,13 @@ bool inside(const fs::path& path, const fs::path& folder) {
   std::error_code one, other;
   const fs::path file = fs::canonical(path, one), parent = fs::canonical(folder, other);
   return !one && !other && lies_in(file, parent);
+}
+
+// Whether a file lies in any project or composition.
+bool is_ours(const Tools& tools, const fs::path& path) {
+  return inside(path, tools.projects_dir) ||
+         std::ranges::any_of(hf::store::load(tools.data_dir),
+                             [&](const auto& rec) { return inside(path, rec.path); });
 }
 
 // The project that holds a file.
@@ -81,17 +90,23 @@ Result<Input> input(const App& app, const Json& request, bool video_only) {
   if (given.empty()) {
     return fail("Say which " + kind + " to check: \"media\" (with projectId) or \"path\".");
   }
-  if (!project && !text("compositionId").empty()) return fail(not_yet("HTML compositions are"));
-  if (!project && !given.is_absolute()) {
+  std::optional<fs::path> folder;  // that the file must lie in
+  if (project) folder = project->path();
+  if (const std::string id = text("compositionId"); !project && !id.empty()) {
+    const auto dir = comp_dir(app, Json{{"id", id}});
+    if (!dir) return fail(dir.error());
+    folder = *dir;
+  }
+  if (!folder && !given.is_absolute()) {
     return fail(
         "Give an absolute path, or a path inside a project (projectId) or a composition "
         "(compositionId).");
   }
 
-  const fs::path path = project ? project->path() / given : given;
+  const fs::path path = folder ? *folder / given : given;
   const std::string shown = to_utf8(path.string());
   if (!is_file(path)) return fail("There is no file at " + shown + ".");
-  if (!inside(path, project ? project->path() : tools.projects_dir)) {
+  if (!(folder ? inside(path, *folder) : is_ours(tools, path))) {
     return fail(
         "Only files inside an Ovrel project or composition folder can be checked (an export, a "
         "render, or an imported file).");

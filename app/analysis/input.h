@@ -18,7 +18,8 @@ struct Input {
   Json stamp() const;  // tells one state of the file from another
 };
 
-// Reads {projectId?, compositionId?, media?, path?}. Only files of projects are given out.
+// Reads {projectId?, compositionId?, media?, path?}. Only files of projects and
+// compositions are given out.
 Result<Input> input(const App& app, const Json& request, bool video_only);
 
 }  // namespace ovr::checks

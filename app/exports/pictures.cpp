@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::size_t kMostPictures = 8;
-constexpr std::size_t kKeptFolders = 10;
+constexpr std::size_t kKeptFolders = 9;  // beside the new one
 
 struct Wish {
   std::vector<double> moments;  // seconds
@@ -65,18 +65,6 @@ Result<Wish> read_wish(const App& app, const std::string& project, const Json& a
   return wish;
 }
 
-// Pictures stay until ten newer jobs have made theirs.
-void drop_old_folders(const fs::path& pictures) {
-  std::vector<std::pair<fs::file_time_type, fs::path>> folders;
-  std::error_code ignored;
-  for (const auto& path : entries(pictures)) {
-    folders.emplace_back(fs::last_write_time(path, ignored), path);
-  }
-  std::ranges::sort(folders, std::greater{});
-  for (std::size_t i = kKeptFolders; i < folders.size(); ++i)
-    fs::remove_all(folders[i].second, ignored);
-}
-
 double tenth(double seconds) { return rounded(seconds, 1); }
 
 Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path& stage_dir,
@@ -88,10 +76,10 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   const auto turn = turns.take(project.id(), job.cancel);
   if (!turn) return fail(kCancelled);
   const fs::path pictures = project.cache_root() / "snapshots", folder = pictures / random_hex(4);
+  drop_old_folders(pictures, kKeptFolders);
   if (auto made = project.make(folder, "Could not make the folder for the pictures."); !made) {
     return fail(made.error());
   }
-  drop_old_folders(pictures);
 
   job.progress(0.05, "Preparing the pictures…");
   const Unfinished build{project.cache_root() / ".snapshot-build"};
@@ -120,8 +108,9 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   const double page_seconds = since();
 
   job.progress(0.3, "Drawing the pictures…");
-  const auto drawn =
-      render::draw_pictures(tools, page->dir, wish.moments, wish.width, folder, job.cancel);
+  const auto drawn = render::draw_pictures(
+      tools, {.page = page->dir, .folder = folder, .moments = wish.moments, .width = wish.width},
+      job.cancel);
   if (!drawn) return fail(drawn.error());
   Json frames = Json::array();
   for (std::size_t i = 0; i < drawn->size(); ++i) {

@@ -73,7 +73,7 @@ Result<ToolOut> composition_mark(const Call& call) {
 Result<ToolOut> project_to_composition(const Call& call) {
   auto body = call.need({"projectId"});
   if (const auto name = s(call.args, "name"); body && !name.empty()) (*body)["name"] = name;
-  return call.ask("project.toComposition", body, [](const Json& answer) {
+  return call.run("project.toComposition", body, [](const Json& answer) {
     return fill_in("Made the composition \"{}\".", s(answer, "name"));
   });
 }

@@ -5,6 +5,7 @@
 //
 // `--made` names a prepared copy that must be there, `--short-side` the smaller side of a film that
 // is larger than the project's frame. `--at 1,2.5 --width 540` is a page for still pictures only.
+// `--keep` writes a page that stays whole when the project is deleted.
 //
 // It prints one JSON line, {"ok": true, …} or {"ok": false, "error"}, and ends with 0 or 1.
 import { realpathSync } from 'node:fs';
@@ -27,6 +28,7 @@ function readArgs(args) {
   for (let i = 0; i < args.length; i += 1) {
     const arg = args[i];
     if (arg === '--plan') options.plan = true;
+    else if (arg === '--keep') options.keep = true;
     else if (arg === '--sound-only') options.soundOnly = true;
     else if (arg === '--made') options.made.push(args[++i] ?? '');
     else if (arg === '--preview') options.previews.push(args[++i] ?? '');

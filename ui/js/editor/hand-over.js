@@ -1,10 +1,25 @@
 // "Hand over to an AI assistant": a copy of the project as a composition.
 import { api } from '../api.js';
 import { $, cutText, el } from '../dom.js';
+import { trackJob } from '../jobs.js';
 import { openDialog, toast } from '../ui.js';
 
 const NAME_MAX = 80;
 const FAILED = 'The copy could not be made.';
+
+/** Follows the job, which can take minutes and does not mind further edits. */
+async function follow(job) {
+  try {
+    const { id } = await trackJob(job, { title: 'Making the copy…' });
+    toast('The copy is ready.', {
+      kind: 'ok',
+      timeout: 12000,
+      action: { label: 'Open it', run: () => (location.hash = `#/c/${encodeURIComponent(id)}`) },
+    });
+  } catch (error) {
+    if (!error.cancelled) toast(error.message || FAILED, { kind: 'err' });
+  }
+}
 
 export function handOver(S) {
   const body = el(`
@@ -28,14 +43,10 @@ export function handOver(S) {
         throw new Error(`Your project could not be saved first. ${S.saveError}`.trim());
       }
       const name = input.value.trim() || S.root.name;
-      const { id } = await api('project.toComposition', { projectId: S.id, name });
+      const { job } = await api('project.toComposition', { projectId: S.id, name });
       dialog.lock(false);
       dialog.close();
-      toast('The copy is ready.', {
-        kind: 'ok',
-        timeout: 12000,
-        action: { label: 'Open it', run: () => (location.hash = `#/c/${encodeURIComponent(id)}`) },
-      });
+      follow(job);
     } catch (error) {
       problem.textContent = error.message || FAILED;
       problem.hidden = false;

@@ -139,6 +139,16 @@ export function link(source, path, project) {
     hardLink(source, path);
 }
 
+/**
+ * The same for a page that stays when the project is deleted or its copies are cleared: files of the
+ * folder `project` get a second name, and only what lies elsewhere is linked.
+ */
+export function keep(source, path, project) {
+  const real = realpathSync(source);
+  if (real.startsWith(realpathSync(project) + sep)) hardLink(real, path);
+  else link(real, path, dirname(path));
+}
+
 /** Gives a file of the page's folder a second name; `target` is its way from the folder of `path`. */
 export function alias(path, target) {
   if (here(path)?.isSymbolicLink() && readlinkSync(path) === target) return;

@@ -11,6 +11,7 @@ import {
   copy,
   hardLink,
   isFile,
+  keep,
   keepOnly,
   link,
   makeFolder,
@@ -135,9 +136,10 @@ function refuseBroken(markup) {
 
 /**
  * Writes a project's page into `out`. Options: the engine's and the library's folder, `soundOnly`,
- * `sequence`, `range` ("all" for the whole length), `at` and `width` of still pictures, and `made`,
- * the prepared copies that an export has just made. Answers {ok, dir, duration, width, height, fps, names, range?}; `names` tells what
- * the person calls the files in the page's folder.
+ * `sequence`, `range` ("all" for the whole length), `at` and `width` of still pictures, `made`, the
+ * prepared copies that an export has just made, and `keep` for a page that outlives the project.
+ * Answers {ok, dir, duration, width, height, fps, names, range?}; `names` tells what the person calls
+ * the files in the page's folder.
  */
 export function compose(projectFile, out, options) {
   const projectDir = dirname(projectFile);
@@ -154,7 +156,10 @@ export function compose(projectFile, out, options) {
   const { markup, files, silent } = drawPage(shown, parts, { projectDir, ...options });
   refuseBroken(markup);
   for (const folder of ['', 'lib', 'lib/vendor', 'assets']) makeFolder(join(out, folder));
-  for (const [name, { source, as }] of files) PLACE[as](source, join(out, name), dirname(out));
+  for (const [name, { source, as }] of files) {
+    if (options.keep && as !== 'copy') keep(source, join(out, name), projectDir);
+    else PLACE[as](source, join(out, name), dirname(out));
+  }
   const quiet = !!parts && !options.at && silent && !readFilm(shown).silent;
   if (quiet) writeFile(join(out, SILENCE), silentFile());
   const names = [...files.keys(), ...(quiet ? [SILENCE] : [])];

@@ -1,0 +1,233 @@
+#include "app/compositions/jobs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/compositions/folder.h"
+#include "app/compositions/see_through.h"
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-hf/guard.h"
+#include "ovr-hf/html.h"
+#include "ovr-hf/model.h"
+#include "ovr-hf/session.h"
+#include "ovr-hf/store.h"
+#include "ovr-media/alpha.h"
+#include "ovr-media/engine.h"
+#include "ovr-media/film.h"
+#include "ovr-media/see_through_film.h"
+
+namespace ovr {
+namespace fs = std::filesystem;
+using namespace hf;
+namespace {
+
+constexpr const char* kNoEngine = "The render engine is missing. Go to Home and press Download.";
+
+// ---- Pictures -----------------------------------------------------------------------------------
+
+constexpr std::size_t kMostMoments = 30;
+constexpr std::size_t kKeptFolders = 9;  // beside the new one
+constexpr double kPicturesLimit = 300;   // seconds
+
+Result<std::vector<double>> moments_of(const Json& args, double duration) {
+  std::vector<double> moments;
+  for (const auto& moment : list_in(args, "at")) {
+    if (moment.is_number() && std::isfinite(moment.get<double>())) {
+      moments.push_back(moment.get<double>() + 0.0);  // "-0" is the start
+    }
+  }
+  if (moments.empty()) return fail("Say which moments to show, in seconds.");
+  if (moments.size() > kMostMoments) return fail("Ask for at most 30 pictures at a time.");
+  for (const double moment : moments) {
+    if (moment >= 0 && (duration <= 0 || moment <= duration)) continue;
+    return fail("Pick moments between 0 and " + model::fmt_num(2, duration) + " seconds.");
+  }
+  return moments;
+}
+
+Result<Json> draw(const Tools& tools, const fs::path& folder, const std::vector<double>& moments,
+                  const Ctx& job) {
+  constexpr const char* no_folder = "Could not make the folder for the pictures.";
+  const auto pictures = session::hidden_folder(folder, "snapshots", no_folder);
+  if (!pictures) return fail(pictures.error());
+  drop_old_folders(*pictures, kKeptFolders);
+  const fs::path own = *pictures / (session::stamp() + "-" + random_hex(2));
+  std::error_code error;
+  fs::create_directory(own, error);
+  if (error) return fail(plain(no_folder, error));
+
+  job.progress(0.05, "Drawing the pictures…");
+  const auto drawn = render::draw_pictures(
+      tools, {.page = folder, .folder = own, .moments = moments, .limit = kPicturesLimit},
+      job.cancel);
+  if (!drawn && drawn.error() == kTooLong) {
+    return fail("Drawing the pictures took too long and was stopped.");
+  }
+  if (!drawn) return fail(drawn.error());
+  Json frames = Json::array();
+  for (std::size_t i = 0; i < drawn->size(); ++i) {
+    frames.push_back({{"at", moments[i]}, {"path", to_utf8((*drawn)[i].string())}});
+  }
+  return Json{{"frames", frames}};
+}
+
+// ---- Commands -----------------------------------------------------------------------------------
+
+constexpr std::size_t kMostOutput = 2 << 20;
+
+std::string cut_output(std::string text) {
+  if (text.size() <= kMostOutput) return text;
+  std::size_t end = kMostOutput;
+  while (end > 0 && (text[end] & 0xC0) == 0x80) --end;
+  text.resize(end);
+  return text + "\n[… cut: the output was longer than " + std::to_string(kMostOutput / 1024) +
+         " KB]";
+}
+
+Result<Json> run_command(Command command, const Ctx& job, std::string_view name) {
+  // File systems keep times less exactly than the clock.
+  const auto since = fs::file_time_type::clock::now() - std::chrono::seconds(1);
+  job.progress(0.02, "Running " + std::string(name) + "…");
+  const auto output = run(command, job.cancel, [&](Stream, std::string_view line) {
+    if (const auto progress = render::parse_hf_progress(line)) {
+      job.progress(progress->pct / 100, render::sentence_of(*progress));
+    }
+  });
+  if (!output && output.error() == kTooLong) {
+    return fail("This took longer than " + std::to_string(std::llround(command.limit)) +
+                " seconds and was stopped.");
+  }
+  if (!output) return fail(output.error());
+  Json files = Json::array();
+  for (const auto& file : guard::changed_files(command.folder, since, 200)) {
+    files.push_back(to_utf8(file.string()));
+  }
+  return Json{{"code", output->code},
+              {"stdout", cut_output(output->out)},
+              {"stderr", output->err},
+              {"files", files}};
+}
+
+// ---- Films --------------------------------------------------------------------------------------
+
+// What a film of the page is made from.
+std::vector<fs::path> used_files(const fs::path& folder, std::string_view page) {
+  std::vector<fs::path> files;
+  for (const char* own : {"index.html", "assets", "lib"}) files.push_back(folder / own);
+  const auto doc = html::Doc::parse(page);
+  for (const auto& node : doc.nodes) {
+    const std::string* source = node.attr("src");
+    const auto file = source ? preview::resolve("", *source) : std::nullopt;
+    if (file) files.push_back(folder / *file);
+  }
+  return files;
+}
+
+Result<Json> make_see_through(const Tools& tools, const fs::path& folder,
+                              const render::SeeThroughPlace& place, const render::Options& options,
+                              const Ctx& job) {
+  job.progress(0.02, "Preparing the video…");
+  const auto saved =
+      render::make_see_through(tools, folder, place, options, job.report(), job.cancel);
+  if (!saved) return fail(saved.error());
+  return Json{{"path", saved->path},
+              {"size", saved->size},
+              {"transparent", alpha::has_alpha(tools, saved->path)},
+              {"format", "mov (ProRes 4444 with alpha)"}};
+}
+
+}  // namespace
+
+Result<Json> hf_snapshot(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  const auto page = session::read_index(*folder);
+  if (!page) return fail(page.error());
+  const auto moments = moments_of(args, model::build(*page).duration);
+  if (!moments) return fail(moments.error());
+  const Tools tools = app.tools();
+  if (auto command = render::renderer(tools); !command) return fail(command.error());
+  return app.jobs.start("snapshot", s(args, "id"),
+                        [tools, folder = *folder, moments = *moments](const Ctx& job) {
+                          return draw(tools, folder, moments, job);
+                        });
+}
+
+Result<Json> hf_run(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  guard::Args given;
+  for (const auto& one : list_in(args, "args")) {
+    given.push_back(one.is_string() ? one.get<std::string>() : to_text(one));
+  }
+  const auto allowed = guard::check_args(*folder, given);
+  if (!allowed) return fail(allowed.error());
+  auto command = render::renderer(app.tools());
+  if (!command) return fail(command.error());
+  command->folder = *folder;
+  command->args = command->args + *allowed;
+  const Json* limit = member(args, "timeoutSec");
+  const double seconds = limit && limit->is_number() ? limit->get<double>() : 0;
+  command->limit = seconds > 0 ? std::min(seconds, 3600.0) : 600;
+  return app.jobs.start("hf-run", s(args, "id"),
+                        [command = *command, name = allowed->front()](const Ctx& job) {
+                          return run_command(command, job, name);
+                        });
+}
+
+Result<Json> hf_render(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  const Json* given = member(args, "options");
+  Json settings = given && !given->is_null() ? *given : Json::object();
+  const bool see_through = flag(settings, "transparent");
+  if (settings.is_object()) settings.erase("transparent");
+  const auto options = render::read_options(settings);
+  if (!options) return fail("The export settings are not valid.");
+  const std::string_view out_path = trim(options->out_path);
+  if (!out_path.empty() && !fs::path(out_path).is_absolute()) {
+    return fail("The export path is not valid.");
+  }
+  if (!see_through) {
+    if (auto good = render::check(*options); !good) return fail(good.error());
+    if (options->sound_only()) {
+      return fail("Sound only (MP3) is for editor projects. A composition exports as a video.");
+    }
+  }
+  const Tools tools = app.tools();
+  if (!engine::status(tools).installed) return fail(kNoEngine);
+  const auto known = store::get(tools.data_dir, s(args, "id"));
+  if (!known) return fail(known.error());
+  const auto page = session::read_index(*folder);
+  if (!page) return fail(page.error());
+
+  const auto place = render::see_through_place(*options, *folder, known->name);
+  const fs::path target =
+      see_through ? place.path : render::out_path_for(*options, *folder, known->name);
+  if (auto may = render::may_replace(target); !may) return fail(may.error());
+  if (auto may = render::may_write(target, used_files(*folder, *page)); !may) {
+    return fail(may.error());
+  }
+  if (see_through) {
+    return app.jobs.start("render", s(args, "id"),
+                          [tools, folder = *folder, place, options = *options](const Ctx& job) {
+                            return make_see_through(tools, folder, place, options, job);
+                          });
+  }
+  const auto look = model::build(*page);
+  const render::Composed composed{.dir = *folder,
+                                  .duration = look.duration,
+                                  .width = look.canvas.width,
+                                  .height = look.canvas.height,
+                                  .fps = static_cast<std::uint32_t>(std::lround(look.canvas.fps))};
+  return app.jobs.start(
+      "render", s(args, "id"),
+      [tools, composed, target, options = *options](const Ctx& job) -> Result<Json> {
+        job.progress(0.02, "Preparing the video…");
+        return render::make_film(tools, composed, target, options, 0.03, job.report(), job.cancel);
+      });
+}
+
+}  // namespace ovr

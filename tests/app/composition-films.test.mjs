@@ -1,0 +1,168 @@
+// What the renderer does with compositions: films, pictures, its own commands, copies of projects.
+import assert from 'node:assert/strict';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import test, { after, before } from 'node:test';
+import { colourAt, ffmpeg, isColour, probe } from '../support/footage.mjs';
+import { until } from '../support/home.mjs';
+import { startApp } from './harness.mjs';
+import { commandsBelow } from './processes.mjs';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-compositions-'));
+const comp = path.join(folder, 'comp');
+let app, id;
+
+/** A page of 320 × 180 that is see-through but for a white box in its middle from 0.5 s on. */
+const page = (seconds) => `<!DOCTYPE html><html><head><style>
+html, body { margin: 0 } #root { position: relative; width: 320px; height: 180px }
+#box { position: absolute; left: 80px; top: 45px; width: 160px; height: 90px; background: #fff }
+</style></head><body>
+<div id="root" data-composition-id="main" data-start="0" data-duration="${seconds}" data-width="320" data-height="180">
+<div id="box" class="clip" data-start="0.5" data-duration="${seconds - 0.5}" data-track-index="1"></div>
+<!-- not drawn --><template><img src="sea%20waves.mp4"></template>
+</div><script>window.__timelines = { main: { duration: () => ${seconds}, time: () => 0, seek() {}, pause() {}, play() {} } };</script>
+</body></html>`;
+
+before(async () => {
+  mkdirSync(comp);
+  writeFileSync(path.join(comp, 'index.html'), page(1));
+  app = await startApp();
+  ({ id } = await app.api('hf.add', { path: comp }));
+});
+after(async () => {
+  await app?.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const work = async (method, args) => app.job(await app.api(method, { id, ...args }));
+const done = async (method, args) => {
+  const ended = await work(method, args);
+  assert.equal(ended.state, 'done', ended.error);
+  return ended.result;
+};
+const names = (where) => readdirSync(where, { recursive: true }).sort();
+
+test('a film shows each thing at its time', async () => {
+  const film = path.join(folder, 'film.mp4');
+  const saved = await done('hf.render', { options: { quality: 'draft', outPath: film } });
+  assert.equal(saved.path, film);
+  const { width, height, codec_name: codec } = probe(film, 'stream=width,height,codec_name');
+  assert.deepEqual([width, height, codec], [320, 180, 'h264']);
+  assert.ok(isColour(colourAt(film, { at: 0.9 }), [255, 255, 255]));
+  assert.ok(Math.abs(saved.duration - 1) < 0.05);
+});
+
+test('a see-through film keeps its background open, and every other film its place', async () => {
+  const others = ['Warm v1.mov', 'Warm v1.3.mov'].map((name) => path.join(folder, name));
+  for (const other of others) writeFileSync(other, 'mine');
+  const options = { transparent: true, quality: 'draft', outPath: path.join(folder, 'Warm v1.3') };
+  const saved = await done('hf.render', { options });
+  assert.equal(saved.path, path.join(folder, 'Warm v1.3 2.mov'));
+  assert.deepEqual([saved.transparent, saved.format], [true, 'mov (ProRes 4444 with alpha)']);
+  assert.equal(colourAt(saved.path, { x: 0.05, y: 0.05, at: 0.9 })[3], 0);
+  assert.equal(colourAt(saved.path, { at: 0.9 })[3], 255);
+  for (const other of others) assert.equal(readFileSync(other, 'utf8'), 'mine');
+});
+
+test('a film that is stopped leaves nothing behind', async () => {
+  writeFileSync(path.join(comp, 'index.html'), page(60));
+  const out = path.join(folder, 'stopped');
+  mkdirSync(out);
+  const options = { transparent: true, outPath: path.join(out, 'film.mov') };
+  const { job } = await app.api('hf.render', { id, options });
+  await until(() => names(out).length > 3, 'the renderer draws');
+  await app.api('jobs.cancel', { id: job });
+  assert.equal((await app.job(job)).state, 'cancelled');
+  assert.deepEqual(names(out), []);
+  writeFileSync(path.join(comp, 'index.html'), page(1));
+});
+
+test('a film never replaces what it is made from', async () => {
+  for (const [options, sentence] of [
+    [{ outPath: 'film.mp4' }, 'The export path is not valid.'],
+    [{ outPath: 'film.mov', transparent: true }, 'The export path is not valid.'],
+    [{ format: 'mp3' }, /^Sound only \(MP3\) is for editor projects\./],
+    [{ quality: 5 }, 'The export settings are not valid.'],
+    [{ outPath: path.join(comp, 'index.html') }, /another kind of file/],
+    [{ outPath: path.join(comp, 'assets/a.mp4') }, /uses this file/],
+    [{ outPath: path.join(comp, 'lib/a.mov'), transparent: true }, /uses this file/],
+    [{ outPath: path.join(comp, 'sea waves.mp4') }, /uses this file/],
+  ])
+    await assert.rejects(app.api('hf.render', { id, options }), { message: sentence });
+});
+
+test('pictures come for the moments that were asked, in their order', async () => {
+  const at = [0.9, '2', null, 0.1];
+  const { frames } = await done('hf.snapshot', { at });
+  assert.deepEqual(
+    frames.map((frame) => [frame.at, colourAt(frame.path)[0] > 200]),
+    [
+      [0.9, true],
+      [0.1, false],
+    ],
+  );
+  for (const [at, message] of [
+    [['1'], 'Say which moments to show, in seconds.'],
+    [Array(31).fill(0), 'Ask for at most 30 pictures at a time.'],
+    [[1.001], 'Pick moments between 0 and 1 seconds.'],
+  ])
+    await assert.rejects(app.api('hf.snapshot', { id, at }), { message });
+});
+
+test('a command of the renderer tells what it said and wrote, and ends at its limit', async () => {
+  const said = await done('hf.run', { args: ['snapshot', '--frames', 1, '-o', 'shots', '--json'] });
+  assert.equal(said.code, 0, said.stderr);
+  assert.ok(said.files.some((file) => file.startsWith(path.join(comp, 'shots/'))));
+  assert.match(said.stdout, /"frames"/);
+  await assert.rejects(app.api('hf.run', { id, args: ['render', '-o', '../film.mp4'] }), {
+    message: "Output files must stay inside the video's folder.",
+  });
+
+  const late = await work('hf.run', { args: ['check'], timeoutSec: 3.4 });
+  assert.equal(late.error, 'This took longer than 3 seconds and was stopped.');
+  assert.deepEqual(commandsBelow(app.pid), []);
+});
+
+test('a copy of a project keeps its pictures when the project goes', async () => {
+  const white = path.join(folder, 'white.mp4');
+  ffmpeg('-f', 'lavfi', '-i', 'color=white:s=320x180:r=25:d=1', white);
+  const cube = path.join(folder, 'black.cube');
+  writeFileSync(cube, `LUT_3D_SIZE 2\n${'0 0 0\n'.repeat(8)}`);
+  const { id: projectId } = await app.api('project.create', { name: 'A/B' });
+  const { media } = (
+    await app.job(await app.api('media.import', { projectId, paths: [white], add: true }))
+  ).result;
+  const look = await app.api('lut.import', { projectId, path: cube });
+  const stored = await app.api('project.open', { id: projectId });
+  const clip = { media: media[0].id, in: 0, out: 0.5 };
+  const lut = { id: look.id, strength: 1 };
+  const clips = [
+    { ...clip, id: 'a' },
+    { ...clip, id: 'b', lut },
+  ];
+  const canvas = { width: 320, height: 180, fps: 25 };
+  // A marked part is for exports: the copy is of the whole project.
+  const renderRange = { in: 0, out: 0.2 };
+  const project = { ...stored, canvas, clips, renderRange };
+  await app.api('project.save', { id: projectId, project });
+
+  const made = await app.job(await app.api('project.toComposition', { projectId }));
+  assert.equal(made.state, 'done', made.error);
+  assert.equal(path.basename(made.result.path), 'A-B');
+  await app.api('project.delete', { id: projectId });
+  assert.ok(!existsSync(path.join(app.projects, projectId)));
+  const at = [0.25, 0.75];
+  const drawn = await app.job(await app.api('hf.snapshot', { id: made.result.id, at }));
+  assert.equal(drawn.state, 'done', drawn.error);
+  const light = drawn.result.frames.map((frame) => colourAt(frame.path)[0]);
+  assert.ok(light[0] > 240 && light[1] < 16, `white, then black: ${light}`);
+});
