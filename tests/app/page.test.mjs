@@ -98,6 +98,25 @@ test('a name is text wherever it is shown, and the search hides what does not ho
   await page.close();
 });
 
+test('a composition begins on the start page, and leaves its list but not the disk', async () => {
+  const page = await open();
+  await page.getByRole('button', { name: 'New composition' }).click();
+  await page.getByLabel('Name').fill('My <b>film');
+  await page.keyboard.press('Enter');
+  await page.waitForURL(/#\/c\/c-[0-9a-f]{8}$/);
+  const [{ path: folder }] = await app.api('hf.list');
+  await page.evaluate(() => (location.hash = '#/'));
+  const card = page.locator('#h-comps .pcard', { hasText: 'My <b>film' });
+  await card.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Remove from list…' }).click();
+  await page.getByRole('button', { name: 'Remove from list' }).click();
+  await card.waitFor({ state: 'detached' });
+  assert.deepEqual(await app.api('hf.list'), []);
+  const html = readFileSync(path.join(folder, 'index.html'), 'utf8');
+  assert.match(html, /<title>My &lt;b&gt;film<\/title>/);
+  await page.close();
+});
+
 test('two quick changes of the address: the screens come one after the other', async () => {
   const page = await open();
   await page.getByText('Start a new edit').waitFor();
