@@ -127,7 +127,10 @@ test('a command of the renderer tells what it said and wrote, and ends at its li
     message: "Output files must stay inside the video's folder.",
   });
 
+  // Its browser would try for a long while to read this page.
+  writeFileSync(path.join(comp, 'index.html'), `${page(1)}<script>for (;;);</script>`);
   const late = await work('hf.run', { args: ['check'], timeoutSec: 3.4 });
+  writeFileSync(path.join(comp, 'index.html'), page(1));
   assert.equal(late.error, 'This took longer than 3 seconds and was stopped.');
   assert.deepEqual(commandsBelow(app.pid), []);
 });
