@@ -20,10 +20,10 @@ constexpr const char* kNotSaved = "Could not save the mark.";
 // An element without an id is known by its place in the page only.
 bool known_by_place(const Item& item) { return item.free && item.id.starts_with('@'); }
 
-// As precise as it is written into a page: smaller differences are none.
-Json number(double value, int decimals) {
-  const auto read = read_number(model::fmt_num(decimals, value));
-  return read ? Json(*read) : Json();
+Json number(std::optional<double> value) {
+  if (!value || !std::isfinite(*value)) return {};
+  if (*value != std::trunc(*value) || std::abs(*value) > 1e15) return *value;
+  return static_cast<std::int64_t>(*value);  // "96", not "96.0"
 }
 
 std::string position(const model::Style& style) {
@@ -40,13 +40,12 @@ std::string position(const model::Style& style) {
 
 Json shown(const Item& item, const Field& field) {
   if (field.change == "position") return position(item.style);
-  Json value = model::value_of(item, field);
+  const Json value = model::value_of(item, field);
   if (value.is_boolean()) return value == true ? "on" : "off";
-  if (field.key == "start" || field.key == "duration") {
-    const double seconds = rounded(value, 3);
-    return std::isfinite(seconds) ? Json(seconds) : Json();
-  }
-  return value.is_number() ? number(value, field.decimals) : value;
+  if (!value.is_number()) return value;
+  // As precise as it is written into a page: smaller differences are none.
+  if (field.key == "start" || field.key == "duration") return number(rounded(value, 3));
+  return number(read_number(model::fmt_num(field.decimals, value)));
 }
 
 Json track_of(const Item& item) { return item.track ? Json(*item.track) : Json(); }
