@@ -28,9 +28,9 @@ export function loadPlayerScript() {
 }
 
 /**
- * `host` gets the players; `comp` tells the page and its size. `on`: `ready(deck)` with the first one,
- * `play(on)` when the seen one starts or stands still by itself, `failed(sentence)`, `swapped(deck)`
- * after a new one took over, and `place(el)`, which lays a player over the picture.
+ * `host` gets the players; `comp` tells the page and its size. `on`: `play(on)` when the seen one starts
+ * or stands still by itself, `failed(sentence)`, `swapped(loaded)` when the first one is there, when a
+ * new one took over and when that did not load, and `place(el)`, which lays a player over the picture.
  *
  * A deck is {el, frame}: the player's element and the client of its page.
  */
@@ -90,9 +90,12 @@ export function createDecks(comp, host, on) {
   async function start() {
     await loadPlayerScript();
     if (closed) return;
-    now = make();
-    if (await load(now)) on.ready(now);
-    else if (!closed) on.failed('');
+    const first = make();
+    now = first;
+    const loaded = await load(first);
+    if (now !== first || closed) return; // a change was quicker
+    if (loaded) on.swapped(true);
+    else on.failed('');
   }
 
   async function reload() {
@@ -116,13 +119,13 @@ export function createDecks(comp, host, on) {
     next = null;
     if (!loaded) {
       remove(mine);
-      on.swapped(now);
+      on.swapped(false);
       return;
     }
     const old = now;
     now = mine;
     mine.el.classList.remove('next');
-    on.swapped(mine);
+    on.swapped(true);
     setTimeout(remove, GONE, old);
   }
 

@@ -338,7 +338,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
   window.__ovrZezedPlayer = hooks;
 
   function reload() {
-    if (!ready) return;
+    if (!decks?.now) return;
     wish ??= wantsToPlay();
     endResume();
     if (comp.playing) halt();
@@ -352,26 +352,19 @@ export function createZezedPlayer(comp, root, ctx = {}) {
         place,
         play: playState,
         failed: paintError,
-        ready() {
-          ready = true;
-          paintError(null);
-          over.hidden = false;
-          find('play').disabled = false;
-          applyMute();
-          if (comp.time > 0) player.seek(comp.time);
-          hands?.afterReload();
-          comp.emit('page');
-        },
-        swapped() {
+        swapped(loaded) {
           const plays = wish === true;
           wish = null;
-          paintError(null);
           comp.playing = false;
+          ready ||= loaded;
+          if (ready) paintError(null);
+          over.hidden = find('play').disabled = !ready;
           applyMute();
-          if (plays) resume();
+          // Somebody may have gone on while it loaded.
+          if (ready && Math.abs(comp.time - seen().currentTime) > 0.01) player.seek(comp.time);
+          if (ready && plays) resume();
           paintPlay();
           hands?.afterReload();
-          comp.emit('page');
         },
       });
       await decks.start();
