@@ -1,6 +1,6 @@
 // The workspace of one composition: its player, and around it everything that changes the video.
 import { api } from './api.js';
-import { clamp, el } from './dom.js';
+import { $, clamp, el } from './dom.js';
 import { buildLayout } from './editor/layout.js';
 import { listenToLeaving } from './editor/leave.js';
 import { isWide, readSizes, saveSizes } from './editor/panel-sizes.js';
@@ -126,8 +126,9 @@ export async function mountZezed(root, id, { goHome }) {
     sizes: readSizes(SETTING, comp.canvas),
     onSizes: (sizes) => saveSizes(SETTING, comp.canvas, sizes),
   });
-  // Beside the picture, which shows what a change did.
-  const changes = createChanges(comp, layout.el.firstElementChild, (open) => bar.changesOpen(open));
+  // Over the panel of fields: picture and timeline show what a change did.
+  const fields = $('.split.row > .group:last-child', layout.el);
+  const changes = createChanges(comp, fields, (open) => bar.changesOpen(open));
 
   /** The window got another size, or the video became wide or upright. */
   const room = () => JSON.stringify([innerWidth, isWide(comp.canvas)]);
