@@ -108,6 +108,24 @@ test('a copy outlives its definition, and goes into another project through the 
   assert.deepEqual([ids.length, Q.comps[0].def, Q.comps[0].start], [1, 'k-new1', 1.5]);
 });
 
+test('what lay on top in another project lies on top here', () => {
+  const [P, ...refs] = project(A, A, A);
+  const order = ({ comps, tracks }) =>
+    comps
+      .map(({ track, values }) => [tracks.findIndex(({ id }) => id === track), values.title])
+      .sort(([a], [b]) => a - b)
+      .map(([, title]) => title);
+  refs.forEach(({ id }, i) => R.applyRow(P, [id], 'title', 'text', `${i}`));
+  const payload = R.copyPayload(P, refs.toReversed(), 'p1');
+  for (const layers of [0, 1, 4]) {
+    const Q = M.normalizeProject({});
+    for (let n = 0; n < layers; n += 1) M.addTrack(Q, 'video');
+    const keys = Object.fromEntries(Object.keys(payload.defs).map((key) => [key, key]));
+    L.pasteImported(Q, payload, 0, 'p2', { keys, defs: payload.defs });
+    assert.deepEqual(order(Q), order(P));
+  }
+});
+
 test('the smallest part under the pointer is typed in', () => {
   const rect = (left, top, width, height) => ({ rect: { left, top, width, height } });
   const [pill, word] = [rect(0, 0, 200, 80), rect(50, 20, 60, 30)];

@@ -5,7 +5,9 @@ import { copiesOf } from '../../stage/model/copies.js';
 import { copyItems } from '../../stage/model/edit.js';
 import { findItem, ITEM } from '../../stage/model/items.js';
 import { roundMs } from '../../stage/model/numbers.js';
+import { tracksOfKind } from '../../stage/model/layers.js';
 import { spotFinder } from '../../stage/model/places.js';
+import { addTrackTo } from '../../stage/model/tracks.js';
 import { groupMembers } from '../../stage/model/ties.js';
 import { compRefs } from './card-rules.js';
 import { WORDS } from './words.js';
@@ -15,8 +17,9 @@ const FREE = ['title', 'shape', 'adjust'];
 
 /**
  * The picked components and those in their groups, with their definitions, so that pasting works
- * whatever happens to these: {kind, from, items, defs, others}; null without a component. `others` are
- * texts, shapes and adjustment layers of the same groups, which come along into another project.
+ * whatever happens to these: {kind, from, items, defs, others, layers}; null without a component.
+ * `others` are texts, shapes and adjustment layers of the same groups, which come along into another
+ * project; `layers` are the ids of the layers there, from the lowest on.
  */
 export function copyPayload(project, refs, projectId) {
   const ids = new Set(compRefs(project, refs).flatMap(({ id }) => groupMembers(project, id)));
@@ -31,8 +34,28 @@ export function copyPayload(project, refs, projectId) {
   const defs = keys.map((key) => [key, compDefEntry(project, key)]).filter(([, def]) => def);
   return {
     ...{ kind: 'ovr-comps', from: projectId, items, others: copy(FREE) },
+    layers: project.tracks.map(({ id }) => id).reverse(),
     defs: structuredClone(Object.fromEntries(defs)),
   };
+}
+
+/** Gives copies from another project layers here, so that what lay on top still does. */
+function spread(project, copies, layers) {
+  for (const kind of ['text', 'video']) {
+    const own = copies.filter(({ type }) => ITEM[type].kind === kind);
+    const open = tracksOfKind(project, kind).filter((track) => !track.main);
+    let above = open.map(({ id }) => id).reverse(); // from the lowest on
+    for (const layer of layers) {
+      const items = own.filter(({ item }) => item.track === layer).map(({ item }) => item);
+      if (!items.length) continue;
+      const spots = spotFinder(project);
+      const free = (id) => items.every(({ start, duration }) => spots.free(id, start, duration));
+      const at = above.findIndex(free);
+      const track = at < 0 ? addTrackTo(project.tracks, kind).id : above[at];
+      above = at < 0 ? [] : above.slice(at + 1);
+      for (const item of items) item.track = track;
+    }
+  }
 }
 
 /** What an item may not take along into another project. */
@@ -61,17 +84,19 @@ export function pasteComps(project, payload, at, projectId, keys) {
   const copies = copiesOf([...comps, ...(elsewhere ? (payload.others ?? []) : [])]);
   const first = Math.min(...copies.map(({ item }) => item.start));
   const from = Math.max(0, roundMs(at));
+  for (const { type, item } of copies) {
+    item.start = roundMs(from + item.start - first);
+    if (type === 'comp') item.def = keyOf(item);
+    if (!elsewhere) continue;
+    const { ok, def } = compState(project, item.def);
+    if (type === 'comp' && ok)
+      item.values = cleanValues(def, item.values, compValueOpts(project)).values;
+    leaveBehind(project, item);
+  }
+  if (elsewhere) spread(project, copies, payload.layers);
   const spots = spotFinder(project);
   for (const { type, item } of copies) {
-    if (type === 'comp') {
-      item.def = keyOf(item);
-      const { ok, def } = compState(project, item.def);
-      if (elsewhere && ok)
-        item.values = cleanValues(def, item.values, compValueOpts(project)).values;
-    }
-    if (elsewhere) leaveBehind(project, item);
-    item.start = roundMs(from + item.start - first);
-    spots.place(type, item);
+    if (!elsewhere) spots.place(type, item);
     (project[ITEM[type].list] ??= []).push(item);
   }
   return { ids: copies.map(({ item }) => item.id) };
