@@ -98,8 +98,8 @@ test('typed data gives as many solids as fit', () => {
   assert.deepEqual(barsOf(ten).map(({ label }) => label).at(-1), 'Day 7'); // prettier-ignore
   const grid = stackSlots({ count: 24, layout: 'grid', gap: 0 });
   assert.ok(grid[0].y > grid[23].y, 'the back row lands first');
-  const label = drawn('k-isobars', { data: '<img src=x>, 3' });
-  assert.ok(label.includes('&lt;img src=x&gt;') && !label.includes('<img'));
+  const label = drawn('k-isobars', { data: '<img>, 3' });
+  assert.ok(label.includes('&lt;img&gt;') && !label.includes('<img'));
 });
 
 test('a moment looks the same whenever it is drawn, and has no number that SVG can not read', () => {

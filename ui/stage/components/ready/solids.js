@@ -338,16 +338,16 @@ export const ISO_BUILTINS = [
       Text: lettering(48),
       Timing: timing(0.8, { after: 0 }),
     },
-    markup: `<div class="fill" data-part="ovr-live-isocallout-scene"></div><div class="place"><div class="card" data-part="card"><div class="label" data-part="label"></div><div class="note" data-part="note"></div></div></div>`,
+    markup: `<div class="fill" data-part="ovr-live-isocallout-scene"></div><div class="place"><div class="card" id="card" data-part="card"><div class="label" data-part="label"></div><div class="note" data-part="note"></div></div></div>`,
     css: `
 .place { position: absolute; left: 30px; right: 30px; top: 30px; height: 340px; display: flex;
   align-items: flex-end; justify-content: center }
 .card { max-width: 100%; box-sizing: border-box; padding: 28px 40px; border-radius: 28px;
   background: var(--cardc); border: 2px solid rgba(255, 255, 255, 0.09); text-align: center;
   line-height: 1.15; overflow-wrap: anywhere }
-.label { color: var(--ink); font-size: calc(var(--size) * 1px) }
+.label { color: var(--ink); font-size: calc(var(--size) * var(--fit, 1) * 1px) }
 .note { margin-top: 10px; color: var(--dim); font-weight: 600;
-  font-size: calc(var(--size) * 0.66px) }
+  font-size: calc(var(--size) * var(--fit, 1) * 0.66px) }
 .note:empty { display: none }
 .spot { fill: currentColor; stroke: none; color: var(--ink) }
 .ping { fill: none; stroke-width: 7 }

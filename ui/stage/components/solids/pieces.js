@@ -14,11 +14,10 @@ import {
   mixed,
   paletteOf,
   partAt,
-  rowSize,
   words,
 } from './scene.js';
 import { fitArea, planeMatrix, project } from './space.js';
-import { decimalsFor, listOf, parseData, valueText } from './words.js';
+import { decimalsFor, listOf, parseData, rowLines, valueText } from './words.js';
 
 /** A solid on its way in; null before it begins. */
 function arriving(v, o, u, meta, drop) {
@@ -206,8 +205,12 @@ export function isobars(m) {
   const { size } = v;
   const over = (cam) => {
     const room = 0.92 * apart(cam, STEP);
-    const small = rowSize(size, bars.map(({ label }) => label), room); // prettier-ignore
-    return bars.map(({ label, value, x, h }, i) => {
+    const small = rowLines(
+      size,
+      bars.map(({ label }) => label),
+      room,
+    );
+    return bars.map(({ value, x, h }, i) => {
       const { u } = partAt(c, lt, i, n);
       const state = entranceState(v.entrance, u);
       const top = plate + h * state.h + 2 * state.lift;
@@ -224,7 +227,11 @@ export function isobars(m) {
             ...{ size: 1.05 * size, room, opacity: wordsIn(u) },
           })
         }
-        ${words(C, label, lx, ly + 1.25 * size, { size: small, name: 'small' })}
+        ${small.rows[i].map((line, k) =>
+          words(C, line, lx, ly + 0.25 * size + (1 + 1.12 * k) * small.size, {
+            ...{ size: small.size, name: 'small' },
+          }),
+        )}
       </g>`;
     });
   };
@@ -293,8 +300,8 @@ export function isoflow(m) {
     const towards = [-cam.sinYaw, -cam.cosYaw, 0];
     const spots = places.map(([x, y]) => project([x, y, 0], cam)[0]);
     const gaps = spots.slice(1).map((x, i) => Math.abs(x - spots[i]));
-    const room = (v.layout === 'arc' ? 0.72 : 0.92) * Math.min(...gaps);
-    const fitted = rowSize(size, labels, room);
+    const room = (v.layout === 'arc' ? 0.72 : 0.8) * Math.min(...gaps);
+    const fitted = rowLines(size, labels, room);
     return places.map(([x, y], i) => {
       const top = solids.find(({ meta }) => meta.id === `step${i + 1}`).box.max[2];
       const matrix = planeMatrix([x, y, top], right, towards, cam);
@@ -305,7 +312,11 @@ export function isoflow(m) {
           transform="matrix(${matrix.map((k) => num(k, 4)).join(' ')})"
           opacity="${num(shown, 3)}"
           >${words(C, String(i + 1), 0, 26, { size: 74, name: 'digit' })}</g
-        >${words(C, labels[i], mx, back - 0.6 * size, { size: fitted, opacity })}`;
+        >${fitted.rows[i].map((line, k, all) =>
+          words(C, line, mx, back - 0.6 * size - 1.12 * (all.length - 1 - k) * fitted.size, {
+            ...{ size: fitted.size, opacity },
+          }),
+        )}`;
     });
   };
   const points = places.flatMap(([x, y]) =>

@@ -15,6 +15,7 @@ import {
   words,
 } from './scene.js';
 import { fitArea, planeMatrix, tone } from './space.js';
+import { broken } from './words.js';
 
 export const CALLOUT_KINDS = [
   { value: 'arrow', label: '3D arrow' },
@@ -26,8 +27,38 @@ const matrixOf = (...args) =>
     .map((n) => num(n, 4))
     .join(' ')})`;
 
+/** How many lines words of a size take in a room; a word longer than a line is broken. */
+function linesIn(text, size, room) {
+  let lines = 0;
+  let left = 0;
+  for (const word of text.split(/\s+/).filter(Boolean)) {
+    const width = textWidth(word) * size;
+    if (width > left) {
+      lines += Math.max(1, Math.ceil(width / room));
+      left = room - (width % room);
+    } else left -= width;
+    left -= textWidth(' ') * size;
+  }
+  return lines;
+}
+
+const CARD = { room: 530, height: 270, line: 1.15, note: 0.66 }; // px inside its padding
+const sizes = new WeakMap(); // values -> what their texts are multiplied by
+
+/** How much smaller than asked for the words of the card are, so that all of them are seen. */
+function cardFit(v) {
+  if (sizes.has(v)) return sizes.get(v);
+  const { room, height, line, note } = CARD;
+  const tall = (size) =>
+    line * size * (linesIn(v.label, size, room) + note * linesIn(v.note, note * size, room));
+  let fit = 1;
+  while (tall(fit * v.size) > height && fit > 0.05) fit *= 0.96;
+  sizes.set(v, fit);
+  return fit;
+}
+
 export function isocallout(m) {
-  const { v, C, lt, tm, W, H } = m;
+  const { v, C, id, lt, tm, W, H } = m;
   const c = clockOf(v, tm);
   const { u } = partAt(c, lt);
   const state = entranceState(v.entrance, u);
@@ -49,10 +80,16 @@ export function isocallout(m) {
     const ring = (radius, opacity, name) =>
       html`<circle class="${C}${name}" r="${num(100 * radius)}" opacity="${num(opacity, 3)}" />`;
     const ping = (since % 1.4) / 1.4;
-    return html`<g transform="${matrixOf([0, 0, 0], [1, 0, 0], [0, 1, 0], cam)}" stroke="${color}">
-      ${ring(0.12, state.opacity, 'spot')}
-      ${v.ring && since > 0 && ring(0.25 + 0.55 * ping, 1 - ping, 'ping')}
-    </g>`;
+    // The card is no part of this drawing, so its words learn their size from a style sheet.
+    return html`<style>
+        #${id}card {
+          --${C}fit: ${num(cardFit(v), 3)};
+        }
+      </style>
+      <g transform="${matrixOf([0, 0, 0], [1, 0, 0], [0, 1, 0], cam)}" stroke="${color}">
+        ${ring(0.12, state.opacity, 'spot')}
+        ${v.ring && since > 0 && ring(0.25 + 0.55 * ping, 1 - ping, 'ping')}
+      </g>`;
   };
   // The spot lies at nine tenths of the box, its card above the pointer.
   const tall = 1.95;
@@ -65,19 +102,6 @@ export function isocallout(m) {
 
 const DEPTH = 0.32; // of the letters
 const LAYERS = 20;
-
-/** Words in at most `n` lines of about the same length. */
-function broken(text, n) {
-  const most = textWidth(text) / n;
-  const lines = [''];
-  for (const word of text.split(' ')) {
-    const longer = `${lines.at(-1)} ${word}`.trim();
-    const full = textWidth(longer) > most + 0.5 * textWidth(word);
-    if (lines.at(-1) && lines.length < n && full) lines.push(word);
-    else lines[lines.length - 1] = longer;
-  }
-  return { lines, width: Math.max(1, ...lines.map(textWidth)) };
-}
 
 /** A title in as many lines as make it largest in an area of that shape: {lines, width}. */
 export function titleLines(title, shape) {

@@ -60,10 +60,6 @@ const MOVE = [0, 0.25, 0.5, 0.75, 1];
 /** The cameras of a whole move, so that nothing leaves the picture on the way. */
 export const camerasOf = (v, more) => MOVE.map((u) => ({ ...cameraAt(v, u), ...more }));
 
-/** The size at which every text of a row fits into its room. */
-export const rowSize = (size, texts, room) =>
-  Math.min(size, ...texts.map((text) => fitSize(size, textWidth(text), room)));
-
 /**
  * Solids with words above and below them, as one group in the middle of the picture: the area of the
  * solids. `above` and `below` are px.

@@ -1,5 +1,5 @@
 // Numbers, ratios and lists as the scenes of solids write them.
-import { formatNumber } from '../counters/count.js';
+import { fitSize, formatNumber, textWidth } from '../counters/count.js';
 
 /** How many decimals a number is shown with; "auto" shows it as typed, up to two. */
 export function decimalsFor(choice, value) {
@@ -64,3 +64,31 @@ export const parseData = (text, max = 8) =>
       return [{ label, value: Math.max(0, Number(value.replaceAll(' ', ''))) }];
     })
     .slice(0, max);
+
+/** Words in at most `n` lines of about the same length. */
+export function broken(text, n) {
+  const most = textWidth(text) / n;
+  const lines = [''];
+  for (const word of text.split(' ')) {
+    const longer = `${lines.at(-1)} ${word}`.trim();
+    const full = textWidth(longer) > most + 0.5 * textWidth(word);
+    if (lines.at(-1) && lines.length < n && full) lines.push(word);
+    else lines[lines.length - 1] = longer;
+  }
+  return { lines, width: Math.max(1, ...lines.map(textWidth)) };
+}
+
+/**
+ * The texts of a row in as many lines as let them be largest, all of one size: {size, rows: [[line]]}.
+ * Each has `room` pixels.
+ */
+export function rowLines(size, texts, room) {
+  const made = [1, 2, 3].map((n) => texts.map((text) => broken(text, n)));
+  const fitted = made.map((row) => Math.min(...row.map(({ width }) => fitSize(size, width, room))));
+  const best = fitted.reduce((at, one, i) => (one > 1.1 * fitted[at] ? i : at), 0);
+  const fits = ({ width }) => width * fitted[best] <= room + 0.01;
+  return {
+    size: fitted[best],
+    rows: texts.map((_, i) => made.map((row) => row[i]).find(fits).lines),
+  };
+}
