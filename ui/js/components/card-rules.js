@@ -196,12 +196,6 @@ export const rowsSignature = ({ state, title, skipped, rows }) =>
     ]),
   ]);
 
-/** The entries of a list row: {index, label}; the first one says that values differ. */
-export const selectChoices = (row, options = row.options) => [
-  ...(row.mixed ? [{ index: -1, label: WORDS.mixed, disabled: true }] : []),
-  ...options.map(({ label }, index) => ({ index, label })),
-];
-
 // --- Changes --------------------------------------------------------------------------------------
 
 /**
@@ -274,9 +268,8 @@ const untouched = (item) => stored(item) === stored({});
 /** Puts the components' own settings back; answers how many changed. */
 export function resetComps(project, ids) {
   const touched = itemsOf(project, ids).filter((item) => !untouched(item));
-  for (const { id, timing } of touched) {
-    if (compState(project, findItem(project, id).item.def).ok)
-      setCompValues(project, id, {}, { replace: true });
+  for (const { id, def, timing } of touched) {
+    if (compState(project, def).ok) setCompValues(project, id, {}, { replace: true });
     if (timing) setCompTiming(project, id, null);
   }
   return touched.length;

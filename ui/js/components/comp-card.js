@@ -47,7 +47,8 @@ export function mountCompCard(host, env) {
   root.classList.add('comp-set');
   head.append(...headButtons());
 
-  for (const problem of new Set(first.problems)) body.append(textEl('p', problem, 'banner warn'));
+  if (first.state === 'problem')
+    for (const problem of new Set(first.problems)) body.append(textEl('p', problem, 'banner warn'));
   if (first.note) body.append(textEl('p', first.note, 'col-hint'));
 
   const rowNow = ({ id }) => state().rows.find((row) => row.id === id);

@@ -12,12 +12,12 @@ import {
   setCompValues,
   updateCompDef,
 } from '../../stage/compitems.js';
-import { BUILTIN_GROUPS, builtinCards, builtinDef } from '../../stage/components-builtin.js';
+import { BUILTIN_GROUPS, builtinCards } from '../../stage/components-builtin.js';
 import { compDefEntry, compState } from '../../stage/model/comp-values.js';
 import { isPlain, roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { inWords } from '../format.js';
-import { blockInfo, compRefs, isSame, problemOf } from './card-rules.js';
+import { compRefs } from './card-rules.js';
 import { isFromElsewhere, pasteComps } from './copy-rules.js';
 import { WORDS } from './words.js';
 
@@ -46,7 +46,6 @@ export const LW = {
   retry: 'Try again',
   usedIn: (n) => (n ? (n === 1 ? 'Used once' : `Used ${n} times`) : 'Not used yet'),
   inProjectAlready: 'Already in this project',
-  cardTip: (name) => `${name}. ${PLACE} ${DRAG}`,
   cardTipMine: (name) => `${name}. ${PLACE} ${DRAG} ${MORE}`,
   cardTipProject: (name) => `${name}. ${PLACE} ${MORE}`,
   cardTipBuiltin: (name, tip) => `${name}. ${tip} ${PLACE} ${DRAG}`,
@@ -95,7 +94,6 @@ export const LW = {
     ok: 'Replace',
     other: 'Choose another name',
   },
-  saved: (name) => `Saved "${name}" to My components.`,
   savedNew: (name) => `Saved "${name}" to My components. You will find it in the Components tab.`,
   replacedOk: (name) => `Replaced "${name}" in My components.`,
   savedSkipped: (labels) =>
@@ -117,7 +115,6 @@ export const LW = {
     several: (names) => `${listWords(names.map((name) => `"${name}"`))} are now the newer version.`,
     dropped: (labels) =>
       `These could not be kept, so they went back to how the new version makes them: ${listWords(labels)}.`,
-    gone: 'The saved component is no longer in My components.',
   },
   pasteSettingsHint: 'Copy a component first.',
   saveHint: 'Pick one component.',
@@ -292,9 +289,9 @@ const byName = (a, b) => names.compare(a.name, b.name) || (a.id < b.id ? -1 : 1)
 export const projectCards = (project) =>
   Object.entries(compDefs(project))
     .map(([key, stored]) => {
-      const { ok, name } = compState(project, key);
+      const { ok, name, problem } = compState(project, key);
       return {
-        ...{ id: key, key, name, ok, problem: ok ? '' : problemOf(project, { def: key }) },
+        ...{ id: key, key, name, ok, problem: ok ? '' : problem },
         ...{ uses: compItems(project, key).length, from: stored?.from?.library ?? '' },
       };
     })

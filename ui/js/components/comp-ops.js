@@ -16,7 +16,7 @@ import {
   planPasteSettings,
   settingsDoneText,
 } from './comp-lib-model.js';
-import { applyRow, compRefs, pictureGroups, pictureTarget } from './card-rules.js';
+import { applyRow, pictureGroups, pictureTarget } from './card-rules.js';
 import { copyPayload, duplicateComps, pasteComps } from './copy-rules.js';
 import { KEYS, WORDS } from './words.js';
 

@@ -16,9 +16,6 @@ export function textTargets(project, item) {
     }));
 }
 
-export const textTargetFor = (project, item, part) =>
-  textTargets(project, item).find((one) => one.part === part) ?? null;
-
 /** Of candidates {rect: {left, top, width, height}} the smallest one under a point, or null. */
 export function pickTextTarget(candidates, x, y) {
   const holds = ({ rect: { left, top, width, height } }) =>

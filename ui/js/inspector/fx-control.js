@@ -4,7 +4,7 @@ import { ic } from '../../icons/icons.js';
 import { cardOf } from '../../stage/model/drawn.js';
 import { mountColorPanel } from '../color/color-panel.js';
 import { WORDS } from '../cutout/words.js';
-import { el, putText } from '../dom.js';
+import { el } from '../dom.js';
 import { fxButtons } from '../effects/fx-menu.js';
 import { MASK_DEFAULT, VISUAL } from '../items/item-api.js';
 import { mountBlendRow, mountTextFxPanel } from '../items/text-fx-panel.js';
