@@ -42,6 +42,12 @@ struct Session {
   bool fits(std::string_view now) const { return !(undo.empty() && redo.empty()) && page == now; }
 };
 
+Result<std::string> read_page(const fs::path& file) {
+  auto read = read_file(file);
+  if (!read.text) return fail(plain("Could not read this video's index.html.", read.error));
+  return std::move(*read.text);
+}
+
 // A composition while nobody else changes it: neither a thread of this process nor another process.
 class LockedPage {
  public:
@@ -53,11 +59,7 @@ class LockedPage {
   Session* operator->() const { return session_.get(); }
   fs::path page_file() const { return folder_ / "index.html"; }
 
-  Result<std::string> read() const {
-    auto read = read_file(page_file());
-    if (!read.text) return fail(plain("Could not read this video's index.html.", read.error));
-    return std::move(*read.text);
-  }
+  Result<std::string> read() const { return read_page(page_file()); }
 
   Result<void> write(std::string_view page) const {
     if (!lock_) return fail(plain(kNotSaved, "the folder cannot be locked"));
@@ -175,10 +177,10 @@ Result<void> check_text(std::string_view page) {
 }  // namespace
 
 Result<std::string> read_index(const fs::path& folder) {
-  auto read = read_file(folder / "index.html");
-  if (!read.text) return fail(plain("Could not read this video's index.html.", read.error));
-  if (auto text = check_text(*read.text); !text) return fail(text.error());
-  return std::move(*read.text);
+  auto page = read_page(folder / "index.html");
+  if (!page) return page;
+  if (auto text = check_text(*page); !text) return fail(text.error());
+  return page;
 }
 
 Result<Json> edit(const fs::path& folder, std::string_view version,
