@@ -61,12 +61,17 @@ export function createItemList(comp, root) {
     putText(row.querySelector('time'), it.free ? '' : clock(it.start, 1));
   }
   function rowOf(it) {
+    const old = rows.get(it.id);
+    if (old?.dataset.kind === it.kind) {
+      paint(old, it);
+      return old;
+    }
     const row = el(`
       <div class="zz-item" role="option" tabindex="-1">
         ${ic(kindIcon(it.kind), 15)}
         <span><b class="ellipsis"></b><span class="muted ellipsis"></span></span><time></time>
       </div>`);
-    row.dataset.id = it.id;
+    Object.assign(row.dataset, { id: it.id, kind: it.kind });
     paint(row, it);
     return row;
   }
@@ -82,8 +87,11 @@ export function createItemList(comp, root) {
     const all = listed();
     const now = shown(all);
     const focused = rowsBox.contains(document.activeElement) && document.activeElement.dataset.id;
+    const order = [...rows.keys()].join('\n');
     rows = new Map(now.map((it) => [it.id, rowOf(it)]));
-    rowsBox.replaceChildren(...rows.values());
+    // Rows that stay where they are are not laid out again.
+    if (!now.length || order !== [...rows.keys()].join('\n'))
+      rowsBox.replaceChildren(...rows.values());
     if (!now.length) {
       const words = all.length
         ? 'Nothing matches your search.'

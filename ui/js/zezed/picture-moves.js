@@ -120,7 +120,7 @@ export function createMoves(o, show) {
         if (!plan.edits.length || (!move.dx && !move.dy)) return frame.restore();
         frame.keep();
         remember(move);
-        const quiet = items.every(isWord);
+        const quiet = move.items.every(isWord);
         written(move, comp.edit(plan.edits, 'Move', { quiet }));
       },
       cancel() {
@@ -203,6 +203,11 @@ export function createMoves(o, show) {
       facts = new Map();
       // The new page stands where the file does; what is being moved goes on from there.
       const move = drag ?? nudge;
+      // Another hand may have changed them meanwhile, and what is picked.
+      if (drag)
+        drag.items = drag.items
+          .filter(({ id }) => comp.isSelected(id))
+          .map(({ id }) => comp.byId.get(id));
       if (move?.infos) {
         move.infos = await ask(move.items);
         apply(move);

@@ -56,6 +56,7 @@ export function createZezedCanvas(o) {
   let text = null; // the open text box
   let told = false; // the hint about typing
   let turn = 0;
+  let presses = 0;
 
   const pickedItems = () => comp.selectedItems.filter(isPickedKind);
 
@@ -111,6 +112,7 @@ export function createZezedCanvas(o) {
     if (gesture || !o.ready()) return;
     const mine = (turn += 1);
     const items = pickedItems();
+    drawPicks(); // a view that was moved takes its frames along at once
     const found = items.length ? await collect(items) : [];
     if (mine !== turn || gesture) return;
     picks = found.filter(({ id }) => comp.byId.has(id));
@@ -171,7 +173,7 @@ export function createZezedCanvas(o) {
   async function moveGesture(there, { adds, was }) {
     const { found, top, descs, cands } = there;
     gesture = 'move';
-    clearHover();
+    over.dataset.hover = 'move'; // its pointer stays
     picks = descs.filter(({ id }) => comp.isSelected(id));
     drawPicks();
     const drag = await moves.begin(pickedItems(), descs, cands);
@@ -250,6 +252,8 @@ export function createZezedCanvas(o) {
     over.focus({ preventScroll: true });
     closeText(true);
     moves.settle();
+    clearHover();
+    const mine = (presses += 1);
     const adds = event.shiftKey || event.metaKey || event.ctrlKey;
     let live = null;
     let at = null;
@@ -261,6 +265,7 @@ export function createZezedCanvas(o) {
       return made;
     });
     const tidy = () => {
+      if (mine !== presses) return; // the next press is followed already
       gesture = '';
       boxes.marquee(null);
       boxes.guides([]);
@@ -371,7 +376,7 @@ export function createZezedCanvas(o) {
     }),
     comp.on('time', timed),
     comp.on('play', clearHover),
-    comp.on('items', ({ local }) => local || touch()),
+    comp.on('items', ({ local }) => (local ? schedule() : touch())),
   ];
 
   return {

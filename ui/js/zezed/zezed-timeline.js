@@ -51,6 +51,7 @@ export function createZezedTimeline(comp, host, ctx) {
 
   let rows = []; // {id, y, h, items}
   let blocks = new Map(); // item id to element
+  let shape = '';
   let layers = []; // functions that end the time layers of the rows
 
   const scale = {
@@ -125,11 +126,26 @@ export function createZezedTimeline(comp, host, ctx) {
     return block;
   }
 
-  /** Makes all rows anew. */
+  /** What decides which rows and blocks there are. */
+  const shapeOf = (lanes) =>
+    JSON.stringify(
+      lanes.map(({ track, name, items }) => [
+        ...[track, name],
+        items.map(({ id, kind, editable }) => [id, kind, editable]),
+      ]),
+    );
+
+  /** Makes all rows anew, unless they are the same. */
   function build() {
+    const lanes = comp.lanes();
+    const now = shapeOf(lanes);
+    if (now === shape) {
+      for (const [id, block] of blocks) paint(block, comp.byId.get(id));
+      return draw();
+    }
+    shape = now;
     layers.forEach((end) => end());
     blocks = new Map();
-    const lanes = comp.lanes();
     rows = lanes.map(({ track, items }, i) => ({ id: track, y: i * ROW, h: ROW, items }));
     const els = lanes.map(({ name, items }) => {
       const row = el(`
