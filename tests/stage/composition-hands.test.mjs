@@ -140,6 +140,14 @@ test('how things move', () => {
       { right: '20px', bottom: '15px' },
     ],
     [
+      'a way that was not touched stays as the page has it',
+      item('i', 'image'),
+      info(),
+      [10, 0],
+      { left: 110 },
+      { left: '110px', top: '50px' },
+    ],
+    [
       'in a scene of half the size',
       item('i', 'image'),
       info({ sx: 0.5, sy: 0.5 }),

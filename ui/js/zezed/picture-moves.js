@@ -52,8 +52,8 @@ export function createMoves(o, show) {
   }
 
   /** Shows a move; answers its plan. */
-  function apply({ items, infos, dx, dy }) {
-    const plan = movePlan(items, infos, dx, dy);
+  function apply({ items, infos, dx, dy, axes }) {
+    const plan = movePlan(items, infos, dx, dy, axes);
     if (plan.live.length) frame.style(plan.live);
     return plan;
   }
@@ -159,12 +159,13 @@ export function createMoves(o, show) {
     if (!nudge) {
       const known = picked.every(({ id }) => facts.has(id));
       nudge = { items: picked, infos: known ? facts : null, descs: known ? facts.descs : [] };
-      Object.assign(nudge, { dx: 0, dy: 0, count: 0 });
+      Object.assign(nudge, { dx: 0, dy: 0, count: 0, axes: {} });
       if (known) nudge.items = outermost(picked, nudge.descs);
     }
     const mine = nudge;
     mine.dx += dx;
     mine.dy += dy;
+    mine.axes = { x: mine.axes.x || !!dx, y: mine.axes.y || !!dy };
     if (!mine.infos) {
       mine.asked ??= Promise.all([ask(picked), show.measure(picked)]);
       const [infos, descs] = await mine.asked;

@@ -50,7 +50,10 @@ export function positionRows(body, { comp, id, rows, facts, write }) {
         const { info, then } = facts();
         const [a, b] = [way(side, value), way(other, now(other))];
         const plain = info && { ...info, sx: 1, sy: 1 }; // pixels of the page, not of the picture
-        const { edit, css } = moveOne(then, plain, across ? a : b, across ? b : a);
+        const { edit, css } = moveOne(then, plain, across ? a : b, across ? b : a, {
+          x: across,
+          y: !across,
+        });
         write([edit], 'Move', { live, css: [{ id, css }] });
       },
     });

@@ -27,9 +27,10 @@ export function shiftOf({ style }, info) {
 
 /**
  * Moves an item by pixels of the picture: {edit, css} for the file and for the page as it is now, which
- * differ where a script animates the element. {why} when it cannot move.
+ * differ where a script animates the element. {why} when it cannot move. Of the file only the `axes` that
+ * were touched are changed.
  */
-export function moveOne(it, info, dx, dy) {
+export function moveOne(it, info, dx, dy, axes = { x: !!dx, y: !!dy }) {
   const { by, why } = placement(it, info);
   if (why) return { why };
   const inside = (d, scale) => (scale > LEAST_SCALE ? d / scale : d);
@@ -46,18 +47,18 @@ export function moveOne(it, info, dx, dy) {
 
   const set = {};
   const css = {};
-  const shift = (side, d) => {
+  const shift = (side, d, touched) => {
     const now = info[side[0]];
-    set[side] = round((it.style[side] ?? now) + d, 2);
+    if (touched) set[side] = round((it.style[side] ?? now) + d, 2);
     css[side] = `${round(now + d, 2)}px`;
   };
-  const along = (near, far, d) => {
+  const along = (near, far, d, touched) => {
     const both = info.authored[near] && info.authored[far];
-    if (both || !info.authored[far]) shift(near, d);
-    if (info.authored[far]) shift(far, -d); // the size stays
+    if (both || !info.authored[far]) shift(near, d, touched);
+    if (info.authored[far]) shift(far, -d, touched); // the size stays
   };
-  along('left', 'right', mx);
-  along('top', 'bottom', my);
+  along('left', 'right', mx, axes.x);
+  along('top', 'bottom', my, axes.y);
   return { edit: { target: it.id, set }, css };
 }
 
@@ -65,10 +66,10 @@ export function moveOne(it, info, dx, dy) {
  * Moves several at once: {edits, live: [{id, css}], stuck: [{it, why}]}. `infos` is a map by id; things
  * inside others that move go along with them.
  */
-export function movePlan(items, infos, dx, dy) {
+export function movePlan(items, infos, dx, dy, axes) {
   const plan = { edits: [], live: [], stuck: [] };
   for (const it of items) {
-    const { why, edit, css } = moveOne(it, infos.get(it.id) ?? null, dx, dy);
+    const { why, edit, css } = moveOne(it, infos.get(it.id) ?? null, dx, dy, axes);
     if (why) plan.stuck.push({ it, why });
     else {
       plan.edits.push(edit);
