@@ -51,14 +51,24 @@ const done = async (method, args) => {
 };
 const names = (where) => readdirSync(where, { recursive: true }).sort();
 
-test('a film shows each thing at its time', async () => {
-  const film = path.join(folder, 'film.mp4');
+test('a film shows each thing at its time, and can be reviewed', async () => {
+  const film = path.join(comp, 'exports/film.mp4');
   const saved = await done('hf.render', { options: { quality: 'draft', outPath: film } });
   assert.equal(saved.path, film);
   const { width, height, codec_name: codec } = probe(film, 'stream=width,height,codec_name');
   assert.deepEqual([width, height, codec], [320, 180, 'h264']);
   assert.ok(isColour(colourAt(film, { at: 0.9 }), [255, 255, 255]));
   assert.ok(Math.abs(saved.duration - 1) < 0.05);
+
+  const named = { compositionId: id, path: 'exports/film.mp4' };
+  for (const args of [named, { path: film }]) {
+    const review = await app.job(await app.api('review.delivery', args));
+    assert.equal(review.result?.file, film, review.error);
+  }
+  writeFileSync(path.join(folder, 'other.mp4'), '');
+  await assert.rejects(app.api('review.pace', { ...named, path: '../other.mp4' }), {
+    message: /^Only files inside an Ovrel project or composition folder/,
+  });
 });
 
 test('a see-through film keeps its background open, and every other film its place', async () => {
@@ -163,6 +173,8 @@ test('a copy of a project keeps its pictures when the project goes', async () =>
   assert.equal(path.basename(made.result.path), 'A-B');
   await app.api('project.delete', { id: projectId });
   assert.ok(!existsSync(path.join(app.projects, projectId)));
+  const { items } = await app.api('hf.open', { id: made.result.id });
+  assert.equal(items.find(({ kind }) => kind === 'video').label, 'white');
   const at = [0.25, 0.75];
   const drawn = await app.job(await app.api('hf.snapshot', { id: made.result.id, at }));
   assert.equal(drawn.state, 'done', drawn.error);

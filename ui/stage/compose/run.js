@@ -1,9 +1,9 @@
 // From a project file to a page folder, or to the list of what an export needs.
-import { dirname, join } from 'node:path';
+import { dirname, join, parse } from 'node:path';
 import { drawn, stageMarkup } from '../draw/tree.js';
 import { cutoutNeeds } from '../model/drawn.js';
 import { frameTime, getRenderRange, layout } from '../model/time.js';
-import { cutoutNames, fileFinder, missingAmong, pageNames } from './assets.js';
+import { cutoutNames, fileFinder, missingAmong, pageNames, safeName } from './assets.js';
 import { buildBundle } from './bundle.js';
 import { copiesFor } from './copies.js';
 import {
@@ -90,6 +90,13 @@ export function planProject(projectFile, options = {}) {
   };
 }
 
+/** A file whose name in the page tells a person what it is, as far as its letters allow that. */
+function withKnownName(file, id, known) {
+  const words = safeName(parse(known).name).replace(/^[._-]+/, '');
+  if (!/[A-Za-z0-9]{2}/.test(words)) return file;
+  return { ...file, name: file.name.replace(safeName(id.split('/')[0]), words) };
+}
+
 /**
  * The markup of a project's page, and the files that it needs: {markup, files: Map(name, file),
  * silent}.
@@ -106,8 +113,9 @@ function drawPage(project, parts, options) {
   const find = fileFinder(project, { ...options, small });
   const uses = film.uses.map((use) => {
     const file = find(use.type, use.id);
-    const known = project.media.find((one) => one.id === use.id.split('/')[0]);
-    return { ...use, file: { ...file, known: known?.name }, name: name(file) };
+    const known = project.media.find((one) => one.id === use.id.split('/')[0])?.name;
+    const own = options.keep && known ? withKnownName(file, use.id, known) : file;
+    return { ...use, file: { ...file, known }, name: name(own) };
   });
   const names = new Map();
   const files = new Map();
