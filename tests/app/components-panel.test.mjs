@@ -157,25 +157,33 @@ test('a badge is kept as "Card", used in the next film, and brought up to date t
   await next.close();
 });
 
-test('grouped badges are pasted into another project with their pictures', async () => {
+test('a group is pasted into another project with what needs no file, and with its pictures', async () => {
   const [first, second] = [await create('From'), await create('To')];
   await write(first, badge());
+  const title = { op: 'add-title', args: { text: 'Hi', start: 1, duration: 2 } };
+  await app.api('agent.projectUpdate', { projectId: first, ops: [title] });
   const page = await open(first);
   await card(page, 'Badge').click();
   await menu(page, 'Duplicate');
   await page.locator('.tl').press('Control+a');
   await page.locator('.tl').press('Control+g');
   await page.locator('.tl').press('Control+c');
-  await notice(page, '2 components copied.');
+  await notice(page, 'Copied 3 items.');
+  await page.locator('.tl').press('Control+v');
+  await notice(page, 'Pasted 3 items.');
   await page.evaluate((id) => (location.hash = `#/p/${id}`), second);
   await page.waitForFunction((id) => window.__S?.id === id, second);
   await page.locator('.tl').press('Control+v');
-  await notice(page, '2 components pasted.');
+  await notice(page, '3 items pasted.');
   await page.evaluate(() => window.__S.flush());
   await app.api('project.delete', { id: first });
   assert.deepEqual(await shown(page), ['red', 'red']);
-  const [a, b] = (await project(page)).comps;
-  assert.ok(a.group && a.group === b.group);
+  const {
+    comps: [a, b],
+    titles,
+  } = await project(page);
+  assert.equal(titles[0].text, 'Hi');
+  assert.ok(a.group && a.group === b.group && a.group === titles[0].group);
   assert.deepEqual([a.start, b.start], [0, 3]);
   await page.locator('.tl').press('Control+z');
   const { comps, compDefs } = await project(page);

@@ -1,17 +1,9 @@
 // The component part of the right-click menu of items on the timeline.
 import { compState } from '../../stage/model/comp-values.js';
+import { canPaste, paste } from '../items/clipboards.js';
 import { cameFromLibrary, libraryState, loadLibrary, saveFlow, updateFlow } from './comp-lib.js';
 import { LW, menuRows } from './comp-lib-model.js';
-import {
-  KEYS,
-  copy,
-  duplicate,
-  hasClipboard,
-  heldCopy,
-  paste,
-  pasteSettings,
-  separate,
-} from './comp-ops.js';
+import { KEYS, copy, duplicate, heldCopy, pasteSettings, separate } from './comp-ops.js';
 import { WORDS } from './words.js';
 
 const LIST_AGE = 30; // seconds for which the library is not read again
@@ -33,7 +25,7 @@ export function compMenuRows(S, items) {
     row(WORDS.copy, 'copy', () => copy(S), '', KEYS.copy),
     row(
       ...[WORDS.paste, 'clipboard', () => paste(S)],
-      ...[hasClipboard() ? '' : WORDS.copyFirst, KEYS.paste],
+      ...[canPaste() ? '' : WORDS.copyFirst, KEYS.paste],
     ),
     row(WORDS.duplicate, 'copy-plus', () => duplicate(S)),
     row(WORDS.separate, 'unlink', () => separate(S), alone),

@@ -36,12 +36,12 @@ export const copiedAt = () => time;
 export const pickedComps = (S) => S.selection.filter(({ type }) => type === 'comp');
 const refsOf = (S, ids) => ids.map((id) => lookup(S.project, id)).filter(Boolean);
 
-/** Fills the clipboard without a word; answers how many components it holds now. */
-export function hold(S) {
+/** Fills the clipboard without a word; answers how many components were picked. */
+export function hold(S, now = Date.now()) {
   const payload = copyPayload(S.project, S.selection, S.id);
   if (!payload) return 0;
   held = payload;
-  time = Date.now();
+  time = now;
   return held.items.length;
 }
 

@@ -64,11 +64,14 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
       const same = now && before && now.mixed === before.mixed && isSame(now.value, before.value);
       if (!same && typedHere()) S.undo();
     }
-    return ({ value, mixed }) => {
+    function show({ value, mixed }) {
       input.placeholder = mixed ? WORDS.mixed : '';
       const shown = mixed ? '' : value;
       if (document.activeElement !== input && input.value !== shown) input.value = shown;
-    };
+    }
+    // What was stored can be shorter than what was typed.
+    input.addEventListener('blur', () => rowNow(row) && show(rowNow(row)));
+    return show;
   }
 
   function color(place, row) {

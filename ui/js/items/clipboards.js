@@ -10,13 +10,16 @@ export function copy(S) {
   if (onlyComps(S)) return comps.copy(S);
   if (!items.copy(S)) return false;
   // The components among them can also go into another project.
-  comps.hold(S);
+  comps.hold(S, items.copiedAt());
   return true;
 }
 
+export const canPaste = () => items.hasClipboard() || comps.hasClipboard();
+
 export function paste(S) {
-  const foreign = items.hasClipboard() && items.heldFrom() !== S.id;
-  const later = comps.hasClipboard() && comps.copiedAt() >= items.copiedAt();
-  const latest = comps.copiedAt() > items.copiedAt() || (later && foreign);
-  return latest ? comps.paste(S) : items.paste(S);
+  const later = comps.copiedAt() - items.copiedAt();
+  const foreign = items.heldFrom() !== S.id;
+  return later > 0 || (later === 0 && foreign && comps.hasClipboard())
+    ? comps.paste(S)
+    : items.paste(S);
 }

@@ -5,7 +5,7 @@ import { catchPaste, copyText } from '../clipboard.js';
 import { RESULT_WORDS, zarerezavResults } from '../components/comp-model.js';
 import { $, el, isTyping, putText, textEl } from '../dom.js';
 import { count } from '../format.js';
-import { paste } from '../items/item-clip-ops.js';
+import { paste } from '../items/clipboards.js';
 import { commandsOf } from '../keys.js';
 import {
   applyCaptions,

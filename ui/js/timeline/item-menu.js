@@ -11,10 +11,9 @@ import {
   speedOf,
 } from '../adv.js';
 import { compMenuRows } from '../components/comp-menu.js';
-import { hasClipboard as hasComps } from '../components/comp-ops.js';
 import { el } from '../dom.js';
-import { copy, paste } from '../items/clipboards.js';
-import { canCopy, hasClipboard } from '../items/item-clip-ops.js';
+import { canPaste, copy, paste } from '../items/clipboards.js';
+import { canCopy } from '../items/item-clip-ops.js';
 import { keysText } from '../keys.js';
 import {
   deleteSelection,
@@ -308,7 +307,7 @@ export function createItemMenu(S, ctx, tl) {
         'Paste at the playhead',
         'clipboard',
         () => paste(S),
-        hasClipboard() || hasComps() ? '' : 'Copy something first.',
+        canPaste() ? '' : 'Copy something first.',
         { kbd: keysText('paste') },
       ),
       ...shared,
