@@ -286,16 +286,19 @@ export function savedText({ name, replaced, skipped = [] }) {
 const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 const byName = (a, b) => names.compare(a.name, b.name) || (a.id < b.id ? -1 : 1);
 
-export const projectCards = (project) =>
-  Object.entries(compDefs(project))
+export function projectCards(project) {
+  const uses = new Map();
+  for (const { item } of compItems(project)) uses.set(item.def, (uses.get(item.def) ?? 0) + 1);
+  return Object.entries(compDefs(project))
     .map(([key, stored]) => {
       const { ok, name, problem } = compState(project, key);
       return {
         ...{ id: key, key, name, ok, problem: ok ? '' : problem },
-        ...{ uses: compItems(project, key).length, from: stored?.from?.library ?? '' },
+        ...{ uses: uses.get(key) ?? 0, from: stored?.from?.library ?? '' },
       };
     })
     .sort(byName);
+}
 
 export const cardReason = ({ usable, reason }) => (usable ? '' : reason || LW.cannotUse);
 
