@@ -67,6 +67,13 @@ async function shown(page) {
   });
 }
 
+/** The player draws a change in one of the next frames. */
+async function shows(page, want) {
+  for (let tries = 0; tries < 100 && `${await shown(page)}` !== `${want}`; tries += 1)
+    await page.waitForTimeout(50);
+  assert.deepEqual(await shown(page), want);
+}
+
 test('words are typed on the picture, and separate badges keep a photo each', async () => {
   const id = await create('By hand');
   const page = await open(id);
@@ -97,14 +104,15 @@ test('words are typed on the picture, and separate badges keep a photo each', as
   await choose(badges, colours.green);
   await badges.locator('.ti.is-comp:not(.on)').click();
   await choose(badges, colours.blue);
-  assert.deepEqual(await shown(badges), ['blue', 'green']);
+  await shows(badges, ['blue', 'green']);
   await badges.locator('.tl').press('Control+z');
-  assert.deepEqual(await shown(badges), ['red', 'green']);
-  await choose(badges, photo(path.join(folder, 'third'), 'red', '300x300'));
-  assert.deepEqual(await shown(badges), ['red', 'green']);
+  await shows(badges, ['red', 'green']);
+  await choose(badges, photo(path.join(folder, 'third'), 'green', '300x300'));
+  await shows(badges, ['green', 'green']);
   await badges.locator('.tl').press('Control+z');
+  await shows(badges, ['red', 'green']);
   await badges.locator('.tl').press('Control+Shift+z');
-  assert.deepEqual(await shown(badges), ['red', 'green']);
+  await shows(badges, ['green', 'green']);
   assert.deepEqual(badges.errors, []);
   await badges.close();
 });
@@ -127,7 +135,7 @@ test('a badge is kept as "Card", used in the next film, and brought up to date t
   await notice(next, 'Added "Card" at the playhead.');
   await next.getByLabel('Word', { exact: true }).fill('Mine');
   await choose(next, colours.green);
-  assert.deepEqual(await shown(next), ['green']);
+  await shows(next, ['green']);
 
   await write(first, { ...badge(), css: `${badge().css} .b { opacity: 0.5 }` }, { key });
   await page.getByText('Updated by your AI assistant').waitFor();
@@ -140,7 +148,7 @@ test('a badge is kept as "Card", used in the next film, and brought up to date t
   const look = async () => {
     const { comps, compDefs } = await project(next);
     const { css, name } = compDefs[comps[0].def];
-    return [comps[0].values.word, css.includes('opacity'), name, ...(await shown(next))];
+    return [comps[0].values.word, css.includes('opacity'), name];
   };
   // The list is read when the menu opens; the row is there the next time.
   await next.evaluate(async () => {
@@ -149,9 +157,11 @@ test('a badge is kept as "Card", used in the next film, and brought up to date t
   });
   await menu(next, 'Update to the newer version');
   await notice(next, '"Card" is now the newer version.');
-  assert.deepEqual(await look(), ['Mine', true, 'Card', 'green']);
+  assert.deepEqual(await look(), ['Mine', true, 'Card']);
+  await shows(next, ['green']);
   await next.locator('.tl').press('Control+z');
-  assert.deepEqual(await look(), ['Mine', false, 'Card', 'green']);
+  assert.deepEqual(await look(), ['Mine', false, 'Card']);
+  await shows(next, ['green']);
   assert.deepEqual([...page.errors, ...next.errors], []);
   await page.close();
   await next.close();
@@ -177,7 +187,7 @@ test('a group is pasted into another project with what needs no file, and with i
   await notice(page, '3 items pasted.');
   await page.evaluate(() => window.__S.flush());
   await app.api('project.delete', { id: first });
-  assert.deepEqual(await shown(page), ['red', 'red']);
+  await shows(page, ['red', 'red']);
   const {
     comps: [a, b],
     titles,
