@@ -39,14 +39,23 @@ async function open(html) {
   const read = () => readFileSync(file, 'utf8');
   const inside = () => page.frames().findLast((frame) => frame.url().includes(`/hf/${id}/`));
   const boxOf = (selector) => inside().locator(selector).boundingBox();
-  const picked = () => page.evaluate(() => window.__ovrZezedPlayer.pickState().selected);
   const saved = () => page.locator('.bar-save.saved').waitFor();
   const middle = ({ x, y, width, height }) => [x + width / 2, y + height / 2];
 
+  const state = () => page.evaluate(() => window.__ovrZezedPlayer.pickState());
+  /** Picks an item in the list, which shows it. */
+  async function show(text) {
+    await page.locator('.zz-item', { hasText: text }).click();
+    await page.evaluate(() => window.__ovrZezedPlayer.settled());
+  }
+
   /** Drags from a point; with Alt nothing snaps. Answers once the change is in the file. */
-  async function drag([x, y], dx, dy, { keys = ['Alt'], during = () => {} } = {}) {
+  async function drag([x, y], dx, dy, { keys = ['Alt'], during = () => {}, on = 'picture' } = {}) {
     await page.mouse.move(x, y);
     await page.mouse.down();
+    // The composition's page is asked what lies there.
+    const held = async () => Object.values(await state()).includes(true);
+    if (on === 'picture') await until(held, 'The drag');
     for (const key of keys) await page.keyboard.down(key);
     for (let i = 1; i <= 8; i += 1) {
       await page.mouse.move(x + (dx * i) / 8, y + (dy * i) / 8);
@@ -59,7 +68,8 @@ async function open(html) {
     await saved();
   }
   return {
-    ...{ page, file, read, inside, boxOf, picked, saved, middle, drag, ready },
+    ...{ page, read, boxOf, saved, middle, drag, ready, show },
+    picked: async () => (await state()).selected,
     /** The start tag of an element, as the file has it. */
     tag: (name) => new RegExp(`<[^<]*id="${name}"[^>]*`).exec(read())[0],
     row: (text) => page.locator('.zz-item', { hasText: text }),
@@ -75,10 +85,9 @@ async function open(html) {
 const near = (a, b, slack = 1.5) => assert.ok(Math.abs(a - b) <= slack, `${a} is not ${b}`);
 
 test('a word is moved, stepped and typed anew, and undo brings the first bytes back', async () => {
-  const { page, read, tag, row, boxOf, middle, drag, undo, saved } = await open();
+  const { page, read, tag, show, boxOf, middle, drag, undo, saved } = await open();
   const first = read();
-  await row('Hello').click();
-  await until(async () => (await boxOf('#w-hello')).width > 0, 'The word');
+  await show('Hello');
   const scale = parseFloat(await page.locator('#pv-zoom').textContent()) / 100;
 
   let writes = 0;
@@ -110,14 +119,13 @@ test('a word is moved, stepped and typed anew, and undo brings the first bytes b
 });
 
 test('things stay under the pointer, and lie where they were dropped', async () => {
-  const { page, row, boxOf, middle, drag, ready } = await open(PAGE);
+  const { page, show, boxOf, middle, drag, ready } = await open(PAGE);
   for (const [name, text] of [
     ['uno', 'Uno'],
     ['due', 'Due'],
     ['note', 'Note'],
   ]) {
-    await row(text).click();
-    await page.waitForTimeout(250);
+    await show(text);
     const before = await boxOf(`#${name}`);
     const during = async () => {
       const now = await boxOf(`#${name}`);
@@ -126,8 +134,7 @@ test('things stay under the pointer, and lie where they were dropped', async () 
     await drag(middle(before), 50, 0, { during });
     await page.reload();
     await ready();
-    await row(text).click();
-    await page.waitForTimeout(250);
+    await show(text);
     near((await boxOf(`#${name}`)).x - before.x, 50);
   }
   // What the page itself moves goes back, and the person is told.
@@ -164,6 +171,10 @@ test('several are picked with a box, by keys and in the list', async () => {
   await row('Due').click();
   assert.equal(await field('Size').inputValue(), '44 px');
 
+  // The style sheet centres this word, so its place follows its size.
+  await until(() => page.evaluate(() => !window.__ovrZezedPlayer.waiting()), 'The new page');
+  await page.waitForTimeout(200);
+  const place = await field('Position X').inputValue();
   // A size beyond the slider is not cut when its field is only visited.
   await page.evaluate(() => {
     const edits = [{ target: 'due', set: { fontSize: 500 } }];
@@ -174,6 +185,10 @@ test('several are picked with a box, by keys and in the list', async () => {
   await page.waitForTimeout(500);
   assert.match(read(), /font-size: 500px/);
   assert.equal(await field('Size').inputValue(), '500 px');
+  await page.locator('.zz-insp h2').click();
+  assert.notEqual(await field('Position X').inputValue(), place);
+  await undo();
+  await until(async () => (await field('Position X').inputValue()) === place, 'The old place');
   await page.close();
 });
 
@@ -182,12 +197,12 @@ test('blocks stop at their neighbours and at the ends, without a word', async ()
   const time = (name) =>
     /data-start="([^"]+)" data-duration="([^"]+)"/.exec(tag(name)).slice(1).map(Number);
   const at = async (text) => middle(await block(text).boundingBox());
-  await drag(await at('Due'), -500, 0, { keys: [] });
+  await drag(await at('Due'), -500, 0, { keys: [], on: 'timeline' });
   assert.deepEqual(time('b2'), [2, 2]);
-  await drag(await at('Uno'), -500, 0, { keys: [] });
+  await drag(await at('Uno'), -500, 0, { keys: [], on: 'timeline' });
   assert.deepEqual(time('b1'), [0, 1]);
   const { x, y, height } = await block('Due').boundingBox();
-  await drag([x + 3, y + height / 2], -500, 0, { keys: [] });
+  await drag([x + 3, y + height / 2], -500, 0, { keys: [], on: 'timeline' });
   assert.deepEqual(time('b2'), [1, 3]);
   assert.equal(await page.locator('.toast').count(), 0);
 

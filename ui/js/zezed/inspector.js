@@ -41,7 +41,8 @@ const NUMBERS = {
 const LOOK = ['fontFamily', 'fontSize', 'weight', 'color', 'italic', 'uppercase'];
 const SHOW = ['opacity', 'scale', 'volume'];
 const LABELS = new Map(SHARED);
-const FALLBACK = { opacity: 1, scale: 1, volume: 1 };
+const FALLBACK = { opacity: 1, scale: 1, volume: 1, fontSize: 16, weight: 400 };
+const PATIENCE = 60; // ms that fields wait for what the page tells of a new pick
 const HEX = /^#[0-9a-f]{6}$/i;
 
 const NONE = [
@@ -57,6 +58,7 @@ export function createZezedInspector(comp, root, ctx) {
   let looks = new Map(); // id to what the page draws: {look, info, then: the item at that time}
   let shape = '';
   let asked = 0;
+  let late = 0;
 
   const items = () => comp.selectedItems;
   const frame = () => ctx.player()?.frame;
@@ -129,7 +131,7 @@ export function createZezedInspector(comp, root, ctx) {
       return updates.push(
         rows.select(body, {
           ...{ label, mixed: different, options: key === 'weight' ? weights() : fonts() },
-          current: () => now() && String(now()),
+          current: () => (current(key).mixed ? null : String(now() ?? '')),
           write: (v) => change(key, read(v), { now: true }),
         }),
       );
@@ -219,7 +221,7 @@ export function createZezedInspector(comp, root, ctx) {
   }
 
   function one({ id, kind, editable }) {
-    const now = () => comp.byId.get(id) ?? { kind, label: '' };
+    const now = () => comp.byId.get(id) ?? { kind, label: '', editable: [], style: {} };
     const has = (keys) => keys.filter((key) => editable.includes(key));
     head(
       kindIcon(kind),
@@ -308,37 +310,44 @@ export function createZezedInspector(comp, root, ctx) {
   }
   const paint = () => updates.forEach((update) => update());
 
-  /** Asks the page how it draws what is picked. */
-  async function learn() {
+  /** Asks the page how it draws what is picked; answers false when something else is picked by then. */
+  async function look() {
     const player = ctx.player();
-    const picked = items();
+    const picked = player ? items() : [];
     const mine = (asked += 1);
-    if (!player || !picked.length) return;
     const found = await Promise.all(
       picked.map(async (then) => {
         const [look, info] = await Promise.all([player.computed(then.id), player.info(then.id)]);
         return [then.id, { look, info, then }];
       }),
     );
-    if (mine !== asked) return;
-    const before = [weights(), fonts()].join();
+    if (mine !== asked) return false;
     looks = new Map(found);
+    return true;
+  }
+
+  async function learn() {
+    const before = [weights(), fonts()].join();
+    if (!(await look())) return;
     // Choices that only the page knows are rows of their own.
     if ([weights(), fonts()].join() !== before) build();
     else paint();
   }
 
   function changed({ ids, local, reload }) {
-    if (reload ? shapeNow() !== shape : false) build();
+    if (reload && shapeNow() !== shape) build();
     else if (reload || ids.some((id) => comp.isSelected(id))) paint();
     else return;
     if (!local) learn();
   }
   const ends = [
-    comp.on('select', () => {
+    comp.on('select', async () => {
       looks = new Map();
+      clearTimeout(late);
+      late = setTimeout(build, PATIENCE);
+      if (!(await look())) return;
+      clearTimeout(late);
       build();
-      learn();
     }),
     comp.on('items', changed),
     comp.on('page', learn),
@@ -352,6 +361,8 @@ export function createZezedInspector(comp, root, ctx) {
     rebuild: build,
     destroy() {
       ends.forEach((end) => end());
+      clearTimeout(late);
+      asked = NaN;
       host.remove();
     },
   };

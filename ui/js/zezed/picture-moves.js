@@ -116,6 +116,7 @@ export function createMoves(o, show) {
       drop() {
         end();
         if (!plan) return;
+        plan = apply(move); // the page may be another one since the last step
         if (plan.stuck.length) show.hint(plan.stuck[0].why);
         if (!plan.edits.length || (!move.dx && !move.dy)) return frame.restore();
         frame.keep();
@@ -190,6 +191,13 @@ export function createMoves(o, show) {
     comp.flush();
   }
 
+  const end = comp.on('items', ({ reload }) => {
+    if (!reload) return;
+    // An undo, or another hand: what was moved need not lie there any more.
+    left = null;
+    if (nudge && !nudge.infos) nudge = null;
+  });
+
   return {
     begin,
     nudge: addStep,
@@ -204,11 +212,11 @@ export function createMoves(o, show) {
       facts = new Map();
       // The new page stands where the file does; what is being moved goes on from there.
       const move = drag ?? nudge;
-      // Another hand may have changed them meanwhile, and what is picked.
-      if (drag)
-        drag.items = drag.items
-          .filter(({ id }) => comp.isSelected(id))
-          .map(({ id }) => comp.byId.get(id));
+      if (drag) {
+        // Another hand may have changed them meanwhile, and what is picked.
+        const still = drag.items.filter(({ id }) => comp.isSelected(id));
+        drag.items = still.map(({ id }) => comp.byId.get(id));
+      }
       if (move?.infos) {
         move.infos = await ask(move.items);
         apply(move);
@@ -218,12 +226,8 @@ export function createMoves(o, show) {
       left = null;
       if (Math.abs(comp.time - time) > SAME_TIME) return;
       const now = await show.measure(rects.map(({ id }) => comp.byId.get(id)).filter(Boolean));
-      const back = now.find((d) =>
-        movedBack(
-          rects.find(({ id }) => id === d.id),
-          d,
-        ),
-      );
+      const wanted = new Map(rects.map((rect) => [rect.id, rect]));
+      const back = now.find((d) => movedBack(wanted.get(d.id), d));
       if (!back) return;
       const it = comp.byId.get(back.id);
       o.toast(WORDS.stuckBack(it.text || it.label), {
@@ -232,6 +236,7 @@ export function createMoves(o, show) {
       });
     },
     destroy() {
+      end();
       settle();
     },
   };

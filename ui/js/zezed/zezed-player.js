@@ -365,6 +365,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
           if (ready && plays) resume();
           paintPlay();
           hands?.afterReload();
+          comp.emit('page'); // the inspector asks it what things look like
         },
       });
       await decks.start();
