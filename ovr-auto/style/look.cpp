@@ -210,29 +210,69 @@ Grade fit_grade(std::span<const Pixel> pixels, std::span<const double> target) {
   return grade;
 }
 
+namespace {
+
+// Which moments each run of ffmpeg takes: what lies between close ones is decoded quicker than
+// another run starts.
+std::vector<std::span<const double>> runs(std::span<const double> moments) {
+  std::vector<std::span<const double>> runs;
+  std::size_t first = 0;
+  for (std::size_t i = 1; i <= moments.size(); ++i) {
+    // Moments within the same frame need a run each.
+    const double gap = i < moments.size() ? moments[i] - moments[i - 1] : 0;
+    if (gap >= 0.07 && gap <= kCloseMoments && i - first < 50) continue;
+    runs.push_back(moments.subspan(first, i - first));
+    first = i;
+  }
+  return runs;
+}
+
+// Picks the first frame at or behind each moment, counted from the first of them.
+std::string select_filter(std::span<const double> moments) {
+  if (moments.size() == 1) return "";
+  std::string text = "select=";
+  for (std::size_t i = 0; i < moments.size(); ++i) {
+    const std::string after = number_text(moments[i] - moments[0] - 0.0005, 4);
+    text += (i > 0 ? "+eq(selected_n\\," : "eq(selected_n\\,") + std::to_string(i) + ")*gte(t\\," +
+            after + ")";
+  }
+  return text + ",";
+}
+
+}  // namespace
+
 Result<std::vector<Grab>> grab_rgb(const Tools& tools, const std::filesystem::path& video,
                                    std::span<const double> moments, int w, int h,
                                    const Cancel& cancel) {
   const std::size_t bytes = static_cast<std::size_t>(w) * static_cast<std::size_t>(h) * 3;
   const std::string scale = "scale=" + std::to_string(w) + ":" + std::to_string(h);
-  std::vector<Result<std::string>> pictures(moments.size());
-  in_parallel(moments.size(), [&](std::size_t i) {
-    std::string picture;
-    const Args args =
-        Args{"-ss", number_text(std::max(moments[i], 0.0), 3)} + input(video) +
-        Args{"-frames:v", "1",        "-an",   "-vf", scale + ":flags=area,format=rgb24",
-             "-f",        "rawvideo", "pipe:1"};
+  const auto parts = runs(moments);
+  std::vector<Result<std::string>> read(parts.size());
+  in_parallel(parts.size(), [&](std::size_t i) {
+    std::string pictures;
+    const Args args = Args{"-ss", number_text(std::max(parts[i][0], 0.0), 3)} + input(video) +
+                      Args{"-frames:v",
+                           std::to_string(parts[i].size()),
+                           "-fps_mode",
+                           "passthrough",
+                           "-an",
+                           "-vf",
+                           select_filter(parts[i]) + scale + ":flags=area,format=rgb24",
+                           "-f",
+                           "rawvideo",
+                           "pipe:1"};
     const auto ran =
-        stream(tools, args, bytes, cancel, [&](std::string_view chunk) { picture += chunk; });
-    pictures[i] = ran ? Result<std::string>(std::move(picture)) : fail(ran.error());
+        stream(tools, args, bytes, cancel, [&](std::string_view chunk) { pictures += chunk; });
+    read[i] = ran ? Result<std::string>(std::move(pictures)) : fail(ran.error());
   });
 
   std::vector<Grab> grabs;
-  for (const auto& picture : pictures) {
-    if (!picture) return fail(picture.error());
-    if (picture->size() != bytes) continue;
+  for (const auto& pictures : read) {
+    if (!pictures) return fail(pictures.error());
     static_assert(sizeof(Pixel) == 3);
-    std::memcpy(grabs.emplace_back(bytes / 3).data(), picture->data(), bytes);
+    for (std::size_t at = 0; at + bytes <= pictures->size(); at += bytes) {
+      std::memcpy(grabs.emplace_back(bytes / 3).data(), pictures->data() + at, bytes);
+    }
   }
   return grabs;
 }

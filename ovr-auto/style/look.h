@@ -35,8 +35,10 @@ ColourStats colour_stats(std::span<const Pixel> pixels, const Grade& grade = {})
 Grade fit_grade(std::span<const Pixel> pixels, std::span<const double> target);
 
 // The pictures that a video shows at these moments, row by row, each squeezed to `w` x `h`. A
-// moment behind the end gives none. Takes several at once.
+// moment behind the end gives none. Moments are in order. Starts several runs of ffmpeg at once
+// when they lie further apart than `kCloseMoments` seconds.
 using Grab = std::vector<Pixel>;
+inline constexpr double kCloseMoments = 2;
 Result<std::vector<Grab>> grab_rgb(const Tools& tools, const std::filesystem::path& video,
                                    std::span<const double> moments, int w, int h,
                                    const Cancel& cancel);

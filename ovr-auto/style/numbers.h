@@ -2,10 +2,24 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <optional>
+#include <string_view>
 #include <vector>
 
-// What lists of measured values have in common.
+#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+
+// What all measures do with numbers.
 namespace ovr::style {
+
+// Hundredths: as exact as measures are written down.
+inline double two(double value) { return rounded(value, 2); }
+
+// A number that a sheet has under that name; a stored one may hold anything.
+inline std::optional<double> number_in(const Json& value, std::string_view key) {
+  const Json* found = member(value, key);
+  return found && found->is_number() ? std::optional(found->get<double>()) : std::nullopt;
+}
 
 // The middle value, or the mean of the two middle ones; 0 for an empty list.
 template <class T>

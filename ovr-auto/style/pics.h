@@ -22,6 +22,18 @@ struct Pixel {
   bool operator==(const Pixel&) const = default;
 };
 
+// A stretch of frames, and one of rows; `end` is the first behind it.
+struct Frames {
+  int start = 0, end = 0;
+  int count() const { return end - start; }
+  bool has(int frame) const { return start <= frame && frame < end; }
+};
+struct Rows {
+  int first = 0, end = 0;
+  int count() const { return end - first; }
+  bool has(int row) const { return first <= row && row < end; }
+};
+
 // A whole video as small pictures, read once: every measure of its pictures works on these alone.
 // Frames are counted from 0 to `n` - 1. Pictures are handed out row by row.
 class Pics {

@@ -10,7 +10,7 @@
 namespace ovr::style {
 namespace {
 
-double two(double value) { return rounded(value, 2); }
+using style::two;
 Json two(const std::optional<double>& value) { return value ? Json(two(*value)) : Json(); }
 
 void add(Json& json, const char* key, const std::optional<std::string>& text) {

@@ -8,15 +8,11 @@
 #include <vector>
 
 #include "ovr-auto/style/layout.h"
+#include "ovr-auto/style/numbers.h"
 #include "ovr-core/helpers.h"
 
 namespace ovr::style {
 namespace {
-
-std::optional<double> number(const Json& value, std::string_view key) {
-  const Json* found = member(value, key);
-  return found && found->is_number() ? std::optional(found->get<double>()) : std::nullopt;
-}
 
 std::string whole(double value) { return number_text(std::round(value), 0); }
 std::string percent(double share) { return whole(share * 100) + " %"; }
@@ -37,7 +33,7 @@ std::string joined(const auto& texts, std::string_view between) {
 std::string shots(const Json& pace) {
   const Json* count = member(pace, "shots");
   if (!count || !count->is_number_integer() || *count <= 0) return "";
-  const std::string mean = number_text(number(pace, "meanShot").value_or(0), 1) + " s";
+  const std::string mean = number_text(number_in(pace, "meanShot").value_or(0), 1) + " s";
   if (*count == 1) return "one shot of " + mean + ", no cuts found";
   return to_text(*count) + " shots, " + mean + " each on average";
 }
@@ -69,7 +65,7 @@ std::string transitions(const Json& pace) {
 }
 
 std::string punches(const Json& motion) {
-  const double share = number(motion, "punchInShare").value_or(0);
+  const double share = number_in(motion, "punchInShare").value_or(0);
   return share < 0.15 ? "" : "zooms in or out on about " + percent(share) + " of cuts";
 }
 
@@ -80,10 +76,10 @@ std::string slow_zooms(const Json& motion) {
 
 std::string captions(const Json& found) {
   if (!flag(found, "present")) return "no burned-in captions found";
-  const double y = number(found, "y").value_or(0);
+  const double y = number_in(found, "y").value_or(0);
   const std::string place = y < 0.35 ? "high" : y < 0.6 ? "in the middle" : "low";
   std::string text = "captions " + place + " (about " + percent(y) + " down)";
-  const double seconds = number(found, "medianOnScreen").value_or(0);
+  const double seconds = number_in(found, "medianOnScreen").value_or(0);
   if (seconds > 0) text += ", a new caption about every " + number_text(seconds, 1) + " s";
   return text;
 }
@@ -92,9 +88,9 @@ std::string colours(const Json& colour) {
   if (flag(colour, "mono")) return "black and white";
   if (!member(colour, "chroma")) return "";
   std::vector<std::string> words;
-  const double warmth = number(colour, "warmth").value_or(0);
-  const double contrast = number(colour, "contrast").value_or(0);
-  const double chroma = number(colour, "chroma").value_or(0);
+  const double warmth = number_in(colour, "warmth").value_or(0);
+  const double contrast = number_in(colour, "contrast").value_or(0);
+  const double chroma = number_in(colour, "chroma").value_or(0);
   if (warmth > 0.08) words.push_back("warm");
   if (warmth < -0.03) words.push_back("cool");
   if (contrast > 0.7) words.push_back("contrasty");
@@ -106,9 +102,9 @@ std::string colours(const Json& colour) {
 
 std::string beat(const Json& sound) {
   if (!flag(sound, "music")) return "";
-  std::string text = "steady beat at about " + whole(number(sound, "bpm").value_or(0)) + " BPM";
-  if (number(sound, "cutsFollowBeat").value_or(0) < 0.3) return text;
-  const double offset = number(sound, "cutBeatOffset").value_or(0);
+  std::string text = "steady beat at about " + whole(number_in(sound, "bpm").value_or(0)) + " BPM";
+  if (number_in(sound, "cutsFollowBeat").value_or(0) < 0.3) return text;
+  const double offset = number_in(sound, "cutBeatOffset").value_or(0);
   if (std::abs(offset) <= 0.05) return text + ", many cuts land on the beat";
   return text + ", many cuts land " + number_text(std::abs(offset), 2) +
          (offset < 0 ? " s before the beat" : " s after the beat");
@@ -116,7 +112,7 @@ std::string beat(const Json& sound) {
 
 std::string titles(const Json& all) {
   if (all.empty()) return "";
-  if (all.size() == 1 && number(all[0], "start").value_or(1) < 0.5) {
+  if (all.size() == 1 && number_in(all[0], "start").value_or(1) < 0.5) {
     return "a title card at the start";
   }
   return counted(all.size(), "title card");

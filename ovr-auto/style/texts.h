@@ -8,11 +8,6 @@
 // Texts that are part of the picture: plain title cards and burned-in captions.
 namespace ovr::style {
 
-struct Frames {
-  int start = 0, end = 0;  // `end` is the first frame behind them
-  bool has(int frame) const { return start <= frame && frame < end; }
-};
-
 // Where a single colour fills nearly all of the picture.
 std::vector<Frames> detect_titles(const Pics& pics);
 

@@ -3,14 +3,9 @@
 
 #include "ovr-auto/style/pics.h"
 
-// Where the picture comes closer or goes back.
+// Where the picture comes closer or goes back. Rows of the grey pictures that captions stand in say
+// nothing about that.
 namespace ovr::style {
-
-// Rows of the grey pictures that say nothing about zooms, since captions stand there.
-struct Rows {
-  int first = 0, end = 0;  // `end` is the first row behind them
-  bool has(int row) const { return first <= row && row < end; }
-};
 
 // The shot that begins at a cut may show the picture before it from closer (above 1) or further
 // away.

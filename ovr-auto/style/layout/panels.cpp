@@ -1,0 +1,97 @@
+#include "ovr-auto/style/layout/panels.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ovr-auto/style/layout/blocks.h"
+#include "ovr-auto/style/numbers.h"
+#include "ovr-core/helpers.h"
+
+namespace ovr::layout {
+namespace {
+
+constexpr std::size_t kMostTimes = 30;
+
+// The stretches in which the rows keep their grey.
+std::vector<style::Frames> steady(const std::vector<double>& greys, int first, double fps) {
+  std::vector<style::Frames> all;
+  const auto count = static_cast<int>(greys.size());
+  for (int start = 0, end = 1; end <= count; ++end) {
+    const auto next = greys.begin() + end;
+    if (end < count && std::abs(next[0] - next[-1]) <= 2) continue;
+    if ((end - start) / fps >= 0.3) all.push_back({first + start, first + end});
+    start = end;
+  }
+  return all;
+}
+
+Rgb colour_of(const style::Pics& pics, const style::Frames& panel, const style::Rows& rows) {
+  std::vector<Rgb> colours;
+  for (const int tenths : {1, 3, 5, 7, 9}) {
+    colours.push_back(region_rgb(pics, panel.start + panel.count() * tenths / 10, rows));
+  }
+  return median(colours);
+}
+
+struct Change {
+  double time = 0, length = 0;  // seconds
+};
+
+Json changes_json(const std::vector<Change>& changes) {
+  std::vector<double> times, gaps, lengths;
+  for (const Change& change : changes) {
+    if (!lengths.empty()) gaps.push_back(change.time - changes[lengths.size() - 1].time);
+    lengths.push_back(change.length);
+    if (times.size() < kMostTimes) times.push_back(style::two(change.time));
+  }
+  const auto middle = [](const std::vector<double>& values) {
+    return values.empty() ? Json() : Json(style::two(style::median(values)));
+  };
+  return {{"count", changes.size()},
+          {"times", times},
+          {"every", middle(gaps)},
+          {"dissolve", middle(lengths)},
+          {"sure", 0.7}};
+}
+
+}  // namespace
+
+Json describe_panel(const style::Pics& pics, const Levels& levels, const style::Frames& frames,
+                    const style::Rows& rows, Palette& video) {
+  std::vector<double> greys;
+  for (int frame = frames.start; frame < frames.end; ++frame) {
+    greys.push_back(levels.of(frame, rows));
+  }
+  const auto grey = [&](int frame) {
+    return greys[static_cast<std::size_t>(frame - frames.start)];
+  };
+
+  const auto panels = steady(greys, frames.start, pics.fps);
+  std::vector<Rgb> colours;
+  std::vector<Change> changes;
+  Palette palette;
+  for (const style::Frames& panel : panels) {
+    const Rgb colour = colour_of(pics, panel, rows);
+    palette.add(colour, panel.count() / pics.fps);
+    if (!colours.empty()) {
+      const style::Frames& before = panels[colours.size() - 1];
+      if (distance(colours.back(), colour) > 25 ||
+          std::abs(grey(before.end - 1) - grey(panel.start)) > 12) {
+        changes.push_back(
+            {(before.end + panel.start) / 2.0 / pics.fps, (panel.start - before.end) / pics.fps});
+      }
+    }
+    colours.push_back(colour);
+  }
+
+  Json shares = Json::array();
+  for (const auto& [colour, seconds, share] : palette.sorted()) {
+    video.add(colour, seconds);
+    if (share >= kSeldom) shares.push_back({{"hex", hex(colour)}, {"share", style::two(share)}});
+  }
+  return {{"colours", std::move(shares)},
+          {"changes", changes_json(changes)},
+          {"text", describe_texts(pics, levels, panels, rows)}};
+}
+
+}  // namespace ovr::layout
