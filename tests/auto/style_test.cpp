@@ -17,6 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
@@ -81,6 +82,13 @@ std::vector<double> times(const Json& list, const char* key = "t") {
   return all;
 }
 
+void expect_colour(const std::string& hex, int expected) {
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_NEAR(std::stoi(hex.substr(1 + 2 * i, 2), nullptr, 16), expected >> (16 - 8 * i) & 255, 3)
+        << hex;
+  }
+}
+
 TEST(Style, AllThatAVideoHas) {
   const std::string closer = "crop=iw/1.3:ih/1.3,scale=320:180";
   const std::string fade = lasting(3, kStars + "," + closer) + ",format=yuv420p,setsar=1[f];" +
@@ -108,11 +116,7 @@ TEST(Style, AllThatAVideoHas) {
   EXPECT_NEAR(pace["transitions"][0]["end"], 8, 0.04);
 
   ASSERT_EQ((*sheet)["titles"].size(), 1u);
-  const std::string colour = (*sheet)["titles"][0]["colour"];
-  const int expected[] = {0x20, 0x50, 0xC0};
-  for (int i = 0; i < 3; ++i) {
-    EXPECT_NEAR(std::stoi(colour.substr(1 + 2 * i, 2), nullptr, 16), expected[i], 3) << colour;
-  }
+  expect_colour((*sheet)["titles"][0]["colour"], 0x2050C0);
   const Json& sound = (*sheet)["sound"];
   EXPECT_NEAR(sound["bpm"], 120, 0.3);
   EXPECT_NEAR(sound["beatPhase"], 0.25, 0.02);
@@ -132,6 +136,52 @@ TEST(Style, AllThatAVideoHas) {
     EXPECT_TRUE(is_file(reference.folder / kFramesFolder / one["file"].get<std::string>())) << one;
   }
   EXPECT_EQ(*read_json(reference.folder / kSheet), *sheet);
+}
+
+// A panel that changes its colour after 1 and 3 s, with two lines of text of which the second comes
+// later on each colour, and a round card that something rises from. The card's footage is cut after
+// 2 and 3 s. At 4 s footage fills the picture.
+TEST(Style, PanelsWithACard) {
+  const std::string card =
+      ",scale=300:320,format=yuva420p,geq=lum='lum(X,Y)':cb='cb(X,Y)':cr='cr(X,Y)':a='255*"
+      "lt(hypot(max(0,abs(X-150)-110),max(0,abs(Y-160)-120)),40)',trim=end_frame=1,loop=-1:1,"
+      "setpts=N/30/TB,fps=30,trim=duration=4";
+  const std::string film =
+      "color=0x2050C0:s=360x640:r=30:d=4,drawbox=c=0xE0C030:t=fill:enable='between(t,0.98,2.98)'"
+      "[panel];" +
+      kHills + card + "[hills];" + kBars + card +
+      "[bars];color=0xFF6030:s=120x12:r=30:d=4,split[one][two];color=0x803010:s=80x60:r=30:d=4"
+      "[head];[panel][hills]overlay=30:240[a];[a][bars]overlay=30:240:enable='between(t,1.98,2.98)'"
+      "[b];[b][head]overlay=140:210[c];[c][one]overlay=60:80[d];[d][two]overlay=60:96:enable='"
+      "between(t,0.4,0.98)+between(t,1.4,2.98)+gte(t,3.4)',format=yuv420p,setsar=1[e];" +
+      lasting(2, kStars) + ",scale=360:640,format=yuv420p,setsar=1[f];[e][f]concat";
+  const auto sheet = Reference(film).analysed({30, 6, 360, 640});
+  ASSERT_TRUE(sheet) << sheet.error();
+
+  std::vector<std::string> where;
+  for (const Json& cut : (*sheet)["pace"]["cuts"]) where.push_back(cut.value("where", "none"));
+  EXPECT_THAT(where, ElementsAre("graphics", "footage", "both", "none"));
+  EXPECT_THAT(summary(*sheet),
+              EndsWith(" Layout from 0.0 to 4.0 s: a flat panel on 38 % of the frame (#2050BF, "
+                       "#DFC030) changing about every 2.0 s, a rounded card with footage on 50 %, "
+                       "a flat panel on 12 % of the frame (#2050BF, #DFC030) changing about every "
+                       "2.0 s."));
+  const Json& layout = (*sheet)["layout"];
+  EXPECT_EQ(layout["palette"]["panels"], Json({"#2050BF", "#DFC030"}));
+  ASSERT_EQ(layout["palette"]["text"].size(), 1u);
+  expect_colour(layout["palette"]["text"][0], 0xFF6030);
+  ASSERT_EQ(layout["segments"].size(), 2u);
+  const Json& shown = layout["segments"][0]["regions"][1];
+  EXPECT_EQ(shown["box"], Json({{"x", 0.08}, {"y", 0.38}, {"w", 0.83}, {"h", 0.5}}));
+  EXPECT_EQ(shown["cuts"], Json({2.0, 3.0}));
+  EXPECT_NEAR(shown["corners"]["radius"], 40.0 / 300, 0.02);
+  EXPECT_NEAR(shown["popsOut"]["above"], 30.0 / 640, 0.005);
+  const Json& texts = layout["segments"][0]["regions"][0]["text"];
+  ASSERT_EQ(texts.size(), 1u);
+  EXPECT_EQ(texts[0]["lines"], 2);
+  EXPECT_EQ(texts[0]["size"], "small");
+  EXPECT_EQ(texts[0]["buildCounts"], Json::parse(R"([{"how": "in two steps", "panels": 3}])"));
+  EXPECT_THAT(texts[0]["ink"].get<std::string>(), StartsWith("the other panel colour"));
 }
 
 TEST(Style, AStopKeepsTheLastAnalysis) {
@@ -245,6 +295,11 @@ TEST(Style, ASheetMayHoldAnything) {
        "high "
        "(about 0 % down) · warm colours · steady beat at about 120 BPM, many cuts land 0.12 s "
        "before the beat · a title card at the start."},
+      {Json::parse(R"({"layout": {"segments": [7, {"start": 2.5, "end": 9.0, "regions": [
+           {"kind": "flat", "share": 0.4, "colours": [{"hex": "<b>"}], "changes": 3},
+           {"share": 0.6, "inset": true}]}, {"regions": [{"kind": "flat"}, {}]}]}})"),
+       "No burned-in captions found. Layout from 2.5 to 9.0 s: a flat panel on 40 % of the frame "
+       "(), a card with footage on 60 %."},
   };
   for (const auto& [sheet, says] : cases) EXPECT_EQ(summary(sheet), says);
 }
