@@ -10,6 +10,7 @@ import {
   mergeValue,
   moveOne,
   movePlan,
+  movedStart,
   neighbours,
   nextSelection,
   pickables,
@@ -192,6 +193,9 @@ test('how blocks move and are trimmed in time', () => {
   assert.deepEqual(room(b), { lo: 2, hi: 4 });
   assert.deepEqual(trimmed(b, 'right', 9, room(b), 0.05), { start: 2, duration: 2 });
   assert.deepEqual(trimmed(b, 'left', 9, room(b), 0.05), { start: 2.95, duration: 0.05 });
+  assert.equal(movedStart(b, 9, room(b)), 3);
+  const wedged = { ...c, start: 5 - 1 / 3 };
+  assert.equal(movedStart(wedged, 0, { lo: 5 - 1 / 3, hi: 5 }), wedged.start, 'no room at all');
   const late = { ...a, start: 4.5 };
   const { start } = trimmed(late, 'left', 0, roomAround(late, [c], 6), 0.05);
   assert.ok(start >= c.start + c.duration, 'not a fraction of a millisecond into its neighbour');

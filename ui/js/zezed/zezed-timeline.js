@@ -245,8 +245,7 @@ export function createZezedTimeline(comp, host, ctx) {
       const edges = side ? [(side === 'left' ? it.start : end) + dt] : [it.start + dt, end + dt];
       const near = free ? { by: 0, at: null } : snap(edges, times, view.pps, PULL);
       if (side) now = trimmed(it, side, edges[0] + near.by, room, least);
-      else
-        now = { start: movedStart(edges[0] + near.by, it.duration, room), duration: it.duration };
+      else now = { start: movedStart(it, edges[0] + near.by, room), duration: it.duration };
       const met = [now.start, now.start + now.duration].some((t) => Math.abs(t - near.at) < 0.001);
       lines.snap(near.at !== null && met ? near.at : null);
       lines.tip(side ? `${now.duration.toFixed(2)} s` : clock(now.start, 2), {

@@ -21,14 +21,11 @@ export function roomAround(span, others, length) {
   return { lo: Math.max(0, ...ends), hi: Math.min(length, ...starts) };
 }
 
-/** Puts a start between `lo` and `hi`, where a block of this length has room. */
-function between(start, duration, { lo, hi }) {
-  const first = up(lo);
-  return Math.min(Math.max(round(start), first), Math.max(first, down(hi - duration)));
+/** Where a block begins that is moved to `t`. */
+export function movedStart({ start, duration }, t, { lo, hi }) {
+  const [first, last] = [up(lo), down(hi - duration)];
+  return last < first ? start : Math.min(Math.max(round(t), first), last);
 }
-
-/** The start of a block that is moved to `start`. */
-export const movedStart = (start, duration, room) => between(start, duration, room);
 
 /** {start, duration} of a block whose left or right edge is pulled to `t`; `least` is its shortest. */
 export function trimmed(span, side, t, { lo, hi }, least) {
