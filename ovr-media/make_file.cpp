@@ -20,13 +20,6 @@ constexpr std::string_view kMark = ".part-";  // between a name and the id of it
 
 Turns targets;  // of this process, each made by one job at a time
 
-bool process_lives(std::string_view digits) {
-  pid_t pid = 0;
-  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), pid);
-  if (error != std::errc() || end == digits.data() || pid <= 0) return true;  // not one of ours
-  return ::kill(pid, 0) == 0 || errno != ESRCH;
-}
-
 // Gives a file that was made just now the date of sources that lie in the future.
 void date_after(const fs::path& made, const std::vector<fs::path>& sources) {
   for (const auto& source : sources) {
@@ -87,6 +80,13 @@ Result<void> make_file(const MakeFile& make, const Cancel& cancel) {
     return {};
   }
   return fail(plain(make.failed, make.detail ? make.detail() : "no attempt worked"));
+}
+
+bool process_lives(std::string_view digits) {
+  pid_t pid = 0;
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), pid);
+  if (error != std::errc() || end == digits.data() || pid <= 0) return true;  // not one of ours
+  return ::kill(pid, 0) == 0 || errno != ESRCH;
 }
 
 bool is_leftover(const fs::path& path) {

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "ovr-core/proc.h"
@@ -36,6 +37,9 @@ Result<void> make_file(const MakeFile& make, const Cancel& cancel);
 // A name for unfinished work beside `target`; it begins with a dot, names this process, and keeps
 // the extension, by which ffmpeg chooses the format.
 std::filesystem::path temporary_for(const std::filesystem::path& target);
+
+// Whether the process with the id at the start of a text runs; true for a text without one.
+bool process_lives(std::string_view digits);
 
 // Whether a file or folder is unfinished work of a process that is gone.
 bool is_leftover(const std::filesystem::path& path);

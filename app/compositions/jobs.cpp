@@ -16,6 +16,7 @@
 #include "ovr-media/alpha.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/film.h"
+#include "ovr-media/make_file.h"
 #include "ovr-media/see_through_film.h"
 
 namespace ovr {
@@ -86,6 +87,23 @@ std::string cut_output(std::string text) {
          " KB]";
 }
 
+// The renderer clears what a stopped film leaves, up to gigabytes of pictures, only when it makes
+// the next one there. Such a folder tells whose it is.
+void drop_stopped_films(const fs::path& folder, fs::file_time_type since) {
+  for (const auto& file : guard::changed_files(folder, since, SIZE_MAX)) {
+    const fs::path work = file.parent_path();
+    const std::string name = work.filename().string();
+    if (file.filename() != "owner.json" ||
+        (!name.starts_with("work-") && name.find(".hf-transaction-") == std::string::npos)) {
+      continue;
+    }
+    const auto owner = read_json(file);
+    const Json* pid = owner ? member(*owner, "pid") : nullptr;
+    std::error_code ignored;
+    if (pid && !process_lives(to_text(*pid))) fs::remove_all(work, ignored);
+  }
+}
+
 Result<Json> run_command(Command command, const Ctx& job, std::string_view name) {
   // File systems keep times less exactly than the clock.
   const auto since = fs::file_time_type::clock::now() - std::chrono::seconds(1);
@@ -95,6 +113,7 @@ Result<Json> run_command(Command command, const Ctx& job, std::string_view name)
       job.progress(progress->pct / 100, render::sentence_of(*progress));
     }
   });
+  if (!output) drop_stopped_films(command.folder, since);
   if (!output && output.error() == kTooLong) {
     return fail("This took longer than " + std::to_string(std::llround(command.limit)) +
                 " seconds and was stopped.");

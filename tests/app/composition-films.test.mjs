@@ -93,6 +93,13 @@ test('a film that is stopped leaves nothing behind', async () => {
   await app.api('jobs.cancel', { id: job });
   assert.equal((await app.job(job)).state, 'cancelled');
   assert.deepEqual(names(out), []);
+
+  const shots = path.join(comp, 'shots');
+  const command = await app.api('hf.run', { id, args: ['render', '-o', 'shots/film.mp4'] });
+  await until(() => names(shots).length > 3, 'the renderer draws');
+  await app.api('jobs.cancel', { id: command.job });
+  assert.equal((await app.job(command)).state, 'cancelled');
+  assert.deepEqual(names(shots), []);
   writeFileSync(path.join(comp, 'index.html'), page(1));
 });
 
