@@ -40,6 +40,7 @@ ${css}
 <body>
 <div id="root" class="ovr-canvas" data-composition-id="main" data-start="0" data-duration="${length}" data-width="${width}" data-height="${height}" data-fps="${num(fps)}" data-fx-chain="${attr(masterFxChain())}">${markup}</div>
 <script>
+window.__timelines = {}; // checks of the page look for it here
 window.OVRStage.mountRender(${inScript(project)});
 </script>
 </body>
