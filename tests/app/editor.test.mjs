@@ -1,6 +1,7 @@
 // The editor in a browser, against the running program: real keys, two pages on one project, and ways
 // out that lose nothing.
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
@@ -264,5 +265,20 @@ test('the export dialog says what it would make, and why it cannot', async () =>
   assert.equal(await dialog.getByLabel('File name').inputValue(), 'a b c');
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
+  await page.close();
+});
+
+test('a project is handed over with the change of a moment ago, and the copy opens', async () => {
+  const page = await openEditor(await makeProject('Trip'));
+  await retype(page, 'Typed just now');
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByText('Hand over to an AI assistant as a composition…').click();
+  await page.getByRole('button', { name: 'Make the copy' }).click();
+  await page.getByRole('button', { name: 'Open it' }).click({ timeout: 30000 });
+  await page.waitForFunction(() => location.hash.startsWith('#/c/'));
+  const [copy] = await app.api('hf.list');
+  assert.ok(page.url().endsWith(copy.id));
+  assert.match(readFileSync(`${copy.path}/index.html`, 'utf8'), /Typed just now/);
+  assert.deepEqual(page.errors, []);
   await page.close();
 });
