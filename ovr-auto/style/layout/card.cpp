@@ -5,13 +5,13 @@
 #include <optional>
 #include <vector>
 
+#include "ovr-auto/style/layout/regions.h"
 #include "ovr-auto/style/numbers.h"
 
 namespace ovr::layout {
 namespace {
 
 using style::number_in;
-
 using style::two;
 
 constexpr double kMargin = 10;   // pixels that a panel needs to be looked at
@@ -35,13 +35,11 @@ class Look {
       : picture_(picture), box_(box), panel_(panel_colour()) {
     const int width = picture.width, middle = whole((box.top + box.bottom) / 2);
     const int fifth = width / 5;
-    if (width >= 10) {
-      left = first_different(1, middle, 1, 0, fifth - 1);
-      right = first_different(width - 2, middle, -1, 0, fifth - 1);
-      // The card has no edge where it touches the side of the picture.
-      if (left == 1) left.reset();
-      if (right == width - 2) right.reset();
-    }
+    // Where it touches the side of the picture, the card has no edge.
+    const auto from_left = steps_to_card(1, middle, 1, 0, fifth - 1);
+    const auto from_right = steps_to_card(width - 2, middle, -1, 0, fifth - 1);
+    if (from_left.value_or(0) > 0) left = 1 + *from_left;
+    if (from_right.value_or(0) > 0) right = width - 2 - *from_right;
     int near = fifth, far = width - fifth;
     if (left && right) {
       near = *left + (*right - *left) / 5;
@@ -86,26 +84,22 @@ class Look {
     }
     return {};
   }
-  // The column of that pixel when the way is level, else its row.
-  std::optional<int> first_different(int column, int row, int right, int down, int most) const {
-    const auto steps = steps_to_card(column, row, right, down, most);
-    if (!steps) return {};
-    return right != 0 ? column + right * *steps : row + down * *steps;
-  }
 
   std::optional<int> top_at(int column) const {
     if (box_.top <= kMargin) return {};
     const double around = kReach * picture_.height;
     const int first = whole(std::max(box_.top - around, 0.0));
     const int end = whole(std::min<double>(picture_.height, box_.top + around));
-    return first_different(column, first, 0, 1, end - first);
+    const auto steps = steps_to_card(column, first, 0, 1, end - first);
+    return steps ? std::optional(first + *steps) : std::nullopt;
   }
   std::optional<int> bottom_at(int column) const {
     if (box_.bottom >= picture_.height - kMargin) return {};
     const double around = kReach * picture_.height;
     const int last = whole(std::min<double>(picture_.height, box_.bottom + around)) - 1;
     const int first = whole(std::max(box_.bottom - around, 0.0));
-    return first_different(column, last, 0, -1, last - first + 1);
+    const auto steps = steps_to_card(column, last, 0, -1, last - first + 1);
+    return steps ? std::optional(last - *steps) : std::nullopt;
   }
 
   void probe(const Corner& corner) {
@@ -137,10 +131,6 @@ Json corners(const std::vector<int>& steps, int probes, double width) {
 
 }  // namespace
 
-bool is_card(const Json& region) {
-  return s(region, "kind") != "flat" && member(region, "box") && flag(region, "inset");
-}
-
 void refine_card(Json& region, Json* above, std::span<const Picture> pictures) {
   if (pictures.empty()) return;
   const double width = pictures[0].width, height = pictures[0].height;
@@ -167,7 +157,7 @@ void refine_card(Json& region, Json* above, std::span<const Picture> pictures) {
   const double top = style::median(tops);
   const double bottom = number_in(region, "y").value_or(0) + number_in(region, "h").value_or(0);
   const double new_y = two(top / height);
-  if (above && s(*above, "kind") == "flat" && 2 * tops.size() >= pictures.size() &&
+  if (above && is_flat(*above) && 2 * tops.size() >= pictures.size() &&
       number_in(*above, "y").value_or(0) < new_y && new_y < bottom) {
     const double share = two(bottom - new_y),
                  rest = two(new_y - number_in(*above, "y").value_or(0));

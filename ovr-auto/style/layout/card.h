@@ -4,9 +4,6 @@
 
 namespace ovr::layout {
 
-// Whether a region shows footage with a panel around it.
-bool is_card(const Json& region);
-
 // Finds the exact edges of a card in pictures of its time, its corners, and what rises above it.
 // `above` is the region above, or a null pointer; it ends where the card begins.
 void refine_card(Json& region, Json* above, std::span<const Picture> pictures);

@@ -3,6 +3,7 @@
 #include "ovr-auto/style/layout.h"
 #include "ovr-auto/style/layout/card.h"
 #include "ovr-auto/style/layout/lines.h"
+#include "ovr-auto/style/layout/regions.h"
 #include "ovr-auto/style/numbers.h"
 #include "ovr-core/parallel.h"
 
@@ -12,6 +13,7 @@ namespace {
 using style::number_in;
 
 constexpr int kShortSide = 360;  // of the pictures that are looked at
+constexpr int kLongest = 2880;   // a banner is squeezed
 constexpr int kPictures = 6;     // of each segment
 
 struct Size {
@@ -20,13 +22,11 @@ struct Size {
 Size picture_size(const style::VideoInfo& info) {
   const auto longer = [](std::uint64_t side, std::uint64_t other) {
     const std::uint64_t length = side * kShortSide / std::max<std::uint64_t>(other, 1);
-    return std::max(static_cast<int>(length / 2 * 2), 2);
+    return static_cast<int>(std::clamp<std::uint64_t>(length / 2 * 2, 2, kLongest));
   };
   if (info.height < info.width) return {longer(info.width, info.height), kShortSide};
   return {kShortSide, longer(info.height, info.width)};
 }
-
-bool is_flat(const Json& region) { return s(region, "kind") == "flat"; }
 
 // Answers the colours of all letters.
 std::vector<style::Pixel> refine_regions(Json& regions, std::span<const Picture> pictures) {

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "ovr-auto/style/layout.h"
+#include "ovr-auto/style/layout/regions.h"
 #include "ovr-auto/style/numbers.h"
 #include "ovr-core/helpers.h"
 
@@ -9,8 +10,6 @@ namespace ovr::layout {
 namespace {
 
 using style::number_in;
-
-bool is_flat(const Json& region) { return s(region, "kind") == "flat"; }
 
 bool is_hex(const std::string& colour) {
   return colour.size() == 7 && colour[0] == '#' &&
