@@ -1,6 +1,7 @@
 // The workspace of a composition in a browser: it plays, follows every change, and the page that it
 // shows reaches nothing else.
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
 import { readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
@@ -122,6 +123,28 @@ test('what was just changed survives a page that is closed', async () => {
   assert.match(readFileSync(file, 'utf8'), />One</);
 });
 
+test('see-through videos get copies, which the page then plays', async () => {
+  const { id, folder, file } = await compose();
+  const picture = "color=red:s=64x36:r=10:d=1,format=rgba,geq=r=255:g=0:b=0:a='if(lt(X,32),255,0)'";
+  const codec = ['-c:v', 'libvpx-vp9', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'];
+  const target = path.join(folder, 'assets/see.webm');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', picture, ...codec, target]);
+  const tag = '<video id="v" class="clip" src="assets/see.webm" data-start="0" data-duration="1">';
+  writeFileSync(
+    file,
+    readFileSync(file, 'utf8').replace('<div id="caption-1"', `${tag}</video>$&`),
+  );
+  const page = await open(id);
+  const source = () => inside(page, id)?.locator('#v').getAttribute('src');
+  await until(async () => (await source()) === 'assets/see.webm.ovr.mov', 'The copy');
+  const { page: address } = await app.api('hf.open', { id });
+  const copy = await fetch(new URL('assets/see.webm.ovr.mov', address));
+  assert.equal(copy.headers.get('content-type'), 'video/webm');
+  const { ready, pending } = await app.api('hf.previewStatus', { id });
+  assert.deepEqual([ready, pending], [1, 0]);
+  await page.close();
+});
+
 test("a stranger's page reaches nothing but its own files", async () => {
   const other = await compose(GREEN);
   const { id, folder, file } = await compose();
@@ -153,7 +176,15 @@ test("a stranger's page reaches nothing but its own files", async () => {
   const frame = inside(page, id);
   await frame.evaluate(() => window.tried);
   assert.deepEqual(await frame.evaluate(() => window.reached), ['picture']);
+  assert.equal(await frame.evaluate(() => document.referrer), '', "the editor's token is in it");
   assert.equal(await comp(page, (c) => c.byId.get('w-hello').text), word);
+  // Every panel that names the word shows it as text.
+  await app.api('hf.mark', { id });
+  await comp(page, (c) => c.edit([{ target: 'w-hello', set: { fontSize: 50 } }], 'Size'));
+  await comp(page, (c) => c.select('w-hello', { seek: true }));
+  await page.locator('[data-do="changes"]').click();
+  await page.locator('.zz-change', { hasText: word }).waitFor();
+  await page.keyboard.press('Escape');
   assert.match(await page.title(), /^Green \d+ – Ovrel$/);
   // No other page may show it, and none may ask it for anything.
   const { page: address } = await app.api('hf.open', { id });
