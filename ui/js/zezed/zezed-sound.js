@@ -71,6 +71,18 @@
     });
   });
 
+  // Elements that were told to load nothing hold up the window's `load` event for three seconds in some
+  // browsers, and the renderer's runtime waits for it before it plays.
+  var preload = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'preload');
+  Object.defineProperty(HTMLMediaElement.prototype, 'preload', {
+    configurable: true,
+    enumerable: true,
+    get: preload.get,
+    set: function (value) {
+      preload.set.call(this, value === 'none' && isShort(this) ? 'metadata' : value);
+    },
+  });
+
   // --- Elements ---------------------------------------------------------------------------------------
 
   /** Lets `element` sound through `out`, a node of `context`, without playing itself. */
