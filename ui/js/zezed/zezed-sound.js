@@ -122,7 +122,7 @@
     }
     function sound() {
       silence();
-      if (!playing || !buffer || now() >= buffer.duration) return;
+      if (!playing || !buffer || now() >= buffer.duration || !loudness()) return;
       voice = { source: context.createBufferSource(), gain: context.createGain() };
       voice.source.buffer = buffer;
       voice.source.playbackRate.value = rate();
@@ -143,6 +143,7 @@
         set: function (value) {
           property.set.call(element, value);
           if (voice) voice.gain.gain.setTargetAtTime(loudness(), context.currentTime, 0.004);
+          else sound();
         },
       };
     }
