@@ -239,8 +239,7 @@ Result<Json> hf_render(App& app, const Json& args) {
   const render::Composed composed{.dir = *folder,
                                   .duration = look.duration,
                                   .width = look.canvas.width,
-                                  .height = look.canvas.height,
-                                  .fps = static_cast<std::uint32_t>(std::lround(look.canvas.fps))};
+                                  .height = look.canvas.height};
   return app.jobs.start(
       "render", s(args, "id"),
       [tools, composed, target, options = *options](const Ctx& job) -> Result<Json> {
