@@ -1,5 +1,6 @@
 #include "ovr-media/compose.h"
 
+#include "ovr-core/log.h"
 #include "ovr-media/library.h"
 #include "ovr-media/renderer.h"
 #include "ovr-media/run_stage.h"
@@ -48,6 +49,11 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
   composed.fps = static_cast<std::uint32_t>(number_in(*answer, "fps"));
   if (const Json* range = member(*answer, "range"); range && range->is_object()) {
     composed.range = Window{number_in(*range, "in"), number_in(*range, "out")};
+  }
+  if (const std::string ground = s(*answer, "ground"); ground == "plain") {
+    composed.quick = job.stage_dir / "film.mjs";
+  } else if (!ground.empty()) {
+    log("The renderer draws every frame, because of " + ground + ".");
   }
   for (const auto& [file, name] : object_in(*answer, "names").items()) {
     if (name.is_string()) composed.names[file] = name.get<std::string>();

@@ -48,6 +48,68 @@ Args window_args(const Window& window) {
   return {"--start", seconds(window.in), "--end", seconds(window.out)};
 }
 
+// Lets the renderer draw every frame of a film.
+Result<void> draw_whole(const Tools& tools, const Composed& page, const FilmPlan& plan,
+                        const Cut& cut, const fs::path& drawn, double from, const Report& report,
+                        const Cancel& cancel) {
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  command->folder = page.dir;
+  command->add({"render", page.dir.string(), "-o", drawn.string(), "--format", "mp4", "--sdr",
+                "--quality", plan.quality});
+  if (plan.crf) command->add({"--crf", std::to_string(*plan.crf)});
+  command->add({"--workers", std::to_string(worker_count())});
+  if (plan.fps) command->add({"--fps", std::to_string(*plan.fps)});
+  if (!plan.resolution.empty()) command->add({"--resolution", plan.resolution});
+  RendererRun job{.from = from, .to = 0.97};
+  if (cut.renderer) {
+    command->args = command->args + window_args(*cut.renderer);
+    job.pieces = 1 + static_cast<int>(
+                         std::ceil(16 * (cut.renderer->out - cut.renderer->in) / page.duration));
+  }
+  job.command = *command;
+  LastLines last;
+  const auto ended = run_renderer(job, report, cancel, last);
+  if (!ended) return fail(ended.error());
+  if (!*ended || !exists_nonempty(drawn)) {
+    return fail(reason(tools, page, last, "The video could not be made. Please try again."));
+  }
+  return {};
+}
+
+// Makes a film whose footage ffmpeg lays down by itself, with only what lies over it drawn. False
+// when the renderer has to draw it all.
+Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPlan& plan,
+                          const fs::path& work, const fs::path& out, double from,
+                          const Report& report, const Cancel& cancel) {
+  const bool same_frames = !plan.fps || *plan.fps == page.fps;
+  if (page.quick.empty() || !same_frames || !plan.resolution.empty()) return false;
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  const std::string script = command->args.front();
+  command->folder = page.dir;
+  command->args = {page.quick.string(),
+                   page.dir.string(),
+                   "--out",
+                   out.string(),
+                   "--work",
+                   work.string(),
+                   "--quality",
+                   plan.quality,
+                   "--workers",
+                   std::to_string(worker_count()),
+                   "--renderer",
+                   script};
+  if (plan.crf) command->add({"--crf", std::to_string(*plan.crf)});
+  LastLines last;
+  const auto made =
+      run_renderer({.command = *command, .from = from, .to = 0.97}, report, cancel, last);
+  if (!made) return fail(made.error());
+  if (*made && exists_nonempty(out)) return true;
+  log("The renderer draws every frame: " + last.useful());
+  return false;
+}
+
 // Second pass over the renderer's file: another size, another codec, or only a part of it.
 struct Finish {
   std::uint32_t width = 0, height = 0;
@@ -159,31 +221,16 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
   }
   const FilmPlan plan = plan_film(options, page.width, page.height);
   const double fps = plan.fps ? *plan.fps : page.fps;
-  const Cut cut = plan_cut(page.range, page.duration, fps);
-  const bool second_pass = plan.size || cut.afterwards;
   const fs::path drawn = work.path / "drawn.mp4", finished = work.path / "film.mp4";
-
-  auto command = renderer(tools);
-  if (!command) return fail(command.error());
-  command->folder = page.dir;
-  command->add({"render", page.dir.string(), "-o", drawn.string(), "--format", "mp4", "--sdr",
-                "--quality", plan.quality});
-  if (plan.crf) command->add({"--crf", std::to_string(*plan.crf)});
-  command->add({"--workers", std::to_string(worker_count())});
-  if (plan.fps) command->add({"--fps", std::to_string(*plan.fps)});
-  if (!plan.resolution.empty()) command->add({"--resolution", plan.resolution});
-  RendererRun job{.from = from, .to = 0.97};
-  if (cut.renderer) {
-    command->args = command->args + window_args(*cut.renderer);
-    job.pieces = 1 + static_cast<int>(
-                         std::ceil(16 * (cut.renderer->out - cut.renderer->in) / page.duration));
-  }
-  job.command = *command;
-  LastLines last;
-  const auto ended = run_renderer(job, report, cancel, last);
-  if (!ended) return fail(ended.error());
-  if (!*ended || !exists_nonempty(drawn)) {
-    return fail(reason(tools, page, last, "The video could not be made. Please try again."));
+  const auto quick =
+      make_quickly(tools, page, plan, work.path / "parts", drawn, from, report, cancel);
+  if (!quick) return fail(quick.error());
+  const Cut cut = *quick ? Cut{} : plan_cut(page.range, page.duration, fps);
+  const bool second_pass = plan.size || cut.afterwards;
+  if (!*quick) {
+    if (auto whole = draw_whole(tools, page, plan, cut, drawn, from, report, cancel); !whole) {
+      return fail(whole.error());
+    }
   }
 
   const Bar bar{report, 0.97, 0.995, "Finishing…"};

@@ -76,7 +76,10 @@ function colour(file, n) {
   return b > 180 && r < 60 && g < 60 ? 'blue' : `${r} ${g} ${b}`;
 }
 
-/** Makes a project of one second of each source; answers its id. */
+/**
+ * Makes a project of one second of each source; answers its id. The clips grow a little, so that the
+ * renderer has to draw every frame.
+ */
 async function project(app, sources, { hasAudio = true, ...more } = {}) {
   const { id } = await app.api('project.create', { name: 'Trip' });
   const stored = await app.api('project.open', { id });
@@ -84,7 +87,8 @@ async function project(app, sources, { hasAudio = true, ...more } = {}) {
     ...{ id: `m${i}`, kind: 'video', name: path.basename(file), path: file, duration: 1 },
     ...{ width: 320, height: 180, fps: 25, hasVideo: true, hasAudio },
   }));
-  const clips = media.map(({ id: of }, i) => ({ id: `c${i}`, media: of, in: 0, out: 1 }));
+  const effect = { type: 'slow-zoom-in' };
+  const clips = media.map(({ id: of }, i) => ({ id: `c${i}`, media: of, in: 0, out: 1, effect }));
   const canvas = { width: 320, height: 180, fps: 25 };
   await app.api('project.save', { id, project: { ...stored, canvas, media, clips, ...more } });
   return id;
@@ -114,6 +118,8 @@ test('one second of red and one of blue become 48 frames, cut to the frame, with
   assert.equal(saved.message, 'Done.');
   assert.equal(framesOf(film), 'h264,320,180,48');
   assert.deepEqual([colour(film, 23), colour(film, 24)], ['red', 'blue']);
+  const log = readFileSync(path.join(real.home, 'Library/Logs/Ovrel.log'), 'utf8');
+  assert.doesNotMatch(log, /draws every frame/);
   // The tone goes on through its cut: a gap or a jump would be heard far above it.
   const above = loudness(film, 'highpass=f=2000,highpass=f=2000,highpass=f=2000');
   assert.ok(Math.max(...above.slice(2, 9)) < 0.005, `a click: ${above}`);

@@ -14,17 +14,26 @@ const renderer = path.join(engine, 'node_modules/hyperframes/bin/hyperframes.mjs
 const app = await startApp();
 const stage = path.join(app.data, 'stage');
 
-async function project(file) {
+const title = { id: 't', text: 'Speed', style: 'hook', start: 1, duration: 8 };
+const scale = [0, 8].map((t) => ({ t, v: 0.7 + t / 16 }));
+
+/** A project of one clip; `items` are what lies over it. */
+async function project(file, { length = SECONDS, effect = null, ...items } = {}) {
   const { id } = await app.api('project.create', { name: 'Bench' });
   const stored = await app.api('project.open', { id });
-  const facts = { duration: SECONDS, width: 1920, height: 1080, fps: 30, hasVideo: true };
+  const facts = { duration: length, width: 1920, height: 1080, fps: 30, hasVideo: true };
   const media = [{ id: 'm', kind: 'video', name: 'm', path: file, ...facts, hasAudio: true }];
-  const clips = [{ id: 'c', media: 'm', in: 0, out: SECONDS }];
-  const titles = [{ id: 't', text: 'Speed', style: 'hook', start: 1, duration: 8 }];
+  const clips = [{ id: 'c', media: 'm', in: 0, out: length, effect }];
   const canvas = { width: 1920, height: 1080, fps: 30 };
-  await app.api('project.save', { id, project: { ...stored, canvas, media, clips, titles } });
+  await app.api('project.save', { id, project: { ...stored, canvas, media, clips, ...items } });
   return path.join(app.projects, id);
 }
+
+/** Words that are spoken one after the other. */
+const talk = Array.from({ length: 90 }, (_, i) => {
+  const text = 'small steps every day add up to something great'.split(' ')[i % 9];
+  return { id: `w${i}`, media: 'm', text, start: 0.3 + 0.32 * i, end: 0.58 + 0.32 * i };
+});
 
 async function seconds(work) {
   const start = performance.now();
@@ -83,7 +92,9 @@ try {
   const large = path.join(app.home, 'large.mp4');
   copyFileSync(small, large);
   truncateSync(large, 5e9);
-  const [plain, heavy] = [await project(small), await project(large)];
+  // The clips grow, so that the renderer draws every frame.
+  const grows = { effect: { type: 'slow-zoom-in' }, titles: [title] };
+  const [plain, heavy] = [await project(small, grows), await project(large, grows)];
   const [few, many] = [await composing(plain), await composing(heavy)];
   tell('composing with 5 GB against 5 MB', (many / few).toFixed(2), 1.5);
   tell('MB in its build folder', (bytesIn(path.join(heavy, 'build')) / 1e6).toFixed(1), 10);
@@ -105,6 +116,26 @@ try {
   const draft = await seconds(() => exported(plain, { quality: 'draft' }));
   const sound = await seconds(() => exported(plain, { format: 'mp3' }));
   tell('an MP3 against the draft film', (sound / draft).toFixed(2), 0.5);
+
+  // Films whose footage ffmpeg lays down, against ffmpeg alone with the same settings.
+  const long = path.join(app.home, 'long.mp4');
+  execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '2', '-i', small, '-c', 'copy', long]);
+  const saving = (file) =>
+    seconds(() =>
+      execFileSync('ffmpeg', [
+        ...['-v', 'error', '-y', '-i', file, '-c:v', 'libx264', '-crf', '18', '-bf', '0'],
+        ...['-x264-params', 'aq-mode=3:aq-strength=0.8:deblock=1,1', '-c:a', 'copy', out],
+      ]),
+    );
+  for (const [what, file, items, limit] of [
+    ['30 s of video alone', long, { length: 30 }, 1.3],
+    ['10 s with a moving title', small, { titles: [{ ...title, keys: { scale } }] }, 2.8],
+    ['30 s of a talk with captions', long, { length: 30, captions: { words: talk } }, 2.5],
+  ]) {
+    const folder = await project(file, items);
+    const [own, alone] = [await seconds(() => exported(folder, {})), await saving(file)];
+    tell(`${what} (${own.toFixed(1)} s) against ffmpeg alone`, (own / alone).toFixed(2), limit);
+  }
 } finally {
   await app.stop();
 }

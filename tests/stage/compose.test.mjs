@@ -114,6 +114,26 @@ test('the film reads the best copy of a file, and sound needs none for its looks
   assert.throws(() => run({ made }), /prepared copy of a clip is missing/);
 });
 
+test('only what ffmpeg can not repeat is drawn frame by frame', () => {
+  const shape = { id: 's', kind: 'rect', track: 'V2', start: 0, duration: 1 };
+  for (const [want, own, more = {}] of [
+    ['plain', { speed: 2, volume: 0.5 }],
+    ['plain', { fit: 'fill', scale: 1.5 }, { shapes: [shape], look: { shade: 0.5 } }],
+    ['a transition', { transition: { type: 'flash' } }],
+    ['a filter', {}, { look: { filter: { id: 'vivid', strength: 1 } } }],
+    ['blur', { blur: 0.2 }],
+    ['keyframes', { keys: { scale: [{ t: 0, v: 1 }] } }],
+    ['a place between pixels', { x: 0.0003 }],
+    ['a blend mode', {}, { shapes: [{ ...shape, blend: 'screen' }] }],
+    ['an adjustment layer', {}, { adjust: [{ ...shape, kind: undefined, blur: 0.1 }] }],
+  ]) {
+    Object.assign(project, { clips: [], shapes: [], adjust: [], look: {}, ...more });
+    clip('m', put('m.mp4'));
+    clip('m', put('m.mp4'), own);
+    assert.equal(run().ground, want, JSON.stringify([own, more]));
+  }
+});
+
 test('two files of a component keep their pictures, and the page can draw it', () => {
   const files = ['assets/a/b.png', 'assets/a-b.png'].map((path) => {
     put(`p/components/k-pic/${path}`);

@@ -2,6 +2,8 @@
 import { dirname, join, parse } from 'node:path';
 import { drawn, stageMarkup } from '../draw/tree.js';
 import { cutoutNeeds } from '../model/drawn.js';
+import { firstFrame, groundOf } from '../film/ground.js';
+import { ON_FRAME } from '../model/frames.js';
 import { frameTime, getRenderRange, layout } from '../model/time.js';
 import { cutoutNames, fileFinder, missingAmong, pageNames, safeName } from './assets.js';
 import { buildBundle } from './bundle.js';
@@ -16,6 +18,7 @@ import {
   link,
   makeFolder,
   readText,
+  remove,
   writeFile,
 } from './disk.js';
 import { writeFonts } from './fonts.js';
@@ -57,7 +60,8 @@ function readFilm(project, parts, soundOnly) {
     uses.push({ type, id, ...use });
     return `assets/${type}`;
   };
-  const markup = stageMarkup(project, { mode: 'render', asset, parts, soundOnly });
+  const only = soundOnly ? 'sound' : undefined;
+  const markup = stageMarkup(project, { mode: 'render', asset, parts, only });
   return { uses, silent: !/<audio |data-has-audio="true"/.test(markup) };
 }
 
@@ -98,8 +102,8 @@ function withKnownName(file, id, known) {
 }
 
 /**
- * The markup of a project's page, and the files that it needs: {markup, files: Map(name, file),
- * silent}.
+ * What a project's page needs: {markup(only, footage), files: Map(name, file), silent}, `markup` as
+ * `stageMarkup` takes its options.
  */
 function drawPage(project, parts, options) {
   const name = pageNames();
@@ -125,10 +129,21 @@ function drawPage(project, parts, options) {
     files.set(own, file);
   });
   const asset = (type, id, use) => names.get(keyOf(type, id, use?.scale));
-  const { soundOnly } = options;
-  const markup = stageMarkup(project, { mode: 'render', asset, parts, soundOnly });
+  const markup = (only, footage) =>
+    stageMarkup(project, { mode: 'render', asset, parts, only, footage });
   return { markup, files, silent: film.silent };
 }
+
+/** The ground of a film or of its marked part, from frame to frame. */
+function planGround(project, footage, part) {
+  const { fps } = project.canvas;
+  const { duration } = layout(project);
+  const from = part ? Math.floor((part.in + ON_FRAME) * fps) : 0;
+  const to = firstFrame(part ? part.out : duration, fps);
+  return { from, to, ...groundOf(project, footage, { from, to }) };
+}
+
+const SEE_THROUGH = '\nhtml, body, #root { background: none !important; }';
 
 const SIGNS = { '&quot;': '"', '&#39;': "'", '&lt;': '<', '&gt;': '>', '&amp;': '&' };
 
@@ -146,8 +161,9 @@ function refuseBroken(markup) {
  * Writes a project's page into `out`. Options: the engine's and the library's folder, `soundOnly`,
  * `sequence`, `range` ("all" for the whole length), `at` and `width` of still pictures, `made`, the
  * prepared copies that an export has just made, and `keep` for a page that outlives the project.
- * Answers {ok, dir, duration, width, height, fps, names, range?}; `names` tells what the person calls
- * the files in the page's folder.
+ * Answers {ok, dir, duration, width, height, fps, names, range?, ground?}; `names` tells what the
+ * person calls the files in the page's folder. The `ground` of a film is "plain" when `film.mjs` can
+ * make it, and else what needs the whole page.
  */
 export function compose(projectFile, out, options) {
   const projectDir = dirname(projectFile);
@@ -161,7 +177,10 @@ export function compose(projectFile, out, options) {
   if (!isFile(gsap)) throw new Problem('The video engine is not set up yet (GSAP is missing).');
 
   const parts = partsOf(project, options);
-  const { markup, files, silent } = drawPage(shown, parts, { projectDir, ...options });
+  const page = drawPage(shown, parts, { projectDir, ...options });
+  const { files, silent } = page;
+  const footage = new Map();
+  const markup = page.markup(options.soundOnly ? 'sound' : undefined, footage);
   refuseBroken(markup);
   for (const folder of ['', 'lib', 'lib/vendor', 'assets']) makeFolder(join(out, folder));
   for (const [name, { source, as }] of files) {
@@ -179,19 +198,28 @@ export function compose(projectFile, out, options) {
   writeFile(join(out, 'lib/vendor/ovr-stage.js'), bundle);
   alias(join(out, 'lib/ovr-stage.js'), 'vendor/ovr-stage.js');
   const fonts = writeFonts(project, STAGE, out);
-  const html = pageHtml({
-    project: pageProject(project),
-    canvas: shown.canvas,
-    duration,
-    size: options.soundOnly ? soundOnlyPage(width, height) : { width, height, scale: 1 },
-    markup: quiet ? markup + silentTag(parts[0].in) : markup,
-    css: `${fonts}\n${readText(join(STAGE, 'stage.css'))}`,
-  });
-  writeFile(join(out, 'index.html'), html);
+  const css = `${fonts}\n${readText(join(STAGE, 'stage.css'))}`;
+  const write = (name, text, { small, more = '' } = {}) => {
+    const size = small ? soundOnlyPage(width, height) : { width, height, scale: 1 };
+    const about = { project: pageProject(project), canvas: shown.canvas, duration, size };
+    writeFile(join(out, name), pageHtml({ ...about, markup: text, css: css + more }));
+  };
+  const whole = quiet ? markup + silentTag(parts[0].in) : markup;
+  write('index.html', whole, { small: options.soundOnly });
+  const isFilm = !options.soundOnly && !options.at && !options.keep;
+  const ground = isFilm ? planGround(shown, footage, parts?.[0]) : null;
+  if (ground?.pieces) {
+    write('over.html', page.markup('over'), { more: SEE_THROUGH });
+    const sound = quiet ? silentTag(parts[0].in) : page.markup('sound');
+    write('sound.html', sound, { small: true });
+    const film = { ...ground, width, height, fps, silent: silent && !quiet };
+    writeFile(join(out, 'film.json'), JSON.stringify(film));
+  } else for (const name of ['over.html', 'sound.html', 'film.json']) remove(join(out, name));
   writeFile(join(out, 'hyperframes.json'), rendererSettings());
   return {
     ...{ ok: true, dir: out, duration: Number(duration.toFixed(3)), width, height, fps },
     names: Object.fromEntries([...files].map(([name, { known }]) => [name, known])),
     ...(parts && !options.at ? { range: parts[0] } : {}),
+    ...(ground ? { ground: ground.why ?? 'plain' } : {}),
   };
 }

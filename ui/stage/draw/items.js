@@ -70,16 +70,20 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const times = pictureTimes(start, end, ctx.P.canvas.fps);
   if (!ctx.plays(Number(times.start), Number(times.start) + Number(times.duration))) return '';
   const heard = level > 0 && media?.kind !== 'image' && media?.hasAudio !== false;
-  if (ctx.soundOnly && !heard) return '';
+  if (ctx.only === 'sound' && !heard) return '';
   const timed = `id="${attr(id)}" class="clip" data-start="${times.start}" data-duration="${times.duration}" data-track-index="${lane}"`;
   if (media?.kind === 'image')
     return `<img ${timed} src="${attr(sourceAsset(ctx.asset, item, src, { item }))}" alt="">`;
   const use = { item, media: item.media, scale: drawnScale(P, item, media, outer) };
-  const url = attr(sourceAsset(ctx.asset, item, src, use));
+  const file = sourceAsset(ctx.asset, item, src, use);
+  const url = attr(file);
   const speed = piece?.rate ?? src.speed;
   const rate = speed === 1 && !id.startsWith('v-') ? '' : ` data-playback-rate="${num(speed, 4)}"`;
-  const at = ` data-media-start="${num((piece?.at ?? src.start) + ON_FRAME, 6)}"`;
-  if (ctx.soundOnly)
+  const place = (piece?.at ?? src.start) + ON_FRAME;
+  const at = ` data-media-start="${num(place, 6)}"`;
+  ctx.footage?.set(id, { file, at: place, speed });
+  if (ctx.only === 'over') return '';
+  if (ctx.only === 'sound')
     return `<audio ${timed} src="${url}"${at}${rate}${soundAttrs(item, level)}></audio>`;
   const sound = heard
     ? ` data-has-audio="true"${soundAttrs(item, level)}`

@@ -64,10 +64,12 @@ export function drawn(project, { clean = false } = {}) {
 /**
  * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
  * or "preview"; `asset(type, id, use)` gives the address of a file. `parts` leaves out of a film's
- * page what plays only outside of them, a list of {in, out}; `soundOnly` leaves out footage that is
- * not heard, and the pictures of what is.
+ * page what plays only outside of them, a list of {in, out}. `only` is "sound", which leaves out the
+ * pictures of footage, or "over", which leaves out videos and sounds. The map `footage` gets {file, at,
+ * speed} of each video by its id.
  */
-export function stageMarkup(project, { mode = 'preview', asset, parts, soundOnly = false }) {
+export function stageMarkup(project, options) {
+  const { mode = 'preview', parts, only } = options;
   const P = drawn(project);
   const film = mode === 'render';
   const L = layout(P);
@@ -77,7 +79,7 @@ export function stageMarkup(project, { mode = 'preview', asset, parts, soundOnly
   const plays = playsIn(parts, P.canvas.fps);
   const runs = film ? soundRuns(P, L) : [];
   const inRun = (i) => runs.some(({ first, last }) => i >= first && i <= last);
-  const ctx = { P, L, film, asset, heard, pieces, plays, soundOnly, inRun, ...lanesOf(P, rows) };
+  const ctx = { ...options, P, L, film, heard, pieces, plays, inRun, ...lanesOf(P, rows) };
   let level = 0;
   const z = () => `z-index:${(level += 1)};`;
 
@@ -117,7 +119,7 @@ export function stageMarkup(project, { mode = 'preview', asset, parts, soundOnly
     if (name)
       text += `<div class="ovr-layer ${name}" data-ovr-track="${attr(track.id)}" style="${z()}"></div>`;
   }
-  if (!film) return text;
+  if (!film || only === 'over') return text;
   const sounds = stageSounds(P).filter((item) => heard(item) && loudest(item, 1) > 0);
   if (ticksAudible(P)) sounds.push(...captionTicks(P));
   sounds.push(...runs.map(({ item }) => item));

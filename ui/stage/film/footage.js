@@ -1,0 +1,74 @@
+// How ffmpeg lays a piece of footage down as the stage would show it.
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { num } from '../draw/markup.js';
+
+const run = promisify(execFile);
+
+// What browsers take for granted when a file does not tell.
+const OLD_CODECS = ['mpeg1video', 'mpeg2video', 'mpeg4', 'h263', 'mjpeg'];
+const MATRICES = ['bt709', 'smpte170m', 'bt470bg', 'fcc'];
+
+/** The colours and shape of a file's picture; `why` when ffmpeg could not repeat them. */
+export async function readFootage(file) {
+  const entries =
+    'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,sample_aspect_ratio';
+  const args = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', entries, '-of', 'json'];
+  const { stdout } = await run('ffprobe', [...args, file]);
+  const stream = JSON.parse(stdout).streams?.[0] ?? {};
+  const { codec_name: codec, width, height, pix_fmt: pixels = '', color_space: told } = stream;
+  const usual = height >= 720 && !OLD_CODECS.includes(codec) ? 'bt709' : 'smpte170m';
+  const matrix = told && told !== 'unknown' ? told : usual;
+  const full = stream.color_range === 'pc' || pixels.startsWith('yuvj');
+  const isHdr = ['smpte2084', 'arib-std-b67'].includes(stream.color_transfer);
+  const shape = stream.sample_aspect_ratio ?? '1:1';
+  const why =
+    (isHdr && 'HDR') ||
+    (!MATRICES.includes(matrix) && 'unusual colours') ||
+    (!/^yuvj?4\d\dp/.test(pixels) && 'unusual pixels') ||
+    (!['1:1', '0:1', 'N/A'].includes(shape) && 'pixels that are not square');
+  const plain = pixels === 'yuv420p' && !full && matrix === 'bt709';
+  return { width, height, matrix, full, plain, why };
+}
+
+/** Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. */
+function placing({ picture, window }, { width: W, height: H }, colours) {
+  const [w, h] = [Math.round(picture.w), Math.round(picture.h)];
+  const [x, y] = [Math.round(picture.x), Math.round(picture.y)];
+  const left = Math.max(0, Math.round(window.x));
+  const top = Math.max(0, Math.round(window.y));
+  const right = Math.min(W, Math.round(window.x + window.w));
+  const bottom = Math.min(H, Math.round(window.y + window.h));
+  const size = `${right - left}:${bottom - top}`;
+  const cut = size === `${w}:${h}` ? [] : [`crop=${size}:${left - x}:${top - y}:exact=1`];
+  const pad = size === `${W}:${H}` ? [] : [`pad=${W}:${H}:${left}:${top}:black`];
+  const scale = `scale=${w}:${h}:${colours}flags=bicubic+accurate_rnd`;
+  if (!cut.length && !pad.length) return [scale, 'format=yuv420p'];
+  return [scale, 'format=yuv444p', ...cut, ...pad, 'scale=flags=area', 'format=yuv420p'];
+}
+
+/** The input and the filters of one piece, whose `footage` was read before. */
+export function groundOfPiece(piece, film) {
+  const { fps, width, height } = film;
+  if (!piece.file) {
+    const source = `color=black:s=${width}x${height}:r=${fps},format=yuv420p`;
+    return { input: ['-f', 'lavfi', '-i', source], filters: [] };
+  }
+  const { matrix, full, plain, ...size } = piece.footage;
+  const { picture } = piece;
+  const fills = (box) => box.width === width && box.height === height;
+  const inPlace = picture.x === 0 && picture.y === 0;
+  const isWhole = plain && fills(size) && inPlace && fills({ width: picture.w, height: picture.h });
+  const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
+  const colours = `${from}:out_color_matrix=bt709:out_range=tv:`;
+  const speed = piece.speed === 1 ? '' : `/${num(piece.speed, 4)}`;
+  return {
+    // The frame on screen began before its second: it is found by its time, not by the seek.
+    input: ['-noaccurate_seek', '-ss', num(piece.at, 6), '-i', piece.file],
+    filters: [
+      ...['settb=1/1000000', `setpts=PTS${speed}`, `fps=${fps}:start_time=0:round=up`],
+      'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
+      ...(isWhole ? [] : placing(piece, film, colours)),
+    ],
+  };
+}
