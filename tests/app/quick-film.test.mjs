@@ -11,24 +11,23 @@ const app = await startApp();
 after(() => app.stop());
 
 const FPS = 24;
+const HD = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 const media = [
-  ['wide', '960x540', 25],
-  ['old', '480x360', 30],
-].map(([id, size, fps]) => {
-  const file = path.join(app.home, `${id}.mp4`);
-  ffmpeg(
-    '-f',
-    'lavfi',
-    '-i',
-    `testsrc2=s=${size}:r=${fps}`,
-    '-t',
-    '3',
-    '-pix_fmt',
-    'yuv420p',
-    file,
-  );
+  ['wide', '960x540', 25, 'mp4', []],
+  ['old', '480x360', 30, 'mp4', []],
+  ['web', '1280x720', 24, 'webm', ['-c:v', 'libvpx-vp9', '-cpu-used', '8', '-b:v', '4M']],
+  ['phone', '960x720', 30, 'mov', [...HD, '-color_range', 'pc']],
+].map(([id, size, fps, type, how]) => {
+  const file = path.join(app.home, `${id}.${type}`);
+  const isPhone = id === 'phone'; // it turns what it films, and uses all numbers for its colours
+  const told = isPhone ? 'out_color_matrix=bt709:out_range=pc' : 'out_color_matrix=bt601';
+  const source = `testsrc2=s=${size}:r=${fps},format=gbrp,scale=${told},format=yuv420p`;
+  const encoded = isPhone ? path.join(app.home, 'upright.mov') : file;
+  ffmpeg('-f', 'lavfi', '-i', source, '-t', '3', ...how, encoded);
+  if (isPhone) ffmpeg('-i', encoded, '-c', 'copy', '-metadata:s:v', 'rotate=90', file);
   const [width, height] = size.split('x').map(Number);
-  const facts = { duration: 3, width, height, fps, hasVideo: true, hasAudio: false };
+  const shown = isPhone ? { width: height, height: width } : { width, height };
+  const facts = { duration: 3, ...shown, fps, hasVideo: true, hasAudio: false };
   return { id, kind: 'video', name: id, path: file, ...facts };
 });
 
@@ -38,7 +37,7 @@ const words = 'small steps every day'.split(' ').map((text, i) => ({
 }));
 
 /** Exports a film of cuts at odd frames with texts over them; `more` goes to each clip. */
-async function exported(name, more) {
+async function exported(name, more, last = []) {
   const { id } = await app.api('project.create', { name });
   const stored = await app.api('project.open', { id });
   const clip = (of, from, to, own) => ({
@@ -52,6 +51,9 @@ async function exported(name, more) {
     clip('wide', 0.2, 0.742),
     clip('old', 1, 1.292, { gap: 0.083 }), // stands in black
     clip('wide', 1.5, 2.083, { speed: 2 }),
+    clip('web', 0.5, 0.792),
+    clip('phone', 0.21, 0.543),
+    ...last,
   ];
   const titles = [
     { id: 't', text: 'Ready 😀', style: 'banner', start: 0.25, duration: 0.8, y: 0.3 },
@@ -60,7 +62,10 @@ async function exported(name, more) {
   const project = {
     ...{ ...stored, media, titles, canvas: { width: 640, height: 360, fps: FPS } },
     clips: clips.map((one) => ({ ...one, ...more })),
-    shapes: [{ ...shape, start: 0.4, duration: 0.5, w: 0.3, h: 0.4, x: 0.3 }],
+    shapes: [
+      { ...shape, start: 0.4, duration: 0.5, w: 0.3, h: 0.4, x: 0.3 },
+      { ...shape, id: 'all', kind: 'rect', opacity: 1, start: 1.3, duration: 0.1, w: 1, h: 1 },
+    ],
     captions: { ...stored.captions, words },
   };
   await app.api('project.save', { id, project });
@@ -70,6 +75,10 @@ async function exported(name, more) {
   assert.equal(record.message, 'Done.');
   return film;
 }
+
+/** The colours of each frame in a few places, as numbers from 0 to 255. */
+const colours = (film) =>
+  ffmpeg('-i', film, '-vf', 'scale=16:9:flags=area,format=rgb24', '-f', 'rawvideo', '-');
 
 test('every frame of a quick film is that of the whole page', async () => {
   const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
@@ -87,4 +96,15 @@ test('every frame of a quick film is that of the whole page', async () => {
   assert.equal(alike.length, probe(whole, entries).nb_frames);
   const worst = Math.min(...alike);
   assert.ok(worst >= 0.99, `frame ${alike.indexOf(worst)}: ${worst}`);
+  const [own, other] = [quick, whole].map(colours);
+  const off = own.map((value, i) => Math.abs(value - other[i]));
+  // Coloured edges are rounded apart; a mistaken kind of colours makes 30 and more.
+  assert.ok(Math.max(...off) <= 10, `colours differ by ${Math.max(...off)}`);
+});
+
+test('a clip that begins after its file ends leaves no frame out', async () => {
+  const late = { id: 'late', media: 'old', in: 3.2, out: 3.7 };
+  const film = await exported('late', {}, [late]);
+  const frames = (of) => probe(of, 'stream=nb_frames').nb_frames;
+  assert.equal(frames(film), frames(path.join(app.home, 'quick.mp4')) + 12);
 });

@@ -6,20 +6,26 @@ import { groundOfPiece } from './footage.js';
 
 const COLOURS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 
-/** Runs ffmpeg; `onFrame(n)` hears how many frames are saved. Fails with what it said last. */
-export function ffmpeg(args, onFrame = () => {}) {
-  const quiet = ['-hide_banner', '-nostdin', '-v', 'error', '-progress', 'pipe:1', '-y'];
+/**
+ * Runs ffmpeg; `onFrame(n)` hears how many frames are saved. Answers their number at the end, and
+ * fails with what it said last.
+ */
+function ffmpeg(args, onFrame = () => {}) {
+  // By itself it ends well on a file that it could not read or write to the end.
+  const strict = ['-xerror', '-hide_banner', '-nostdin', '-v', 'error'];
+  const quiet = [...strict, '-progress', 'pipe:1', '-y'];
+  let frames = 0;
   const child = spawn('ffmpeg', [...quiet, ...args], { stdio: ['ignore', 'pipe', 'pipe'] });
   let said = '';
   child.stderr.on('data', (text) => (said = (said + text).slice(-4000)));
   child.stdout.on('data', (text) => {
     const frame = /.*frame=(\d+)/s.exec(text)?.[1];
-    if (frame) onFrame(Number(frame));
+    if (frame) onFrame((frames = Number(frame)));
   });
   return new Promise((resolve, reject) => {
     child.once('error', reject);
     child.once('close', (code) =>
-      code === 0 ? resolve() : reject(new Error(said.trim() || `ffmpeg ended with ${code}.`)),
+      code === 0 ? resolve(frames) : reject(new Error(said.trim() || `ffmpeg ended with ${code}.`)),
     );
   });
 }
@@ -60,24 +66,16 @@ export async function savePiece(piece, film, over, { out, settings, onFrame }) {
     // Only the part below the pictures goes through the colours of a screen and back.
     graph +=
       `,split[a][b];[b]crop=${width}:${height}:${x}:${y},` +
-      'scale=in_color_matrix=bt709:in_range=tv,format=gbrp[c];[1:v]format=gbrap[o];' +
+      'scale=in_color_matrix=bt709:in_range=tv,format=gbrp[c];' +
+      `[1:v]format=gbrap,crop=${width}:${height}:0:0[o];` +
       '[c][o]overlay=format=gbrp,scale=out_color_matrix=bt709:out_range=tv:flags=neighbor,' +
       `format=yuv420p[d];[a][d]overlay=${x}:${y}:format=yuv420`;
   }
+  const picture = ['-filter_complex', `${graph}[v]`, '-map', '[v]'];
   const frames = ['-frames:v', String(piece.frames)];
-  await ffmpeg(
-    [
-      ...inputs,
-      '-filter_complex',
-      `${graph}[v]`,
-      '-map',
-      '[v]',
-      ...frames,
-      ...encoder(settings, film.fps),
-      out,
-    ],
-    onFrame,
-  );
+  const how = [...picture, ...frames, ...encoder(settings, film.fps)];
+  const saved = await ffmpeg([...inputs, ...how, out], onFrame);
+  if (saved !== piece.frames) throw new Error(`A piece has ${saved} of ${piece.frames} frames.`);
 }
 
 /**
@@ -95,5 +93,7 @@ export async function joinPieces(files, sound, { fps, start, length, folder, out
   const times = ['-bsf:v', `setts=pts=${at}:dts=${at}:duration=${TICKS}`, ...timescale(fps)];
   const end = [...times, '-t', length.toFixed(6), '-movflags', '+faststart', out];
   const pieces = ['-f', 'concat', '-safe', '0', '-i', list];
-  await ffmpeg([...pieces, ...heard, '-c:v', 'copy', ...own, ...end]);
+  const joined = await ffmpeg([...pieces, ...heard, '-c:v', 'copy', ...own, ...end]);
+  const frames = Math.round(length * fps);
+  if (joined !== frames) throw new Error(`The film has ${joined} of ${frames} frames.`);
 }

@@ -5,19 +5,20 @@ import { num } from '../draw/markup.js';
 
 const run = promisify(execFile);
 
-// What browsers take for granted when a file does not tell.
-const OLD_CODECS = ['mpeg1video', 'mpeg2video', 'mpeg4', 'h263', 'mjpeg'];
+// Large videos that do not tell their colours have those of HD, but for these, as browsers read them.
+const SMALL_COLOURS = ['vp9', 'av1'];
 const MATRICES = ['bt709', 'smpte170m', 'bt470bg', 'fcc'];
 
 /** The colours and shape of a file's picture; `why` when ffmpeg could not repeat them. */
 export async function readFootage(file) {
   const entries =
-    'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,sample_aspect_ratio';
+    'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,' +
+    'sample_aspect_ratio:stream_side_data=rotation';
   const args = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', entries, '-of', 'json'];
   const { stdout } = await run('ffprobe', [...args, file]);
   const stream = JSON.parse(stdout).streams?.[0] ?? {};
   const { codec_name: codec, width, height, pix_fmt: pixels = '', color_space: told } = stream;
-  const usual = height >= 720 && !OLD_CODECS.includes(codec) ? 'bt709' : 'smpte170m';
+  const usual = height >= 720 && !SMALL_COLOURS.includes(codec) ? 'bt709' : 'smpte170m';
   const matrix = told && told !== 'unknown' ? told : usual;
   const full = stream.color_range === 'pc' || pixels.startsWith('yuvj');
   const isHdr = ['smpte2084', 'arib-std-b67'].includes(stream.color_transfer);
@@ -28,7 +29,9 @@ export async function readFootage(file) {
     (!/^yuvj?4\d\dp/.test(pixels) && 'unusual pixels') ||
     (!['1:1', '0:1', 'N/A'].includes(shape) && 'pixels that are not square');
   const plain = pixels === 'yuv420p' && !full && matrix === 'bt709';
-  return { width, height, matrix, full, plain, why };
+  const turned = (stream.side_data_list ?? []).some(({ rotation = 0 }) => rotation % 180);
+  const size = turned ? { width: height, height: width } : { width, height };
+  return { ...size, matrix, full, plain, why };
 }
 
 /** Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. */
@@ -42,7 +45,7 @@ function placing({ picture, window }, { width: W, height: H }, colours) {
   const size = `${right - left}:${bottom - top}`;
   const cut = size === `${w}:${h}` ? [] : [`crop=${size}:${left - x}:${top - y}:exact=1`];
   const pad = size === `${W}:${H}` ? [] : [`pad=${W}:${H}:${left}:${top}:black`];
-  const scale = `scale=${w}:${h}:${colours}flags=bicubic+accurate_rnd`;
+  const scale = `scale=${w}:${h}:${colours}flags=area+accurate_rnd`;
   if (!cut.length && !pad.length) return [scale, 'format=yuv420p'];
   return [scale, 'format=yuv444p', ...cut, ...pad, 'scale=flags=area', 'format=yuv420p'];
 }

@@ -36,8 +36,16 @@ export async function watchPage(fps) {
     el.ownerSVGElement ||
     !seeThrough.includes(style.backgroundColor) ||
     style.backgroundImage !== 'none' ||
-    parseFloat(style.borderTopWidth) + parseFloat(style.borderLeftWidth) > 0 ||
+    ['Top', 'Right', 'Bottom', 'Left'].some((side) => parseFloat(style[`border${side}Width`])) ||
+    parseFloat(style.outlineWidth) > 0 ||
     [...el.childNodes].some((node) => node.nodeType === 3 && node.data.trim());
+
+  /** Whether `::before` or `::after` may paint elsewhere: nobody tells where they lie. */
+  const strays = (el) =>
+    ['::before', '::after'].some((part) => {
+      const { content, position, transform } = getComputedStyle(el, part);
+      return content !== 'none' && (position !== 'static' || transform !== 'none');
+    });
 
   /** Adds to `box` what is painted in `el`; false when it blends with the ground. */
   const add = (el, box, room) => {
@@ -55,6 +63,10 @@ export async function watchPage(fps) {
         box[2] = Math.max(box[2], right + edge);
         box[3] = Math.max(box[3], bottom + edge);
       }
+    }
+    if (strays(el)) {
+      const { clientWidth, clientHeight } = root;
+      [0, 0, clientWidth, clientHeight].forEach((side, i) => (box[i] = side));
     }
     return [...el.children].every((child) => add(child, box, far));
   };

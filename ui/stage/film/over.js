@@ -8,6 +8,10 @@ import { hidePage, inkBetween, moveTo, nextPicture, watchPage } from './in-page.
 
 const STRETCH = 150; // frames that one page draws before it takes the next ones
 
+// Beside a picture, so that it has a see-through part: the browser saves others in another format, at
+// which ffmpeg would begin anew in the middle of a piece.
+const EDGE = 2;
+
 const even = (v) => 2 * Math.floor(v / 2);
 
 /** A box of whole, even pixels of the frame around [left, top, right, bottom]. */
@@ -18,6 +22,13 @@ function boxAround([left, top, right, bottom], { width, height }) {
     ...{ x, y, width: Math.min(even(width), even(right + 2)) - x },
     height: Math.min(even(height), even(bottom + 2)) - y,
   };
+}
+
+/** Saves the picture of a page as it is now. */
+async function savePicture(page, file) {
+  const png = await page.picture();
+  if (png[25] !== 6) throw new Error('A picture is not see-through.'); // its kind of colours
+  writeFileSync(file, png);
 }
 
 /**
@@ -51,14 +62,14 @@ export async function drawOver(file, { browser, folder, film, workers: most, fro
     const box = boxAround(all, film);
     await Promise.all(
       pages.map(async (page) => {
-        await page.resize({ width: box.width, height: box.height });
+        await page.resize({ width: box.width + EDGE, height: box.height });
         await page.run(moveTo, box.x, box.y);
       }),
     );
 
     const blank = join(folder, 'blank.png');
     await pages[0].run(hidePage, true);
-    writeFileSync(blank, await pages[0].picture());
+    await savePicture(pages[0], blank);
     await pages[0].run(hidePage, false);
 
     const stretches = [];
@@ -72,7 +83,7 @@ export async function drawOver(file, { browser, folder, film, workers: most, fro
         let next = await page.run(nextPicture, one.a, one.b, true);
         for (; next; next = await page.run(nextPicture, next.frame + 1, one.b, false)) {
           const name = next.empty ? blank : join(folder, `over-${next.frame}.png`);
-          if (!next.empty) writeFileSync(name, await page.picture());
+          if (!next.empty) await savePicture(page, name);
           made.push({ frame: next.frame, file: name });
         }
         one.resolve(made);
