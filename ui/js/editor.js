@@ -62,7 +62,6 @@ export async function mountEditor(root, projectId, { goHome }) {
   const opening = el('<div class="fatal"><p>Opening project…</p></div>');
   root.append(opening);
   const S = new Session(await openSaved(projectId));
-  window.__S = S;
   const [status, sfx] = await Promise.all([
     getStatus(),
     api('sfx.list').catch(() => []),
@@ -243,6 +242,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   const start = workspaceOf(getSetting('workspace'))?.id ?? DEFAULT_WORKSPACE;
   mountWorkspace(start);
   setMenuState(start);
+  window.__S = S; // from here on nothing is lost when the page goes away
 
   return {
     session: S,
