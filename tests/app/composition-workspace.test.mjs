@@ -101,13 +101,23 @@ test('an assistant may change the same page meanwhile', async () => {
   await page.waitForTimeout(2500);
   assert.equal(await toast(page, 'Updated').count(), 0, 'its own changes bring no message');
 
-  // Both at once: nothing is written over the assistant's page.
-  await comp(page, (c) => (c.version = 'old'));
-  await comp(page, (c) => c.edit([{ target: 'due', set: { text: 'Three' } }], 'Change text'));
+  // Both in the same moment: each keeps what the other left alone.
+  const write = (from, to) => writeFileSync(file, readFileSync(file, 'utf8').replace(from, to));
+  const type = (text) =>
+    comp(page, (c, words) => c.edit([{ target: 'due', set: { text: words } }], 'Text'), text);
+  write('Eins', 'One');
+  assert.equal(await type('Three'), true);
+  await toast(page, 'Updated').waitFor();
+  assert.match(readFileSync(file, 'utf8'), />One<[^]*>Three</);
+  assert.equal(await comp(page, (c) => c.byId.get('uno').text), 'One');
+
+  // The same word: nothing is written over the assistant's.
+  write('Three', 'Tre');
+  assert.equal(await type('Four'), false);
   await page.locator('.zz-stale', { hasText: 'changed somewhere else' }).waitFor();
   await page.locator('.zz-stale button').click();
   await toast(page, 'Reloaded.').waitFor();
-  assert.equal(await comp(page, (c) => c.byId.get('due').text), 'Two');
+  assert.equal(await comp(page, (c) => c.byId.get('due').text), 'Tre');
   await page.close();
 });
 

@@ -24,7 +24,7 @@ export function watchComposition(comp, { pause }) {
     pause();
     await comp.reload(data);
     comp.emit('preview', comp.preview);
-    toast('Updated by your AI assistant', { timeout: 3500 });
+    comp.emit('outside');
   }
 
   const timer = setInterval(async () => {

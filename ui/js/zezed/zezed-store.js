@@ -9,6 +9,8 @@ const STALE = /changed somewhere else/i;
 const PAUSE = 380; // ms after the last touch of a field
 
 const isPlace = (id) => id.startsWith('@'); // an element without an id, named by its place in the page
+const valueOf = (item, key) => (key in item ? item[key] : item.style[key]);
+const same = (a, b, key) => valueOf(a, key) === valueOf(b, key);
 const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]));
 
 /**
@@ -207,12 +209,36 @@ export class Comp extends Emitter {
 
   async #write(change) {
     const { id, version } = this;
+    const { edits } = change;
     try {
-      const answer = await api('hf.edit', { id, version, edits: change.edits });
+      const answer = await api('hf.edit', { id, version, edits });
       return () => this.#written(change, answer);
     } catch (error) {
-      return () => this.#failed(error);
+      const merged =
+        STALE.test(error.message) && (await this.#overNewPage(edits).catch(() => null));
+      return () => (merged ? this.#merged(merged) : this.#failed(error));
     }
+  }
+
+  /**
+   * Writes into a page that somebody else has just changed, when they left these values as they were.
+   * Answers the page with both changes, or null.
+   */
+  async #overNewPage(edits) {
+    const { id } = this;
+    const { version, items } = await api('hf.open', { id });
+    const untouched = ({ target, set }) => {
+      const [before, now] = [this.#file, items].map((all) => all.find((one) => one.id === target));
+      return !isPlace(target) && now && Object.keys(set).every((key) => same(before, now, key));
+    };
+    if (!edits.every(untouched)) return null;
+    await api('hf.edit', { id, version, edits });
+    return api('hf.open', { id });
+  }
+  async #merged(data) {
+    await this.reload(data);
+    this.emit('outside');
+    return true;
   }
 
   #written({ edits, quiet }, answer) {
