@@ -387,7 +387,9 @@ double duration_of(const Json& project) {
     }
   }
   for (const auto& word : list_in(object_in(project, "captions"), "words")) {
-    if (flag(word, "free") && !flag(word, "off") && !trim(s(word, "text")).empty()) {
+    const std::string sequence = s(word, "seq");
+    if (flag(word, "free") && !flag(word, "off") && !trim(s(word, "text")).empty() &&
+        (sequence.empty() || sequence == "main")) {
       reach(number_or(word, "end", 0));
     }
   }

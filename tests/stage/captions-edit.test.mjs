@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
+import { copySequence } from '../../ui/js/sequences/rules.js';
 
 // Three captions of three words, "one two three" | "four five six" | "seven eight nine".
 function project() {
@@ -98,6 +99,35 @@ test('the film ends where a typed caption is now, not where it was typed', () =>
     M.setCaptionLine(p, 'b', change);
     near(M.layout(p).duration, end);
   }
+});
+
+test('a caption typed in one sequence is in no other, unless it does not say where it was typed', () => {
+  const typed = (id, seq, end) => ({
+    ...{ id, media: '', text: id, start: 0, end, free: true, seq },
+  });
+  const p = M.normalizeProject({
+    clips: [],
+    captions: {
+      words: [typed('old', undefined, 1), typed('film', 'main', 9), typed('in', 'n1', 3)],
+    },
+    nests: { n1: { name: 'Inside', clips: [] }, n2: { name: 'Empty', clips: [] } },
+  });
+  const here = (path) => {
+    const sequence = path ? M.openNest(p, [path]) : p;
+    const shown = M.captionGroups(sequence).flatMap((g) => g.words.map(({ text }) => text));
+    return [shown.sort().join(' '), M.layout(sequence).duration];
+  };
+  assert.deepEqual(here(''), ['film old', 9]);
+  assert.deepEqual(here('n1'), ['in old', 3]);
+  const copy = copySequence(p, 'n1');
+  assert.deepEqual(here(copy), ['in old', 3]);
+  M.removeSequence(p, copy);
+  M.removeSequence(p, 'n1');
+  assert.deepEqual(here('n2'), ['old', 1]);
+  assert.deepEqual(
+    p.captions.words.map(({ id }) => id),
+    ['old', 'film'],
+  );
 });
 
 test('joined captions stay one, whatever the number of words is set to', () => {

@@ -2,11 +2,11 @@
 // that it had some, so what is noted here is never taken back.
 import { captionSegments } from './model/captions.js';
 import { isPlain } from './model/numbers.js';
+import { wordsHere } from './model/time.js';
 
 /** Whether a typed word is on, or a file with words plays in the sequence. */
 export function holdsCaptions(project) {
-  const stored = project.captions?.words;
-  const words = Array.isArray(stored) ? stored.filter(isPlain) : [];
+  const words = wordsHere(project).filter(isPlain);
   if (!words.length) return false;
   if (words.some((word) => word.free && !word.off)) return true;
   const spoken = new Set(words.filter((word) => !word.free).map(({ media }) => media));

@@ -4,12 +4,13 @@ import { $, el } from '../dom.js';
 import { M } from '../stage-api.js';
 import { openPopover, toast } from '../ui.js';
 import { run } from './caption-edit.js';
+import { seqIdOf } from './captions-gate.js';
 
 /** Seconds that `n` words stay on screen. */
 export const typedDuration = (n) => Math.max(1.5, Math.round(n * 40) / 100);
 
-/** The words of one caption from `start` on: {words, end}, or null when the text has none. */
-export function freeCaptionWords(text, start, uid, duration) {
+/** The words of one caption of sequence `seq` from `start` on: {words, end}, or null without any. */
+export function freeCaptionWords(text, start, { uid, seq, duration }) {
   const tokens = M.parseCaptionText(text);
   if (!tokens?.length) return null;
   const from = Math.max(0, start);
@@ -17,14 +18,14 @@ export function freeCaptionWords(text, start, uid, duration) {
   const timeOf = (i) => roundMs(from + (length * i) / tokens.length);
   const words = tokens.map((token, i) => ({
     ...{ id: uid('w'), media: '', text: token.text, start: timeOf(i), end: timeOf(i + 1) },
-    ...{ off: false, key: !!token.key, free: true, br: i === 0, nb: i > 0 },
+    ...{ off: false, key: !!token.key, free: true, seq, br: i === 0, nb: i > 0 },
   }));
   return { words, end: timeOf(tokens.length) };
 }
 
 /** Adds a caption at `at`; answers its words, or null. */
 export function addFreeCaption(S, text, at, duration) {
-  const made = freeCaptionWords(text, at, M.uid, duration);
+  const made = freeCaptionWords(text, at, { uid: M.uid, seq: seqIdOf(S.project), duration });
   if (!made) return null;
   const add = (project) => {
     project.captions.words.push(...made.words);

@@ -1,4 +1,5 @@
 // What the transcript shows, from the words and captions of a project. No page code.
+import { wordsHere } from '../../stage/model/time.js';
 
 const NEAR = 0.02; // seconds before a word that already count as the word
 const SHORTEST = 0.05;
@@ -8,7 +9,7 @@ function inOrder(project) {
   const place = new Map();
   for (const { media } of project.clips ?? []) if (!place.has(media)) place.set(media, place.size);
   const rank = (word) => (word.free ? -1 : (place.get(word.media) ?? Infinity));
-  return project.captions.words
+  return wordsHere(project)
     .map((word) => [word, rank(word)])
     .sort(([a, x], [b, y]) => (x === y ? 0 : x - y) || a.start - b.start)
     .map(([word]) => word);

@@ -53,7 +53,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
   let deletes = false; // whether Delete means the picked word
   let typing = null; // ends the correction of a word: (save) => …
 
-  const words = () => S.project.captions.words;
+  const words = () => M.wordsHere(S.project);
   const wordById = (id) => words().find((word) => word.id === id) ?? null;
   const timeOf = (word) => wordTime(word, (media, t) => M.sourceToTimeline(S.project, media, t));
 
@@ -241,8 +241,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     let changed = 0;
     S.edit(
       'Replace words',
-      (project) =>
-        (changed = replaceInWords(project.captions.words, text, by.value.toWellFormed())),
+      (project) => (changed = replaceInWords(M.wordsHere(project), text, by.value.toWellFormed())),
       { src: 'captions' },
     );
     const what = changed === 1 ? 'word' : 'words';

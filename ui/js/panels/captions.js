@@ -13,6 +13,7 @@ import {
   rememberLang,
   speechMedia,
 } from '../captions/speech.js';
+import { M } from '../stage-api.js';
 import { confirmDialog, toast } from '../ui.js';
 import { captionGallery } from './caption-gallery.js';
 import { createCaptionSettings } from './caption-settings.js';
@@ -44,7 +45,7 @@ export function captionsPanel(S, ctx) {
   let transcript = null;
   let gone = false;
 
-  const hasWords = () => S.project.captions.words.length > 0;
+  const hasWords = () => M.wordsHere(S.project).length > 0;
   const busy = () => ctx.actions.isBusy('captions');
   const ready = () => canTranscribe(ctx.status);
 

@@ -12,7 +12,7 @@ import { findNest } from './items.js';
 import { homeCaptionTrack, layersOf } from './layers.js';
 import { CAPTION_TAIL, NEST_DEPTH_MAX, TICK_VOLUME } from './limits.js';
 import { clampNum, roundMs } from './numbers.js';
-import { freeCaptionEnd, layout, speedOf } from './time.js';
+import { freeCaptionEnd, layout, speedOf, wordsHere } from './time.js';
 
 // ---- which clips speak ----------------------------------------------------------------------
 
@@ -145,7 +145,7 @@ export function captionRuns(project) {
     settings: cs,
   };
   const geo = cs.mode === 'stack' ? captionGeometry(style, ctx) : null;
-  const wordsOf = spokenWords(cs.words);
+  const wordsOf = spokenWords(wordsHere(project));
   const translated = cs.translation?.show !== false ? cs.translation?.lines : null;
   const textFor = (first, line) =>
     (translated && Object.hasOwn(translated, first) && translated[first]) || line?.text || null;

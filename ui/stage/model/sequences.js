@@ -217,7 +217,10 @@ export function removeSequence(project, id) {
     refuse(
       `This sequence is used in ${used.join(', ')}. Take it apart or delete those items first.`,
     );
-  delete mainOf(project).nests[id];
+  const main = mainOf(project);
+  delete main.nests[id];
+  if (main.captions?.words?.some((word) => word.seq === id))
+    main.captions.words = main.captions.words.filter((word) => word.seq !== id);
   return id;
 }
 

@@ -49,10 +49,18 @@ export function layout(project) {
   return { duration: Math.max(mainEnd, itemsEnd(project)), mainEnd, clips };
 }
 
+/**
+ * The caption words of a project without those that were typed in another sequence. Spoken words belong
+ * to their file, and older typed ones, which do not say where, to every sequence.
+ */
+export function wordsHere(project) {
+  const words = Array.isArray(project.captions?.words) ? project.captions.words : [];
+  const here = project.seqId ?? 'main';
+  return words.filter((word) => !word?.free || !word.seq || word.seq === here);
+}
+
 const typedWords = (project) =>
-  (Array.isArray(project.captions?.words) ? project.captions.words : []).filter(
-    (word) => word?.free && !word.off && String(word.text ?? '').trim(),
-  );
+  wordsHere(project).filter((word) => word?.free && !word.off && String(word.text ?? '').trim());
 
 /** The end of the last caption that was typed by hand, where it was typed. */
 export const freeCaptionEnd = (project) =>
