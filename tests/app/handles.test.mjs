@@ -222,6 +222,17 @@ test('a picture is cropped, and shown through a soft mask', async () => {
   assert.deepEqual(page.errors, []);
 });
 
+test('a mask that was added to one item does not keep the next one from being moved', async () => {
+  await start({ clips: [CLIP], shapes: [{ id: 's1', start: 0, duration: 3 }] }, ['clip', 'c1']);
+  await page.getByRole('tab', { name: 'Effect Control' }).click();
+  await page.locator('[data-fx=mask] button', { hasText: 'Add' }).click();
+  const pressed = () => page.locator('.ch-modes [aria-pressed=true]').getAttribute('data-mode');
+  assert.equal(await pressed(), 'mask');
+  await inPage((S) => S.select('shape', 's1'));
+  await settled();
+  assert.equal(await pressed(), 'transform');
+});
+
 test('a guide line is pulled out of a ruler and taken away with a double-click', async () => {
   await start({ clips: [CLIP] });
   const guides = () => inPage((S) => (S.root.view?.guides ?? []).length);

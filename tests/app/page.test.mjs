@@ -28,11 +28,12 @@ test('an empty project: two presses leave it on disk, and the address names it',
   assert.ok(loaded.some((name) => name.endsWith('/js/home.js')));
   assert.ok(!loaded.some((name) => name.endsWith('/js/editor.js')));
   await page.getByRole('button', { name: 'New empty project' }).click();
-  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('radio', { name: 'Landscape 16:9' }).click();
+  await page.keyboard.press('Enter');
   const { id, project } = await projectAt(page);
   assert.match(id, /^p-[0-9a-f]{8}$/);
   const { width, height } = project.canvas;
-  assert.deepEqual([width, height, project.canvasFixed], [1080, 1920, true]);
+  assert.deepEqual([width, height, project.canvasFixed], [1920, 1080, true]);
   await page.close();
 });
 

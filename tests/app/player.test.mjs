@@ -5,6 +5,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { until } from '../support/home.mjs';
 import { MIXED_TIMES, mixedProject } from '../support/mixed-project.mjs';
 import { ssim } from '../support/stage-pages.mjs';
 import { startInBrowser } from './harness.mjs';
@@ -118,6 +119,43 @@ test('a sound clock that stands still does not keep the film from playing', asyn
     Object.defineProperty(BaseAudioContext.prototype, 'currentTime', { get: () => 0 });
   });
   checkFrames((await playThrough(page)).seen);
+  await page.close();
+});
+
+test('after a jump the last picture stays until the next one can be shown', async () => {
+  const files = ['x', 'y', 'z'].map((name) => countingVideo(name, 440));
+  let last;
+  const id = await makeProject(files, (ids) => {
+    last = ids.at(-1);
+    const clips = ids.map((media, i) => ({ id: `c${i}`, media, in: 1, out: 3 }));
+    return { canvas: { width: 640, height: 360, fps: FPS }, clips };
+  });
+  const page = await openProject(id);
+  let [asked, send] = [false];
+  const sent = new Promise((done) => (send = done));
+  await page.route(`**/${last}/**`, async (route) => {
+    asked = true;
+    await sent;
+    await route.continue();
+  });
+  /** The clips that are on screen with a picture. */
+  const seen = () =>
+    page.evaluate(async () => {
+      await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+      const boxes = [...document.querySelectorAll('.ovr-host .ovr-clip')];
+      const visible = { opacityProperty: true, visibilityProperty: true };
+      return boxes
+        .filter(
+          (box) => box.checkVisibility(visible) && box.querySelector('video')?.readyState >= 2,
+        )
+        .map((box) => box.dataset.i);
+    });
+  await until(async () => `${await seen()}` === '0', 'the first picture');
+  await page.evaluate(() => window.__S.seek(5));
+  assert.deepEqual(await seen(), ['0']);
+  await until(() => asked, 'the file is asked for');
+  send();
+  await until(async () => `${await seen()}` === '2', 'the picture of the third clip');
   await page.close();
 });
 

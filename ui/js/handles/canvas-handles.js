@@ -36,7 +36,7 @@ const NOT_PICTURE = 'button, a, input, .cv-guide, .capedit';
 
 /**
  * The handles of a player. `view` is its canvas view, `area` the element of the picture. Answers {mode,
- * setMode(m), refresh(), pickAt(clientX, clientY), el, tools, destroy()}; `tools` are the buttons that
+ * setMode(m, forItem), refresh(), pickAt(clientX, clientY), el, tools, destroy()}; `tools` are the buttons that
  * choose the mode. The session tells a new mode as "hlmode".
  */
 export function createHandles(S, { area, view, ctx }) {
@@ -58,6 +58,7 @@ export function createHandles(S, { area, view, ctx }) {
     );
 
   let wish = 'transform';
+  let wishedFor = ''; // the id of the item that the mode is for; any other one is moved again
   let playing = false;
   let hadFocus = false;
 
@@ -109,7 +110,9 @@ export function createHandles(S, { area, view, ctx }) {
   };
   const focusFrame = () => frame.el.querySelector('[tabindex]')?.focus({ preventScroll: true });
 
-  function setMode(mode) {
+  /** `forItem` is the id of the item that is about to be changed so; without it the mode stays. */
+  function setMode(mode, forItem = '') {
+    wishedFor = forItem;
     if (!CAN[mode] || mode === wish) return;
     wish = mode;
     drawNow();
@@ -350,6 +353,10 @@ export function createHandles(S, { area, view, ctx }) {
   tools.addEventListener('click', chooseMode);
   const ends = [
     ...['change', 'select', 'time', 'nest'].map((name) => S.on(name, () => refresh())),
+    S.on('select', () => {
+      const found = wishedFor && picked();
+      if (found && found.id !== wishedFor) setMode('transform');
+    }),
     S.on('playstate', (on) => {
       playing = on;
       drawNow();

@@ -183,7 +183,7 @@ function add(env, host, key) {
       },
       { src: 'insp-struct' },
     );
-  if (key === 'crop' || key === 'mask') ctx.handles?.setMode(key);
+  if (key === 'crop' || key === 'mask') ctx.handles?.setMode(key, refs[0]?.id);
   if (LIBRARIES[key]) ctx.showPanel(LIBRARIES[key], true);
   env.rebuild();
   host.querySelector(`[data-fx="${key}"]`)?.scrollIntoView({ block: 'nearest' });

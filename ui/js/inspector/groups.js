@@ -72,10 +72,10 @@ export function transform(env, host) {
 
 const SIDES = ['l', 't', 'r', 'b'].map((side) => `crop.${side}`);
 
-const onPicture = ({ ctx }, host, label, mode) => {
+const onPicture = ({ ctx, refs }, host, label, mode) => {
   const handles = () => ctx.handles;
   return button(host, label, 'Change it with the mouse on the picture', () =>
-    handles()?.setMode(handles().mode === mode ? 'transform' : mode),
+    handles()?.setMode(handles().mode === mode ? 'transform' : mode, refs[0]?.id),
   );
 };
 
@@ -126,7 +126,7 @@ export function maskRows(env, body, { none = true } = {}) {
           dropKeys(item, MASK_NUMBERS);
         }
       });
-      env.ctx.handles?.setMode(id ? 'mask' : 'transform');
+      env.ctx.handles?.setMode(id ? 'mask' : 'transform', env.refs[0]?.id);
     });
     chips.append(chip);
   }

@@ -114,7 +114,10 @@ export function openDialog({
       stops.at(event.shiftKey ? -1 : 0)?.focus();
     } else if (event.key === 'Enter' && !event.isComposing && !event.defaultPrevented) {
       const field = event.target;
-      if (field.tagName !== 'INPUT' || ['checkbox', 'radio', 'range'].includes(field.type)) return;
+      const types =
+        field.tagName === 'INPUT' && !['checkbox', 'radio', 'range'].includes(field.type);
+      // The choice that has the focus is made already.
+      if (!types && !field.matches('[role="radio"][aria-checked="true"]')) return;
       const main = dialog.buttons.find((b) => b.matches('.primary, .danger'));
       if (!main) return;
       event.preventDefault();

@@ -35,10 +35,12 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
     duration: el.duration,
   });
 
+  const urlOf = ({ clip, src }) => sourceAsset(asset, clip, src);
+
   /** Puts clip `i` into a slot at the place `at` of its file. */
   function load(slot, i, at) {
-    const { clip, src } = track.segs[i];
-    const url = sourceAsset(asset, clip, src);
+    const { src } = track.segs[i];
+    const url = urlOf(track.segs[i]);
     if (slot.url !== url || slot.el.error) {
       setSource(slot.el, url, !!src.cut);
       slot.url = url;
@@ -133,6 +135,20 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
     park() {
       moveTo(shown.el, park);
       moveTo(spare.el, park);
+    },
+
+    /**
+     * Whether there is no picture yet of the clip at `t`, because its file is still being read. The hidden
+     * element reads it; the other one keeps what is on screen until `sync`.
+     */
+    reads(t) {
+      const i = track.videoAt(t);
+      if (i < 0 || shown.seg === i) return false;
+      if (spare.seg !== i) {
+        if (shown.url === urlOf(track.segs[i])) return false;
+        load(spare, i, track.placeAt(i, t));
+      }
+      return !spare.el.error && spare.el.readyState < READY;
     },
 
     /** Shows the moment `t`; `hard` goes to the exact place, `held` waits there for the sound. */

@@ -22,6 +22,7 @@ import { retouch } from './retouch.js';
 import { mainTrackOf } from './track.js';
 
 const AT_END = 0.01; // seconds before the end from which Play starts at the beginning
+const PATIENCE = 2000; // ms for which the last picture stays while the file of the next one is read
 const SETTLE = 12; // frames for which a paused picture may still change after a seek
 
 const noClock = { owns: () => false, undecided: () => false };
@@ -77,6 +78,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   let time = 0;
   let playing = false;
   let settling = 0;
+  let fresh = true; // whether the scene has shown no moment yet
+  let arriving = 0; // the request for the next look at a picture that is being read
   let fontsTried = '';
   let destroyed = false;
 
@@ -88,16 +91,37 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
 
   // ---- the picture at a moment ------------------------------------------------------------------
 
-  function draw() {
+  function render() {
+    fresh = false;
     pool?.sync(time, playing);
     if (time > 0) scene.tl.time(Math.min(time, scene.tl.duration()), true);
     // A new timeline stands at 0 already and would not draw it.
     else scene.tl.render(0, true, true);
+  }
+  function draw() {
+    render();
     emit('time', time);
+  }
+
+  function stay() {
+    win.cancelAnimationFrame(arriving);
+    arriving = 0;
+  }
+
+  /** Shows the playhead's picture. While its file is still being read, the last one stays on screen. */
+  function arrive(until = win.performance.now() + PATIENCE) {
+    stay();
+    if (!playing && !fresh && main.reads(time) && win.performance.now() < until) {
+      arriving = win.requestAnimationFrame(() => arrive(until));
+      return;
+    }
+    sync(true);
+    render();
   }
 
   /** Brings everything that plays to the playhead. */
   function sync(hard) {
+    stay();
     const how = { playing, hard, clocked: clock.leads, held: clock.starting };
     main.sync(time, how);
     layers.sync(time, how);
@@ -155,7 +179,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     if (playing || !scene) return;
     engine.commit();
     main.setLevel(time);
-    sync(false);
+    if (!arriving) sync(false);
     engine.prefetch(time);
   }
 
@@ -173,6 +197,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
 
   /** Takes the scene apart; answers the pictures and videos that it has shown. */
   function clear() {
+    stay();
+    fresh = true;
     main.park();
     pool?.set([]);
     const shown = [...(layers?.release() ?? []), ...canvas.pictures()];
@@ -259,8 +285,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       if (!scene) return player;
       time = clamp(onFrame(Number(t) || 0, P.canvas.fps), 0, track.length);
       if (playing) clock.start(time);
-      sync(true);
-      draw();
+      arrive();
+      emit('time', time);
       if (!playing) engine?.prefetch(time);
       return player;
     },
