@@ -65,11 +65,13 @@ export function groundOfPiece(piece, film) {
   const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
   const colours = `${from}:out_color_matrix=bt709:out_range=tv:`;
   const speed = piece.speed === 1 ? '' : `/${num(piece.speed, 4)}`;
+  // The times of a file and of a film are rounded: a frame may come this late and still be on time.
+  const late = 20; // µs
   return {
     // The frame on screen began before its second: it is found by its time, not by the seek.
     input: ['-noaccurate_seek', '-ss', num(piece.at, 6), '-i', piece.file],
     filters: [
-      ...['settb=1/1000000', `setpts=PTS${speed}`, `fps=${fps}:start_time=0:round=up`],
+      ...['settb=1/1000000', `setpts=(PTS-${late})${speed}`, `fps=${fps}:start_time=0:round=up`],
       'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
       ...(isWhole ? [] : placing(piece, film, colours)),
     ],
