@@ -36,36 +36,18 @@ const words = 'small steps every day'.split(' ').map((text, i) => ({
   ...{ start: 0.1 + 0.3 * i, end: 0.35 + 0.3 * i },
 }));
 
-/** Exports a film of cuts at odd frames with texts over them; `more` goes to each clip. */
-async function exported(name, more, last = []) {
+const shape = { id: 's', kind: 'ellipse', track: 'V2', fill: '#3355FF', opacity: 0.5 };
+
+const clip = (of, from, to, own) => ({ id: `${of}-${from}`, media: of, in: from, out: to, ...own });
+
+/** Exports a film; `more` goes to each clip. */
+async function exported(name, { clips, ...own }, more = {}) {
   const { id } = await app.api('project.create', { name });
   const stored = await app.api('project.open', { id });
-  const clip = (of, from, to, own) => ({
-    id: `${of}-${from}`,
-    media: of,
-    in: from,
-    out: to,
-    ...own,
-  });
-  const clips = [
-    clip('wide', 0.2, 0.742),
-    clip('old', 1, 1.292, { gap: 0.083 }), // stands in black
-    clip('wide', 1.5, 2.083, { speed: 2 }),
-    clip('web', 0.5, 0.792),
-    clip('phone', 0.21, 0.543),
-    ...last,
-  ];
-  const titles = [
-    { id: 't', text: 'Ready 😀', style: 'banner', start: 0.25, duration: 0.8, y: 0.3 },
-  ];
-  const shape = { id: 's', kind: 'ellipse', track: 'V2', fill: '#3355FF', opacity: 0.5 };
+  const canvas = { width: 640, height: 360, fps: FPS };
   const project = {
-    ...{ ...stored, media, titles, canvas: { width: 640, height: 360, fps: FPS } },
+    ...{ ...stored, media, canvas, ...own },
     clips: clips.map((one) => ({ ...one, ...more })),
-    shapes: [
-      { ...shape, start: 0.4, duration: 0.5, w: 0.3, h: 0.4, x: 0.3 },
-      { ...shape, id: 'all', kind: 'rect', opacity: 1, start: 1.3, duration: 0.1, w: 1, h: 1 },
-    ],
     captions: { ...stored.captions, words },
   };
   await app.api('project.save', { id, project });
@@ -76,18 +58,31 @@ async function exported(name, more, last = []) {
   return film;
 }
 
+/** Cuts at odd frames with texts and shapes over them. */
+const short = {
+  clips: [
+    clip('wide', 0.2, 0.742),
+    clip('old', 1, 1.292, { gap: 0.083 }), // stands in black
+    clip('wide', 1.5, 2.083, { speed: 2 }),
+    clip('web', 0.5, 0.792),
+    clip('phone', 0.21, 0.543),
+  ],
+  titles: [{ id: 't', text: 'Ready 😀', style: 'banner', start: 0.25, duration: 0.8, y: 0.3 }],
+  shapes: [
+    { ...shape, start: 0.4, duration: 0.5, w: 0.3, h: 0.4, x: 0.3 },
+    { ...shape, id: 'all', kind: 'rect', opacity: 1, start: 1.3, duration: 0.1, w: 1, h: 1 },
+  ],
+};
+
 /** The colours of each frame in a few places, as numbers from 0 to 255. */
 const colours = (film) =>
   ffmpeg('-i', film, '-vf', 'scale=16:9:flags=area,format=rgb24', '-f', 'rawvideo', '-');
 
-test('every frame of a quick film is that of the whole page', async () => {
-  const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
-  const quick = await exported('quick', {});
-  assert.doesNotMatch(log(), /draws every frame/);
-  // An effect that moves nothing.
-  const whole = await exported('whole', { effect: { type: 'punch-in', amount: 0 } });
-  assert.match(log(), /draws every frame, because of a motion effect/);
+const still = { effect: { type: 'punch-in', amount: 0 } }; // an effect that moves nothing
+const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
 
+/** Fails unless two films have the same form, the same length and the same pictures. */
+function assertSame(quick, whole) {
   const entries = 'stream=width,height,r_frame_rate,color_space,color_range,nb_frames';
   assert.deepEqual(probe(quick, entries), probe(whole, entries));
   const compare = ['-i', quick, '-i', whole, '-lavfi', 'ssim=stats_file=-', '-f', 'null', '-'];
@@ -97,14 +92,33 @@ test('every frame of a quick film is that of the whole page', async () => {
   const worst = Math.min(...alike);
   assert.ok(worst >= 0.99, `frame ${alike.indexOf(worst)}: ${worst}`);
   const [own, other] = [quick, whole].map(colours);
-  const off = own.map((value, i) => Math.abs(value - other[i]));
+  const off = own.reduce((most, value, i) => Math.max(most, Math.abs(value - other[i])), 0);
   // Coloured edges are rounded apart; a mistaken kind of colours makes 30 and more.
-  assert.ok(Math.max(...off) <= 10, `colours differ by ${Math.max(...off)}`);
+  assert.ok(off <= 10, `colours differ by ${off}`);
+}
+
+test('every frame of a quick film is that of the whole page', async () => {
+  const quick = await exported('quick', short);
+  assert.doesNotMatch(log(), /draws every frame/);
+  const whole = await exported('whole', short, still);
+  assert.match(log(), /draws every frame, because of a motion effect/);
+  assertSame(quick, whole);
+});
+
+test('a film is drawn whole only where it has to be', async () => {
+  const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
+  clips[2].transition = { type: 'zoom', duration: 0.5 };
+  clips.splice(4, 0, clip('old', 1, 1.5, { rotation: 20 }));
+  const before = log().length;
+  const quick = await exported('mixed', { clips });
+  assert.doesNotMatch(log().slice(before), /draws every frame/);
+  const whole = await exported('mixed-whole', { clips }, still);
+  assertSame(quick, whole);
 });
 
 test('a clip that begins after its file ends leaves no frame out', async () => {
-  const late = { id: 'late', media: 'old', in: 3.2, out: 3.7 };
-  const film = await exported('late', {}, [late]);
+  const late = clip('old', 3.2, 3.7);
+  const film = await exported('late', { ...short, clips: [...short.clips, late] });
   const frames = (of) => probe(of, 'stream=nb_frames').nb_frames;
   assert.equal(frames(film), frames(path.join(app.home, 'quick.mp4')) + 12);
 });

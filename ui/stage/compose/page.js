@@ -17,11 +17,12 @@ const inScript = (value) =>
  * `size` is {width, height, scale}: the page's own pixels, and how much smaller than the canvas it
  * is.
  */
-export function pageHtml({ project, canvas, duration, size, markup, css }) {
+export function pageHtml({ project, canvas, duration, size, markup, css, stretches }) {
   const [width, height] = [num(size.width), num(size.height)];
   const { fps } = canvas;
   const small = size.scale === 1 ? '' : ` transform: scale(${size.scale}); transform-origin: 0 0;`;
   const title = String(project.name || 'Video').replace(/[<>&"]/g, '');
+  const only = stretches ? `, { stretches: ${inScript(stretches)} }` : '';
   const length = num(cutTime(duration, fps, true), 6);
   return `<!DOCTYPE html>
 <html lang="en">
@@ -41,7 +42,7 @@ ${css}
 <div id="root" class="ovr-canvas" data-composition-id="main" data-start="0" data-duration="${length}" data-width="${width}" data-height="${height}" data-fps="${num(fps)}" data-fx-chain="${attr(masterFxChain())}">${markup}</div>
 <script>
 window.__timelines = {}; // checks of the page look for it here
-window.OVRStage.mountRender(${inScript(project)});
+window.OVRStage.mountRender(${inScript(project)}${only});
 </script>
 </body>
 </html>

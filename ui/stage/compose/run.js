@@ -102,8 +102,8 @@ function withKnownName(file, id, known) {
 }
 
 /**
- * What a project's page needs: {markup(only, footage), files: Map(name, file), silent}, `markup` as
- * `stageMarkup` takes its options.
+ * What a project's page needs: {markup(only, more), files: Map(name, file), silent}, `more` being
+ * further options of `stageMarkup`.
  */
 function drawPage(project, parts, options) {
   const name = pageNames();
@@ -129,8 +129,8 @@ function drawPage(project, parts, options) {
     files.set(own, file);
   });
   const asset = (type, id, use) => names.get(keyOf(type, id, use?.scale));
-  const markup = (only, footage) =>
-    stageMarkup(project, { mode: 'render', asset, parts, only, footage });
+  const markup = (only, more) =>
+    stageMarkup(project, { mode: 'render', asset, parts, only, ...more });
   return { markup, files, silent: film.silent };
 }
 
@@ -180,7 +180,7 @@ export function compose(projectFile, out, options) {
   const page = drawPage(shown, parts, { projectDir, ...options });
   const { files, silent } = page;
   const footage = new Map();
-  const markup = page.markup(options.soundOnly ? 'sound' : undefined, footage);
+  const markup = page.markup(options.soundOnly ? 'sound' : undefined, { footage });
   refuseBroken(markup);
   for (const folder of ['', 'lib', 'lib/vendor', 'assets']) makeFolder(join(out, folder));
   for (const [name, { source, as }] of files) {
@@ -199,10 +199,10 @@ export function compose(projectFile, out, options) {
   alias(join(out, 'lib/ovr-stage.js'), 'vendor/ovr-stage.js');
   const fonts = writeFonts(project, STAGE, out);
   const css = `${fonts}\n${readText(join(STAGE, 'stage.css'))}`;
-  const write = (name, text, { small, more = '' } = {}) => {
+  const write = (name, text, { small, more = '', ...about } = {}) => {
     const size = small ? soundOnlyPage(width, height) : { width, height, scale: 1 };
-    const about = { project: pageProject(project), canvas: shown.canvas, duration, size };
-    writeFile(join(out, name), pageHtml({ ...about, markup: text, css: css + more }));
+    const film = { project: pageProject(project), canvas: shown.canvas, duration, size };
+    writeFile(join(out, name), pageHtml({ ...film, ...about, markup: text, css: css + more }));
   };
   const whole = quiet ? markup + silentTag(parts[0].in) : markup;
   write('index.html', whole, { small: options.soundOnly });
@@ -212,9 +212,17 @@ export function compose(projectFile, out, options) {
     write('over.html', page.markup('over'), { more: SEE_THROUGH });
     const sound = quiet ? silentTag(parts[0].in) : page.markup('sound');
     write('sound.html', sound, { small: true });
+    const { stretches } = ground;
+    if (stretches.length) {
+      const last = stretches.at(-1);
+      const whole = page.markup('picture', { stretches, parts: undefined });
+      write('whole.html', whole, { stretches, duration: last.at + last.to - last.from });
+    } else remove(join(out, 'whole.html'));
     const film = { ...ground, width, height, fps, silent: silent && !quiet };
     writeFile(join(out, 'film.json'), JSON.stringify(film));
-  } else for (const name of ['over.html', 'sound.html', 'film.json']) remove(join(out, name));
+  } else
+    for (const name of ['over.html', 'sound.html', 'whole.html', 'film.json'])
+      remove(join(out, name));
   writeFile(join(out, 'hyperframes.json'), rendererSettings());
   return {
     ...{ ok: true, dir: out, duration: Number(duration.toFixed(3)), width, height, fps },

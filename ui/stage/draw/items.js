@@ -1,6 +1,6 @@
 // The boxes of footage and shapes, with the media tags inside them.
 import { hasKeys } from '../keyframes.js';
-import { ON_FRAME } from '../model/frames.js';
+import { ON_FRAME, passed } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
 import { itemSoundOn } from '../model/layers.js';
 import { clipEffect } from '../model/clips.js';
@@ -22,6 +22,7 @@ import {
 } from './css.js';
 import { attr, num } from './markup.js';
 import { itemSource, lastPlace, loudest, soundAttrs, sourceAsset } from './sources.js';
+import { placesOf } from './stretches.js';
 import { pictureTimes } from './times.js';
 import { heldPieces, transitionBox } from './transition.js';
 
@@ -60,16 +61,31 @@ function drawnScale(P, item, media, outer) {
 /** Marks a see-through copy, which has no black behind it. */
 const alphaAttr = (src) => (src.cut ? ' data-alpha="1"' : '');
 
+/** The timed tags of an item, as many as there are places on the page where it is seen. */
+const timedTag = (ctx, P, item, tag) =>
+  placesOf(ctx.stretches, tag.start, tag.end)
+    .map(({ at, start, end }, k) => {
+      const place = { id: k ? `${tag.id}-s${k}` : tag.id, start: at, end: at + end - start };
+      return oneTag(ctx, P, item, {
+        ...tag,
+        ...place,
+        skipped: passed(start, tag.start, ctx.P.canvas.fps),
+      });
+    })
+    .join('');
+
 /**
  * One timed tag of the film. `id` is the element's id, `lane` its track, `level` how loud it is (0
- * for silence) and `outer` how far the boxes around it enlarge it.
+ * for silence), `outer` how far the boxes around it enlarge it, and `skipped` the seconds of the item
+ * that are not seen before.
  */
-function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
+function oneTag(ctx, P, item, { id, start, end, lane, level, outer, piece, skipped }) {
   const media = findMedia(P, item.media);
   const src = itemSource(item, P);
   const times = pictureTimes(start, end, ctx.P.canvas.fps);
   if (!ctx.plays(Number(times.start), Number(times.start) + Number(times.duration))) return '';
-  const heard = level > 0 && media?.kind !== 'image' && media?.hasAudio !== false;
+  const heard =
+    level > 0 && ctx.only !== 'picture' && media?.kind !== 'image' && media?.hasAudio !== false;
   if (ctx.only === 'sound' && !heard) return '';
   const timed = `id="${attr(id)}" class="clip" data-start="${times.start}" data-duration="${times.duration}" data-track-index="${lane}"`;
   if (media?.kind === 'image')
@@ -79,7 +95,7 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const url = attr(file);
   const speed = piece?.rate ?? src.speed;
   const rate = speed === 1 && !id.startsWith('v-') ? '' : ` data-playback-rate="${num(speed, 4)}"`;
-  const place = (piece?.at ?? src.start) + ON_FRAME;
+  const place = (piece?.at ?? src.start) + skipped * speed + ON_FRAME;
   const at = ` data-media-start="${num(place, 6)}"`;
   ctx.footage?.set(id, { file, at: place, speed });
   if (ctx.only === 'over') return '';

@@ -2,17 +2,18 @@
 import { captionSample as styleCard } from './caption-sample.js';
 import { loadStageFonts, stageFontsReady } from './fonts.js';
 import { buildScene } from './scene.js';
+import { playStretches } from './stretches.js';
 
 /** The card of a caption style, for pages that have only the bundle. */
 export const captionSample = styleCard;
 
 /**
  * Builds the scene of `project` on the markup that stands in `root` and hands its timeline to the
- * renderer, once the fonts are there. Resolves with the scene.
+ * renderer, once the fonts are there; with `stretches`, only these. Resolves with the scene.
  */
 export async function mountRender(
   project,
-  { gsap = window.gsap, root = document.getElementById('root') } = {},
+  { gsap = window.gsap, root = document.getElementById('root'), stretches } = {},
 ) {
   window.__timelines ??= {};
   // Still pictures of the page are taken at once, unless it says that its timeline is on the way. A
@@ -20,7 +21,7 @@ export async function mountRender(
   window.__hfTimelinesBuilding = true;
   if (!stageFontsReady(document, project)) await loadStageFonts(document, project);
   const scene = buildScene(root, project, gsap);
-  window.__timelines.main = scene.tl;
+  window.__timelines.main = stretches ? playStretches(gsap, scene.tl, stretches) : scene.tl;
   window.__hfTimelinesBuilding = false;
   window.dispatchEvent(new Event('hf-timelines-built'));
   return scene;

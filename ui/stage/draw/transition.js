@@ -28,6 +28,12 @@ function cutInto(P, L, i) {
 
 const cuts = (P, L) => L.clips.map((_, i) => cutInto(P, L, i));
 
+/** When the transitions of the main clips are seen, as [{start, end}]. */
+export const transitionTimes = (P, L) =>
+  cuts(P, L).flatMap((one) =>
+    one ? [{ start: one.cut - one.span.pre, end: one.cut + one.span.post }] : [],
+  );
+
 /** The film burn with painted streaks has a canvas of its own. */
 const isPaintedBurn = ({ def, tr }) => !!def.burn && !isStyledBurn(tr);
 

@@ -65,7 +65,8 @@ export function drawn(project, { clean = false } = {}) {
  * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
  * or "preview"; `asset(type, id, use)` gives the address of a file. `parts` leaves out of a film's
  * page what plays only outside of them, a list of {in, out}. `only` is "sound", which leaves out the
- * pictures of footage, or "over", which leaves out videos and sounds. The map `footage` gets {file, at,
+ * pictures of footage, "picture", which leaves out all sound, or "over", which leaves out both.
+ * `stretches` are the only ones that the page shows, see `placesOf`. The map `footage` gets {file, at,
  * speed} of each video by its id.
  */
 export function stageMarkup(project, options) {
@@ -119,7 +120,7 @@ export function stageMarkup(project, options) {
     if (name)
       text += `<div class="ovr-layer ${name}" data-ovr-track="${attr(track.id)}" style="${z()}"></div>`;
   }
-  if (!film || only === 'over') return text;
+  if (!film || only === 'over' || only === 'picture') return text;
   const sounds = stageSounds(P).filter((item) => heard(item) && loudest(item, 1) > 0);
   if (ticksAudible(P)) sounds.push(...captionTicks(P));
   sounds.push(...runs.map(({ item }) => item));

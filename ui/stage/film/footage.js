@@ -12,7 +12,7 @@ const MATRICES = ['bt709', 'smpte170m', 'bt470bg', 'fcc'];
 /** The colours and shape of a file's picture; `why` when ffmpeg could not repeat them. */
 export async function readFootage(file) {
   const entries =
-    'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,' +
+    'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,nb_frames,' +
     'sample_aspect_ratio:stream_side_data=rotation';
   const args = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', entries, '-of', 'json'];
   const { stdout } = await run('ffprobe', [...args, file]);
@@ -31,7 +31,7 @@ export async function readFootage(file) {
   const plain = pixels === 'yuv420p' && !full && matrix === 'bt709';
   const turned = (stream.side_data_list ?? []).some(({ rotation = 0 }) => rotation % 180);
   const size = turned ? { width: height, height: width } : { width, height };
-  return { ...size, matrix, full, plain, why };
+  return { ...size, matrix, full, plain, why, frames: Number(stream.nb_frames) };
 }
 
 /** Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. */
@@ -57,11 +57,15 @@ export function groundOfPiece(piece, film) {
     const source = `color=black:s=${width}x${height}:r=${fps},format=yuv420p`;
     return { input: ['-f', 'lavfi', '-i', source], filters: [] };
   }
-  const { matrix, full, plain, ...size } = piece.footage;
+  const { matrix, full, plain, width: w, height: h } = piece.footage;
   const { picture } = piece;
   const fills = (box) => box.width === width && box.height === height;
   const inPlace = picture.x === 0 && picture.y === 0;
-  const isWhole = plain && fills(size) && inPlace && fills({ width: picture.w, height: picture.h });
+  const isWhole =
+    plain &&
+    fills({ width: w, height: h }) &&
+    inPlace &&
+    fills({ width: picture.w, height: picture.h });
   const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
   const colours = `${from}:out_color_matrix=bt709:out_range=tv:`;
   const speed = piece.speed === 1 ? '' : `/${num(piece.speed, 4)}`;

@@ -1,17 +1,21 @@
-// What of a film ffmpeg can lay down by itself: footage that the stage would show as it is. The stage
-// then draws only what lies over it.
+// What of a film ffmpeg can lay down by itself: footage that the stage would show as it is. There the
+// stage draws only what lies over it, and the stretches between whole.
 import { hasKeys } from '../keyframes.js';
 import { resolveFilter } from '../filters.js';
 import { gradeIsEmpty, resolveGrade } from '../grade.js';
 import { captionGroups } from '../model/captions.js';
 import { captionSettings } from '../model/captions-settings.js';
-import { clipEffect, clipTransition } from '../model/clips.js';
+import { clipEffect } from '../model/clips.js';
 import { pictureBox } from '../model/fit.js';
 import { ON_FRAME, onFrame } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
 import { layersOf, visible } from '../model/layers.js';
 import { layout } from '../model/time.js';
 import { isBlurred, isCropped } from '../draw/css.js';
+import { transitionTimes } from '../draw/transition.js';
+
+const NEAR = 45; // frames: drawing fewer takes no longer than to part a film there
+const WORTH = 300; // frames that must be left to ffmpeg, or preparing two ways takes longer than one
 
 /** The first frame at or after `t`. */
 export const firstFrame = (t, fps) => Math.ceil((t - ON_FRAME) * fps);
@@ -22,7 +26,6 @@ function clipNeeds(P, clip) {
   const reasons = [
     ['a sequence', clip.nest],
     ['a still picture', media?.kind !== 'video'],
-    ['a transition', clipTransition(P, P.clips.indexOf(clip))],
     ['a motion effect', clipEffect(clip)],
     ['a filter', resolveFilter(P, clip) || !gradeIsEmpty(resolveGrade(P, clip))],
     ['a look', clip.vlook || clip.vover],
@@ -48,19 +51,50 @@ function isBetween(P, clip) {
 
 const isBlended = (item) => !!item.blend && item.blend !== 'normal';
 
-/** Why what lies over the main clips can not be drawn apart from them; "" when it can. */
-function layersNeed(P) {
-  const shown = (item) => !item.disabled && visible(P, item.track);
-  const items = (name) => (P[name] ?? []).filter(shown);
-  const over = ['overlays', 'shapes', 'comps', 'titles'].flatMap(items);
-  const isMoving = (item) => item.nest || findMedia(P, item.media)?.kind === 'video';
+const shownIn = (P, names) =>
+  names.flatMap((name) => P[name] ?? []).filter((item) => !item.disabled && visible(P, item.track));
+
+/** Why no frame can be drawn apart from what lies over it; "" when some can. */
+function allNeed(P) {
   if (!layersOf(P).some((track) => track.kind === 'video' && track.main && !track.hidden))
     return 'a hidden main layer';
-  if (items('adjust').length) return 'an adjustment layer';
-  if (P.look?.grade?.vignette) return 'dark corners';
-  if (over.some(isBlended)) return 'a blend mode';
-  if (items('overlays').some(isMoving)) return 'a video on another layer';
-  return '';
+  return P.look?.grade?.vignette ? 'dark corners' : '';
+}
+
+/** When the stage is needed for the whole picture, as [{start, end, why}]. */
+function wholeTimes(P, L) {
+  const isMoving = (item) => item.nest || findMedia(P, item.media)?.kind === 'video';
+  const over = shownIn(P, ['overlays', 'shapes', 'comps', 'titles']);
+  const during = (why, items) =>
+    items.map(({ start, duration }) => ({ start, end: start + duration, why }));
+  const clips = L.clips.filter(({ clip }) => !clip.disabled);
+  return [
+    ...clips.map(({ clip, start, end }) => ({ start, end, why: clipNeeds(P, clip) })),
+    ...transitionTimes(P, L).map((time) => ({ ...time, why: 'a transition' })),
+    ...during('an adjustment layer', shownIn(P, ['adjust'])),
+    ...during('a blend mode', over.filter(isBlended)),
+    ...during('a video on another layer', shownIn(P, ['overlays']).filter(isMoving)),
+  ].filter(({ why }) => why);
+}
+
+/** Those times as frames within a film, joined where they nearly touch: [{from, to, why}]. */
+function wholeStretches(P, L, film) {
+  const { fps } = P.canvas;
+  const found = wholeTimes(P, L)
+    .map(({ start, end, why }) => ({
+      from: Math.max(film.from, firstFrame(start, fps) - 1),
+      to: Math.min(film.to, firstFrame(end, fps) + 1),
+      why,
+    }))
+    .filter(({ from, to }) => to > from)
+    .sort((a, b) => a.from - b.from);
+  const joined = [];
+  for (const one of found) {
+    const last = joined.at(-1);
+    if (last && one.from - last.to < NEAR) last.to = Math.max(last.to, one.to);
+    else joined.push({ ...one });
+  }
+  return joined;
 }
 
 /** Whether anything at all lies over the main clips. */
@@ -86,34 +120,49 @@ function placeOf(P, clip) {
 }
 
 /**
- * The ground of a drawn project: {pieces, over}, one after the other from frame `from` up to `to`, and
- * whether something lies over them; or {why} not. Each piece is {frames} of black, or also {file, at (second of the file), speed, picture, window}.
- * `footage` gives {file, at, speed} of a main clip by the id of its tag.
+ * The ground of a drawn project from frame `from` to `to`: {pieces, over, stretches}, or {why} not. Each
+ * of the pieces, one after the other, has {frames} of black, or also {file, at (second of the file),
+ * speed, picture, window}, or {frames, drawn} when it is the stage's, with its second on a page of the
+ * `stretches`. `over` tells whether something lies over the others. `footage` gives {file, at, speed} of
+ * a main clip by the id of its tag.
  */
 export function groundOf(P, footage, { from, to }) {
   const { fps } = P.canvas;
-  const { clips } = layout(P);
-  const playing = clips.filter(
-    ({ clip, start, end }) =>
-      !clip.disabled && firstFrame(start, fps) < to && firstFrame(end, fps) > from,
-  );
-  const why = layersNeed(P) || playing.map(({ clip }) => clipNeeds(P, clip)).find(Boolean);
+  const L = layout(P);
+  const whole = wholeStretches(P, L, { from, to });
+  const drawn = whole.reduce((sum, one) => sum + one.to - one.from, 0);
+  const isWorthIt = !drawn || to - from - drawn >= WORTH + drawn / 4; // they are saved twice
+  const why = allNeed(P) || (isWorthIt ? '' : whole[0].why);
   if (why) return { why };
+
   const pieces = [];
   let frame = from;
   const fill = (until) => {
     if (until > frame) pieces.push({ frames: until - frame });
     frame = Math.max(frame, until);
   };
-  for (const { clip, start, end } of playing) {
-    fill(firstFrame(start, fps));
-    const frames = Math.min(to, firstFrame(end, fps)) - frame;
-    if (frames <= 0) continue;
-    const { file, at, speed } = footage.get(`v-${clip.id}`);
-    const passed = frame / fps - onFrame(start, fps);
-    pieces.push({ frames, file, at: at + passed * speed, speed, ...placeOf(P, clip) });
-    frame += frames;
+  const layDown = (end) => {
+    for (const { clip, start, end: stop } of L.clips) {
+      const until = Math.min(end, firstFrame(stop, fps));
+      if (clip.disabled || until <= frame || firstFrame(start, fps) >= end) continue;
+      fill(firstFrame(start, fps));
+      const { file, at, speed } = footage.get(`v-${clip.id}`);
+      const passed = frame / fps - onFrame(start, fps);
+      const place = { file, at: at + passed * speed, speed, ...placeOf(P, clip) };
+      pieces.push({ frames: until - frame, ...place });
+      frame = until;
+    }
+    fill(end);
+  };
+  const stretches = [];
+  let at = 0;
+  for (const one of whole) {
+    layDown(one.from);
+    stretches.push({ from: one.from / fps, to: one.to / fps, at: at / fps });
+    pieces.push({ frames: one.to - one.from, drawn: true, at: at / fps + ON_FRAME });
+    at += one.to - one.from;
+    frame = one.to;
   }
-  fill(to);
-  return { pieces, over: hasOver(P) };
+  layDown(to);
+  return { pieces, over: hasOver(P), stretches };
 }
