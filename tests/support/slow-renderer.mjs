@@ -40,7 +40,9 @@ export function withSlowRenderer(home) {
 /** A project that needs no file to be exported. */
 export function plantTitles(home, id) {
   const title = { id: 't1', text: 'Hello', start: 0, duration: 2, style: 'hook', anim: 'rise' };
-  return plantProject(home, id, { titles: [title] });
+  // Under it the renderer draws every frame.
+  const adjust = [{ id: 'a1', start: 0, duration: 2, blur: 0.1 }];
+  return plantProject(home, id, { titles: [title], adjust });
 }
 
 /** Waits until the renderer runs; answers its process id. */
