@@ -136,3 +136,40 @@ test('the loudspeakers rest until something plays', async () => {
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });
+
+test('a menu is on the screen as soon as it is open, without a move of the mouse', async () => {
+  const store = path.join(home, 'Movies/Ovrel/Projects/p-menu');
+  mkdirSync(store, { recursive: true });
+  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-menu', name: 'Menu' }));
+  const app = await openWindow('p-menu');
+  const screenshot = () => {
+    const grab = ['-v', 'error', '-f', 'x11grab', '-video_size', '1500x1000', '-i', env.DISPLAY];
+    const size = ['-frames:v', '1', '-vf', 'crop=150:60:60:80', '-f', 'md5', '-'];
+    return spawnSync('ffmpeg', [...grab, ...size], { encoding: 'utf8' }).stdout;
+  };
+  const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
+  const [main] = xdotool('search', '--onlyvisible', '--name', '^Ovrel$').split('\n');
+  xdotool('windowfocus', '--sync', main);
+  xdotool('mousemove', 82, 47); // on the button
+  // Whatever else moves would bring the menu along.
+  let before;
+  let still = 0;
+  await until(() => {
+    const last = before;
+    before = screenshot();
+    still = last === before ? still + 1 : 0;
+    return still > 20;
+  }, 'A screen on which nothing moves');
+  const open = `
+    const buttons = [...document.querySelectorAll('button')];
+    buttons.find((button) => button.textContent.trim() === 'Import').click();
+    return !!document.querySelector('[role=menu]');`;
+  for (let i = 0; i < 6; i += 1) {
+    assert.equal(await app.run(open), true);
+    await until(() => screenshot() !== before, 'The menu');
+    xdotool('key', 'Escape');
+    await until(() => screenshot() === before, 'The screen without it');
+  }
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});
