@@ -5,6 +5,9 @@ import { catchUp, isSeeking, justSought, placeOf, seekTo, setSource } from './me
 import { next, rollAhead } from './next.js';
 
 const READY = 2;
+// The longest that another picture stays on screen, in ms: in place of none, and of another moment's.
+const READING = 2000;
+const SEEKING = 300;
 
 /**
  * `asset(type, id)` gives the address of a file, `deck` plays elements, and `levelOf(seg,
@@ -138,17 +141,20 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
     },
 
     /**
-     * Whether there is no picture yet of the clip at `t`, because its file is still being read. The hidden
-     * element reads it; the other one keeps what is on screen until `sync`.
+     * For how many ms at most `sync` should wait before it shows the moment `t`; 0 when its picture is
+     * there. The hidden element gets it, while the other one keeps what is on screen.
      */
-    reads(t) {
+    lacks(t) {
       const i = track.videoAt(t);
-      if (i < 0 || shown.seg === i) return false;
+      if (i < 0 || shown.seg === i) return 0;
+      const place = track.placeAt(i, t);
       if (spare.seg !== i) {
-        if (shown.url === urlOf(track.segs[i])) return false;
-        load(spare, i, track.placeAt(i, t));
-      }
-      return !spare.el.error && spare.el.readyState < READY;
+        if (shown.url === urlOf(track.segs[i])) return 0;
+        load(spare, i, place);
+      } else if (Math.abs(placeOf(spare.el) - place) > 0.02) seekTo(spare.el, place);
+      if (spare.el.error) return 0;
+      if (spare.el.readyState < READY) return READING;
+      return isSeeking(spare.el) ? SEEKING : 0;
     },
 
     /** Shows the moment `t`; `hard` goes to the exact place, `held` waits there for the sound. */

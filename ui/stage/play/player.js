@@ -22,7 +22,6 @@ import { retouch } from './retouch.js';
 import { mainTrackOf } from './track.js';
 
 const AT_END = 0.01; // seconds before the end from which Play starts at the beginning
-const PATIENCE = 2000; // ms for which the last picture stays while the file of the next one is read
 const SETTLE = 12; // frames for which a paused picture may still change after a seek
 
 const noClock = { owns: () => false, undecided: () => false };
@@ -79,7 +78,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   let playing = false;
   let settling = 0;
   let fresh = true; // whether the scene has shown no moment yet
-  let arriving = 0; // the request for the next look at a picture that is being read
+  let arriving = 0; // the request for the next look at a picture that is awaited
+  let since = 0; // when that began
   let fontsTried = '';
   let destroyed = false;
 
@@ -108,11 +108,13 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     arriving = 0;
   }
 
-  /** Shows the playhead's picture. While its file is still being read, the last one stays on screen. */
-  function arrive(until = win.performance.now() + PATIENCE) {
+  /** Shows the playhead's picture. Until it has come, the last one stays on screen. */
+  function arrive() {
+    const now = win.performance.now();
+    if (!arriving) since = now;
     stay();
-    if (!playing && !fresh && main.reads(time) && win.performance.now() < until) {
-      arriving = win.requestAnimationFrame(() => arrive(until));
+    if (!playing && !fresh && now - since < main.lacks(time)) {
+      arriving = win.requestAnimationFrame(arrive);
       return;
     }
     sync(true);
