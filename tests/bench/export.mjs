@@ -1,6 +1,7 @@
 // What an export costs beyond drawing its frames: node tests/bench/export.mjs
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, readdirSync, statSync, truncateSync } from 'node:fs';
+import { copyFileSync, existsSync, readdirSync, statSync, truncateSync } from 'node:fs';
+import { cpus, loadavg } from 'node:os';
 import path from 'node:path';
 import { program, startApp } from '../app/harness.mjs';
 
@@ -52,6 +53,26 @@ const run = (...args) =>
       HYPERFRAMES_EXTRACT_CACHE_DIR: path.join(app.home, '.cache/hyperframes/frames'),
     },
   });
+
+/** Saves a film as the renderer does, without anything over it. */
+const saveWithFfmpeg = (file, out) =>
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-y', '-i', file, '-c:v', 'libx264', '-crf', '18', '-bf', '0'],
+    ...['-x264-params', 'aq-mode=3:aq-strength=0.8:deblock=1,1', '-c:a', 'copy', out],
+  ]);
+
+const MELT = existsSync('/usr/bin/melt') && '/usr/bin/melt';
+
+/** Saves the same film with `texts` attached to it. */
+const saveWithMelt = (file, texts, out) =>
+  execFileSync(
+    MELT,
+    [
+      ...[file, ...texts, '-consumer', `avformat:${out}`, 'vcodec=libx264', 'preset=medium'],
+      ...['crf=18', 'bf=0', 'acodec=aac', 'real_time=-4'],
+    ],
+    { stdio: 'ignore' },
+  );
 
 /** The quickest of several runs of the compose script. */
 async function composing(folder) {
@@ -117,25 +138,46 @@ try {
   const sound = await seconds(() => exported(plain, { format: 'mp3' }));
   tell('an MP3 against the draft film', (sound / draft).toFixed(2), 0.5);
 
-  // Films whose footage ffmpeg lays down, against ffmpeg alone with the same settings.
+  // Films whose footage ffmpeg lays down, side by side with ffmpeg alone and with another engine.
   const long = path.join(app.home, 'long.mp4');
   execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '2', '-i', small, '-c', 'copy', long]);
-  const saving = (file) =>
-    seconds(() =>
-      execFileSync('ffmpeg', [
-        ...['-v', 'error', '-y', '-i', file, '-c:v', 'libx264', '-crf', '18', '-bf', '0'],
-        ...['-x264-params', 'aq-mode=3:aq-strength=0.8:deblock=1,1', '-c:a', 'copy', out],
-      ]),
-    );
-  for (const [what, file, items, limit] of [
-    ['30 s of video alone', long, { length: 30 }, 1.3],
-    ['10 s with a moving title', small, { titles: [{ ...title, keys: { scale } }] }, 2.8],
-    ['30 s of a talk with captions', long, { length: 30, captions: { words: talk } }, 2.5],
+  const move = 'geometry=0=25%/30%:50%x15%;299=15%/25%:70%x25%';
+  const spoken = talk.flatMap(({ text, start, end }) => [
+    ...['-attach', `dynamictext:${text}`, 'size=70', 'valign=bottom', 'halign=center'],
+    ...[`in=${Math.round(30 * start)}`, `out=${Math.round(30 * end) - 1}`],
+  ]);
+  for (const [what, file, items, texts, limits] of [
+    ['30 s of video alone', long, { length: 30 }, [], [1.3]],
+    [
+      '10 s with a moving title',
+      small,
+      { titles: [{ ...title, keys: { scale } }] },
+      ['-attach', 'dynamictext:Speed', 'size=120', move, 'in=30', 'out=269'],
+      [, 1.3],
+    ],
+    [
+      '30 s of a talk with captions',
+      long,
+      { length: 30, captions: { words: talk } },
+      spoken,
+      [, 1],
+    ],
   ]) {
     const folder = await project(file, items);
-    const [own, alone] = [await seconds(() => exported(folder, {})), await saving(file)];
-    tell(`${what} (${own.toFixed(1)} s) against ffmpeg alone`, (own / alone).toFixed(2), limit);
+    const took = [
+      await seconds(() => exported(folder, {})),
+      await seconds(() => saveWithFfmpeg(file, out)),
+      MELT ? await seconds(() => saveWithMelt(file, texts, out)) : null,
+    ];
+    ['ffmpeg alone', 'melt'].forEach((other, i) => {
+      const ratio = took[i + 1] && (took[0] / took[i + 1]).toFixed(2);
+      if (ratio)
+        tell(`${what} (${took[0].toFixed(1)} s) against ${other}`, ratio, limits[i] ?? '-');
+    });
   }
+  console.log(
+    `other work on this machine: ${loadavg()[0].toFixed(0)} on ${cpus().length} processors`,
+  );
 } finally {
   await app.stop();
 }

@@ -37,7 +37,7 @@ export async function watchPage(fps) {
     !seeThrough.includes(style.backgroundColor) ||
     style.backgroundImage !== 'none' ||
     ['Top', 'Right', 'Bottom', 'Left'].some((side) => parseFloat(style[`border${side}Width`])) ||
-    parseFloat(style.outlineWidth) > 0 ||
+    style.outlineStyle !== 'none' ||
     [...el.childNodes].some((node) => node.nodeType === 3 && node.data.trim());
 
   /** Whether `::before` or `::after` may paint elsewhere: nobody tells where they lie. */
