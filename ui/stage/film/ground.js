@@ -36,7 +36,7 @@ function clipNeeds(P, clip) {
       'keyframes',
       Object.keys(clip.keys ?? {}).some((prop) => prop !== 'volume' && hasKeys(clip, prop)),
     ],
-    ['a turned or see-through picture', clip.rotation || (clip.opacity ?? 1) < 1],
+    ['a turned or see-through picture', clip.rotation || clip.scale <= 0 || clip.opacity < 1],
     ['a place between pixels', media?.kind === 'video' && isBetween(P, clip)],
   ];
   return reasons.find(([, found]) => found)?.[0] ?? '';
