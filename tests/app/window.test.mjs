@@ -173,3 +173,40 @@ test('a menu is on the screen as soon as it is open, without a move of the mouse
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });
+
+test('a video that was played to its end shows its other pictures again', async () => {
+  const store = path.join(home, 'Movies/Ovrel/Projects/p-end');
+  mkdirSync(store, { recursive: true });
+  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-end', name: 'End' }));
+  const file = path.join(home, 'end.mp4');
+  const colour = (name) => ['-f', 'lavfi', '-i', `color=${name}:s=640x360:r=25:d=1`];
+  const joined = ['-filter_complex', 'concat', '-pix_fmt', 'yuv420p', file];
+  spawnSync('ffmpeg', ['-v', 'error', ...colour('lime'), ...colour('red'), ...joined]);
+  const app = await openWindow('p-end');
+  const { job } = await api('media.import', { projectId: 'p-end', paths: [file], add: true });
+  await until(async () => (await api('jobs.get', { id: job })).state === 'done', 'The import');
+  await until(() => app.run('return window.__S.root.media.length === 1'), 'The file');
+  await app.run(`window.__S.edit('Clip', (project) => {
+    project.clips = [{ id: 'c', media: project.media[0].id, in: 0, out: 2 }];
+  })`);
+  const stage = `document.querySelector('.ovr-host')?.__ovrStage`;
+  await until(() => app.run(`return ${stage}?.duration === 2`), 'The clip');
+  const [x, y] = await app.run(`
+    const { x, y, width, height } = document.querySelector('.ovr-canvas').getBoundingClientRect();
+    return [x + width / 2, y + height / 2 + outerHeight - innerHeight].map(Math.round)`);
+  const seen = () => {
+    const grab = ['-v', 'error', '-f', 'x11grab', '-video_size', '2x2', '-i'];
+    const size = ['-frames:v', '1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
+    const [r, g] = spawnSync('ffmpeg', [...grab, `${env.DISPLAY}+${x},${y}`, ...size]).stdout;
+    return { r, g };
+  };
+  const isGreen = () => seen().g > 200 && seen().r < 60;
+  await until(isGreen, 'The first picture');
+  // In the film the next clip takes over now and then just before a video ends; by itself it always ends.
+  await app.run(`${stage}.video.play()`);
+  await until(() => app.run(`return ${stage}.video.ended`), 'The end');
+  await app.run('window.__S.seek(0.2)');
+  await until(isGreen, 'The first picture again');
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});

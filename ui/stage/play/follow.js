@@ -27,6 +27,12 @@ export const FOLLOW = {
   lead: 0.12, // to a place this far ahead of the clock
 };
 
+/** Whether the page is shown by WebKitGTK. */
+export function isWebKitGtk(win) {
+  const agent = win.navigator?.userAgent ?? '';
+  return /AppleWebKit/.test(agent) && !/Chrom/.test(agent) && /Linux/.test(agent);
+}
+
 /**
  * The numbers of a web view. In WebKitGTK a change of the rate stops a video for 60 to 180 ms and rate
  * 0 for longer, while one that was paused plays on almost at once. There (`holds`) a video keeps its
@@ -34,9 +40,7 @@ export const FOLLOW = {
  * that is behind seeks.
  */
 export function numbersFor(win) {
-  const agent = win.navigator?.userAgent ?? '';
-  if (!/AppleWebKit/.test(agent) || /Chrom/.test(agent) || !/Linux/.test(agent))
-    return { preroll: PREROLL, follow: FOLLOW };
+  if (!isWebKitGtk(win)) return { preroll: PREROLL, follow: FOLLOW };
   return {
     preroll: { ...PREROLL, lead: 0, seek: 0.8 },
     follow: { ...FOLLOW, dead: 0.08, holds: true },

@@ -3,7 +3,7 @@
 import { pastEnd } from '../draw/sources.js';
 import { ON_FRAME } from '../model/frames.js';
 import { clamp } from '../model/numbers.js';
-import { followRate, FOLLOW } from './follow.js';
+import { followRate, FOLLOW, isWebKitGtk } from './follow.js';
 
 const CALM = 1000; // ms between two seeks that only correct: a slow computer would do nothing else
 const REST = 300; // ms after which an element that was stopped is left alone
@@ -14,6 +14,7 @@ const EVENTS = ['loadedmetadata', 'seeked', 'emptied', 'error'];
 const seeks = new WeakMap(); // element -> {to, busy}: where it should go, and whether it is on its way
 
 const asked = new WeakSet();
+const primed = new WeakMap(); // element -> the file that it has played before
 
 /**
  * Chromium sometimes goes on showing the picture from before a seek, unless somebody waits for the new
@@ -36,6 +37,12 @@ function send(el) {
   const exact = to + ON_FRAME;
   if (Math.abs(el.currentTime - exact) <= NEAR) {
     seek.to = null;
+    return;
+  }
+  if (el.ended && el.nodeName === 'VIDEO' && isWebKitGtk(el.ownerDocument.defaultView)) {
+    // It would go on showing the last picture of its file for good. Read anew, it comes back here.
+    primed.delete(el);
+    el.load();
     return;
   }
   askForPicture(el);
@@ -110,7 +117,6 @@ export function setRate(el, rate, slack = 1e-3) {
  */
 export function createDeck(engine, follow = FOLLOW) {
   const warming = new Map(); // element -> its place when it was started
-  const primed = new WeakMap(); // element -> the file that it has played before
   const priming = new Set();
   const resting = new Map(); // element -> the timer after which it is primed
 
