@@ -115,7 +115,7 @@ async function makeFilm(dir, values) {
   const whole = toDraw ? drawWhole() : null;
   const mix = { renderer, workers: 1, how: ['--crf', '40', '--fps', '1'] };
   const sound = film.silent ? null : render(dir, 'sound.html', join(work, 'sound.mp4'), mix);
-  for (const one of [whole, sound]) one?.catch(() => {}); // told where it is awaited
+  for (const one of [whole, sound]) one?.catch(() => {}); // awaited with what is saved meanwhile
 
   const page = { browser: process.env.HYPERFRAMES_BROWSER_PATH, folder: work, film, workers };
   const plain = pieces.filter((piece) => !piece.drawn);
@@ -143,7 +143,7 @@ async function makeFilm(dir, values) {
       if (list) await over.drop(piece);
     }
   };
-  await Promise.all(Array.from({ length: SAVERS }, save));
+  await Promise.all([whole, sound, ...Array.from({ length: SAVERS }, save)]);
   tell({ code: 'assemble', pct: 97 });
   const time = { fps: film.fps, start: film.from / film.fps, length: total / film.fps };
   await joinPieces(pieces.map(name), await sound, {
