@@ -6,6 +6,7 @@ import { gradeIsEmpty, resolveGrade } from '../grade.js';
 import { captionGroups } from '../model/captions.js';
 import { captionSettings } from '../model/captions-settings.js';
 import { clipEffect } from '../model/clips.js';
+import { EFFECT_KEYS, hasEffect } from '../model/effect-kinds.js';
 import { pictureBox } from '../model/fit.js';
 import { ON_FRAME, onFrame } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
@@ -19,6 +20,9 @@ const WORTH = 300; // frames that must be left to ffmpeg, or preparing two ways 
 
 /** The first frame at or after `t`. */
 export const firstFrame = (t, fps) => Math.ceil((t - ON_FRAME) * fps);
+
+// Effects that the file of a clip holds already, that are heard only, or that are looked at below.
+const SETTLED = new Set(['lut', 'denoise', 'effect', 'transition', 'filter', 'grade']);
 
 /** Why a main clip needs the stage; "" when it does not. */
 function clipNeeds(P, clip) {
@@ -38,6 +42,7 @@ function clipNeeds(P, clip) {
     ],
     ['a turned or see-through picture', clip.rotation || clip.scale <= 0 || clip.opacity < 1],
     ['a place between pixels', media?.kind === 'video' && isBetween(P, clip)],
+    ['an effect', EFFECT_KEYS.some((key) => !SETTLED.has(key) && hasEffect(key, clip))],
   ];
   return reasons.find(([, found]) => found)?.[0] ?? '';
 }
