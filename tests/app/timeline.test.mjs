@@ -228,6 +228,7 @@ test('a film that fits stays where it is: scrolled, trimmed at its end, and play
   await page.keyboard.press('Space');
   await page.waitForFunction(() => window.__S.time >= window.__S.duration - 0.02);
   assert.equal(await left(), 0, 'No film lies beyond the edge.');
+  await page.waitForFunction(() => !document.querySelector('.ovr-host').__ovrStage.playing);
   assert.deepEqual(page.errors, []);
 });
 
