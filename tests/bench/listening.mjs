@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { startApp } from '../app/harness.mjs';
 import { ffmpeg } from '../support/footage.mjs';
-import { inTurns, tell } from '../support/measure.mjs';
+import { inTurns, runParts, tell } from '../support/measure.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-listening-'));
 const at = (name) => path.join(folder, name);
@@ -104,11 +104,7 @@ const parts = {
 };
 
 try {
-  for (const [name, part] of Object.entries(parts)) {
-    if (!name.includes(process.argv[2] ?? '')) continue;
-    console.log(name);
-    await part();
-  }
+  await runParts(parts);
 } finally {
   await app.stop();
   rmSync(folder, { recursive: true, force: true });

@@ -18,6 +18,15 @@ export async function inTurns(times, ...works) {
   return all.map(median);
 }
 
+/** Runs the parts of a benchmark whose names hold the first word of the command line. */
+export async function runParts(parts) {
+  for (const [name, part] of Object.entries(parts)) {
+    if (!name.includes(process.argv[2] ?? '')) continue;
+    console.log(name);
+    await part();
+  }
+}
+
 /** Prints a value beside what it may be at most; the program fails when it is more. */
 export function tell(what, value, most, unit = 'times') {
   const good = value <= most;

@@ -12,9 +12,10 @@ import {
   val,
   write,
 } from '../items/item-api.js';
+import { isPopCopy } from '../cutout/pop-out.js';
 import * as drags from './drags.js';
 import { createFrame } from './frame.js';
-import { isPop, itemAt, poseNow } from './pick.js';
+import { itemAt, poseNow } from './pick.js';
 
 export const MODES = [
   { id: 'transform', label: 'Move', title: 'Move, size and turn the item', icon: 'arrows-move' },
@@ -64,7 +65,7 @@ export function createHandles(S, { area, view, ctx }) {
 
   const picked = () => {
     const found = current(S);
-    return found && VISUAL.includes(found.type) && !isPop(found.item) ? found : null;
+    return found && VISUAL.includes(found.type) && !isPopCopy(found.item) ? found : null;
   };
   const modeFor = (found) => (found && !CAN[wish](found) ? 'transform' : wish);
 

@@ -1,5 +1,6 @@
 // Which item lies on top at a point of the picture.
 import { listFor } from '../adv/items.js';
+import { isPopCopy } from '../cutout/pop-out.js';
 import { insideItem, localTime } from '../items/item-api.js';
 import { trackIdOf } from '../tracks.js';
 import { covers, poseOf } from './pose.js';
@@ -23,9 +24,6 @@ export function drawnText(area, id) {
   return { w: right - left, h, dx: (left + right - box.offsetWidth) / 2, dy: 0 };
 }
 
-/** A copy that pops out of its card moves with it and cannot be taken alone. */
-export const isPop = (item) => !!item.cutout?.pop;
-
 /** An item's pose at the playhead. */
 export const poseNow = (S, area, type, item) =>
   poseOf(
@@ -44,7 +42,8 @@ export function itemAt(S, area, X, Y) {
   for (const track of rows)
     for (const type of track.main && track.kind === 'video' ? ['clip'] : (KINDS[track.kind] ?? []))
       for (const item of listFor(project, type)) {
-        if (item.disabled || isPop(item) || !insideItem(S, type, item)) continue;
+        // A copy that pops out of its card moves with it and cannot be taken alone.
+        if (item.disabled || isPopCopy(item) || !insideItem(S, type, item)) continue;
         if (type !== 'clip' && trackIdOf(project, type, item) !== track.id) continue;
         if (covers(poseNow(S, area, type, item), X, Y)) return { type, id: item.id, item };
       }

@@ -5,7 +5,7 @@ import { $, $$, el, esc } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { dirSegHtml, paintDirSeg } from '../items/title-anim-ui.js';
 import { reducedMotion } from '../keyframes/ease-try.js';
-import { onCardKeys } from '../panels/card-keys.js';
+import { onCardKeys } from '../panels/gallery.js';
 import { toast } from '../ui.js';
 import { favourites, isFavourite, onFavouriteChange, toggleFavourite } from './motion-api.js';
 import { createTilePlayer, pictureHtml } from './motion-preview.js';

@@ -6,12 +6,12 @@ import { $, $$, el, esc, textEl } from '../dom.js';
 import { kindWord, partsLine, pickTargets } from '../effects/fx-clipboard.js';
 import { applyPreset, removePresetFlow, renamePresetFlow } from '../effects/fx-ops.js';
 import { onPresetsChange, savedPresets } from '../effects/fx-presets.js';
-import { favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
+import { favRowHtml, isFav, starHtml } from '../favorites.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
-import { onCardKeys } from './card-keys.js';
+import { onCardKeys, wireFilter } from './gallery.js';
 import { loopSamples } from './sample-cards.js';
 
 const KIND = 'effects';
@@ -132,10 +132,8 @@ export function effectsPanel(S, ctx) {
       </div>
     </div>`);
   const room = $('.trl-room', root);
-  const search = $('.search input', root);
   const own = $('.fxl-own', root);
   const cards = new Map($$('.trc', root).map((card) => [card.dataset.card, card]));
-  search.value = kept.q;
 
   // --- What is changed --------------------------------------------------------------------------------------
 
@@ -217,28 +215,13 @@ export function effectsPanel(S, ctx) {
     for (const group of $$('section', room))
       group.hidden = !$(':is(.trc, .fxl-preset):not([hidden])', group);
     $('.pane-note', room).hidden = $$('section', room).some((group) => !group.hidden);
-    for (const chip of $$('[data-filter]', root))
-      chip.setAttribute('aria-pressed', String((chip.dataset.filter === 'favs') === kept.favs));
-  }
-  function stars() {
-    const more = { card: '.trc', idOf: (card) => card.dataset.card, order: [...defs.keys()] };
-    if (!syncFlat(root, KIND, { ...more, active: kept.favs })) {
-      kept.favs = false;
-      syncFlat(root, KIND, { ...more, active: false });
-    }
-    filter();
   }
 
   root.addEventListener('click', ({ target }) => {
     const card = target.closest('.trc')?.dataset.card;
     const preset = presetOf(target.closest('.fxl-preset'));
-    const shown = target.closest('[data-filter]')?.dataset.filter;
     if (card) choose(card);
     else if (preset) applyPreset(S, preset, pickTargets(S.selection));
-    else if (shown) {
-      kept.favs = shown === 'favs';
-      filter();
-    }
   });
   onCardKeys(room, (card, key) => {
     if (key !== 'Enter' && key !== ' ') return false;
@@ -246,18 +229,14 @@ export function effectsPanel(S, ctx) {
     return true;
   });
   own.addEventListener('contextmenu', presetMenu);
-  search.addEventListener('input', () => {
-    kept.q = search.value;
-    filter();
-  });
 
+  const endFilter = wireFilter(root, KIND, { kept, order: [...defs.keys()], filter });
   presetTiles();
-  stars();
   paint();
   const samples = loopSamples(room, 'effect', room);
   const ends = [
     samples.destroy,
-    wireFavourites(root, KIND, { card: '.trc', onChange: stars }),
+    endFilter,
     onPresetsChange(presetTiles),
     S.on('select', paint),
     S.on('change', ({ live } = {}) => live || paint()),

@@ -15,7 +15,7 @@ import {
   paintPlayButton,
   toolButton,
 } from '../preview/player-tools.js';
-import { openGuides, openQuality, openZoom } from '../preview/preview-menus.js';
+import { openQuality, viewClicks } from '../preview/preview-menus.js';
 import { linkStage } from '../preview/preview-stage.js';
 import {
   guidesButton,
@@ -245,13 +245,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
     ff: () => seekTo(S.time + 1 / S.fps),
     play: player.toggle,
     mute: toggleMute,
-    zin: () => view.stepZoom(1),
-    zout: () => view.stepZoom(-1),
-    zoom: () => openZoom(find('zoom'), view),
-    hand: () => view.setHand(!view.hand),
-    fit: view.fit,
-    full: full.toggle,
-    guidesb: () => openGuides(find('guidesb'), view, above),
+    ...viewClicks(find, view, full, above),
     safeb: () => safe.openMenu(find('safeb'), { above }),
     qualb: () =>
       openQuality(

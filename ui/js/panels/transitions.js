@@ -9,14 +9,14 @@ import {
   transitionDef,
 } from '../../stage/transitions.js';
 import { $, $$, el, esc } from '../dom.js';
-import { favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
+import { favRowHtml, isFav, starHtml } from '../favorites.js';
 import { switchRow } from '../panel-kit.js';
 import { searchTransitions } from '../transitions/transition-model.js';
 import { applyAll, cutAt, setKind } from '../transitions/transition-ops.js';
 import { SW, setSoundOn, soundOn } from '../transitions/transition-sound.js';
 import { dirButtons } from '../transitions/transition-ui.js';
 import { toast } from '../ui.js';
-import { onCardKeys } from './card-keys.js';
+import { onCardKeys, wireFilter } from './gallery.js';
 import { loopSamples } from './sample-cards.js';
 
 const KIND = 'transitions';
@@ -57,9 +57,7 @@ export function transitionsPanel(S) {
       <div class="trl-room">${groups.join('')}<p class="pane-note" hidden>No transition matches that.</p></div>
     </div>`);
   const room = $('.trl-room', root);
-  const search = $('.search input', root);
   const cards = new Map($$('.trc', root).map((card) => [card.dataset.card, card]));
-  search.value = kept.q;
   if (hasSounds())
     switchRow($('.trl-sound', root), {
       ...{ label: SW.toggle, get: soundOn },
@@ -121,30 +119,14 @@ export function transitionsPanel(S) {
     for (const [id, card] of cards) card.hidden = !found.has(id) || (kept.favs && !isFav(KIND, id));
     for (const group of $$('section', room)) group.hidden = !$('.trc:not([hidden])', group);
     $('.pane-note', room).hidden = [...cards.values()].some((card) => !card.hidden);
-    for (const chip of $$('[data-filter]', root))
-      chip.setAttribute('aria-pressed', String((chip.dataset.filter === 'favs') === kept.favs));
-  }
-  function stars() {
-    const idOf = (card) => card.dataset.card;
-    const more = { card: '.trc', idOf, order: ORDER, active: kept.favs };
-    if (!syncFlat(root, KIND, more)) {
-      kept.favs = false;
-      syncFlat(root, KIND, { ...more, active: false });
-    }
-    filter();
   }
 
   root.addEventListener('click', ({ target: hit }) => {
     const card = hit.closest('.trc')?.dataset.card;
     const dir = hit.closest('.dir')?.dataset.dir;
-    const shown = hit.closest('[data-filter]')?.dataset.filter;
     if (dir) turn(card, dir);
     else if (card) choose(card);
     else if (hit.closest('[data-do="all"]')) all();
-    else if (shown) {
-      kept.favs = shown === 'favs';
-      filter();
-    }
   });
   onCardKeys(room, (card, key) => {
     const id = card.dataset.card;
@@ -158,12 +140,8 @@ export function transitionsPanel(S) {
     }
     return true;
   });
-  search.addEventListener('input', () => {
-    kept.q = search.value;
-    filter();
-  });
 
-  stars();
+  const endFilter = wireFilter(root, KIND, { kept, order: ORDER, filter });
   paint();
   const samples = loopSamples(room, 'transition', room, {
     calm: true,
@@ -171,7 +149,7 @@ export function transitionsPanel(S) {
   });
   const ends = [
     samples.destroy,
-    wireFavourites(root, KIND, { card: '.trc', onChange: stars }),
+    endFilter,
     S.on('select', paint),
     S.on('change', ({ live } = {}) => live || paint()),
   ];

@@ -3,7 +3,7 @@ import { $, el } from '../dom.js';
 import { openMenu, openPopover } from '../ui.js';
 import { rulersItem } from './rulers.js';
 
-export const openGuides = (anchor, view, above) =>
+const openGuides = (anchor, view, above) =>
   openMenu(
     anchor,
     [
@@ -18,6 +18,17 @@ export const openGuides = (anchor, view, above) =>
     { above },
   );
 
+/** What the tools of the view do, by the names of their buttons; `find(name)` gives one of them. */
+export const viewClicks = (find, view, full, above) => ({
+  zin: () => view.stepZoom(1),
+  zout: () => view.stepZoom(-1),
+  zoom: () => openZoom(find('zoom'), view),
+  hand: () => view.setHand(!view.hand),
+  fit: view.fit,
+  full: full.toggle,
+  guidesb: () => openGuides(find('guidesb'), view, above),
+});
+
 export const openQuality = (anchor, { high, set }, above) =>
   openMenu(
     anchor,
@@ -30,7 +41,7 @@ export const openQuality = (anchor, { high, set }, above) =>
 
 const STEPS = [50, 100, 200];
 
-export function openZoom(anchor, view, above) {
+function openZoom(anchor, view, above) {
   const box = el(`
     <div class="pv-zoombox">
       <label>Zoom in percent<input class="input" type="text" inputmode="decimal" /></label>

@@ -11,7 +11,7 @@ import {
   paintPlayButton,
   toolButton,
 } from '../preview/player-tools.js';
-import { openGuides, openZoom } from '../preview/preview-menus.js';
+import { viewClicks } from '../preview/preview-menus.js';
 import {
   guidesButton,
   paintRatio,
@@ -425,13 +425,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
     ff: () => player.step(1),
     play: player.toggle,
     mute: toggleMute,
-    zin: () => view.stepZoom(1),
-    zout: () => view.stepZoom(-1),
-    zoom: () => openZoom(find('zoom'), view),
-    hand: () => view.setHand(!view.hand),
-    fit: view.fit,
-    full: full.toggle,
-    guidesb: () => openGuides(find('guidesb'), view, true),
+    ...viewClicks(find, view, full, true),
     safeb: openSafe,
   };
   for (const [id, run] of Object.entries(CLICKS)) find(id).addEventListener('click', () => run());
