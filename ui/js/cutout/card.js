@@ -1,6 +1,6 @@
 // The card of Remove background in Effect Control: what is cut out, its edge, and how far the work is.
 import { normalizeCutout } from '../../stage/model/clean-members.js';
-import { el, putText } from '../dom.js';
+import { el, putText, textEl } from '../dom.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { popOutState, popTarget } from './pop-out.js';
@@ -69,6 +69,8 @@ export function mountCutoutCard(body, env) {
     slider('edge', WORDS.edge, WORDS.edgeTip, { min: -1 }),
     slider('feather', WORDS.soften, WORDS.softenTip),
   );
+
+  body.append(textEl('p', WORDS.edgeHint, 'col-hint'));
 
   // --- How far it is -----------------------------------------------------------------------------------
 

@@ -2,9 +2,6 @@
 
 export const WORDS = Object.freeze({
   title: 'Remove background',
-  addHint: 'Cut the person or the main thing out of the picture.',
-  addTip:
-    'Turns on Remove background. The app finds the person on this Mac. It takes a little while.',
   person: 'Person',
   subject: 'Whole subject',
   personTip: 'Cut out the people in the picture.',

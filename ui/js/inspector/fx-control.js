@@ -71,7 +71,7 @@ const ROWS = {
 
 /** The card of an effect that is not set: what it is for, and "Add". */
 function emptyCard(host, key, add) {
-  const { label, hint } = EFFECT_KINDS[key];
+  const { label, hint, tip = '' } = EFFECT_KINDS[key];
   const root = el(`
     <section class="fxc empty"><div><b></b><p class="col-hint"></p></div>
       <button class="btn sm" type="button">Add</button></section>`);
@@ -79,6 +79,7 @@ function emptyCard(host, key, add) {
   root.querySelector('b').textContent = label;
   root.querySelector('p').textContent = hint ?? '';
   const button = root.querySelector('button');
+  button.title = tip;
   button.setAttribute('aria-label', `Add ${label.toLowerCase()}`);
   button.addEventListener('click', add);
   host.append(root);
