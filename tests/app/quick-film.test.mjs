@@ -122,3 +122,46 @@ test('a clip that begins after its file ends leaves no frame out', async () => {
   const frames = (of) => probe(of, 'stream=nb_frames').nb_frames;
   assert.equal(frames(film), frames(path.join(app.home, 'quick.mp4')) + 12);
 });
+
+test('a quick film sounds like the whole page', async () => {
+  const sources = [
+    ['speech', 'sine=f=330:r=44100,volume=3', []], // mono
+    ['music', 'aevalsrc=0.3*sin(1500*t)|0.3*sin(2100*t):s=48000', []],
+    ['loud', 'aevalsrc=0.9*sin(900*t)|0.9*sin(900*t):s=48000', []],
+  ];
+  const files = sources.map(([id, source]) => {
+    const file = path.join(app.home, `${id}.wav`);
+    ffmpeg('-f', 'lavfi', '-i', source, '-t', '4', file);
+    return { id, kind: 'audio', name: id, path: file, duration: 4, hasAudio: true };
+  });
+  const heard = (id, start, more) => ({
+    id,
+    media: id,
+    track: 'A2',
+    in: 0.4,
+    out: 2,
+    start,
+    ...more,
+  });
+  for (const [name, audio] of [
+    ['quiet', [heard('speech', 0.25, { volume: 0.8 }), heard('music', 0.7, { track: 'A3' })]],
+    ['limited', [heard('loud', 0), heard('speech', 0.5, { track: 'A3', volume: 1.5 })]],
+  ]) {
+    const parts = { ...short, media: [...media, ...files], audio };
+    const [quick, whole] = [
+      await exported(name, parts),
+      await exported(`${name}-whole`, parts, still),
+    ];
+    const mix = '[0:a]asplit[heard][a];[1:a]aeval=-val(0)|-val(1)[b];[a][b]amix=normalize=0[apart]';
+    const [level, apart] = ['heard', 'apart'].map((of) => {
+      const one = `${mix};[${of}]astats=measure_perchannel=none[told]`;
+      const rest = of === 'heard' ? 'apart' : 'heard';
+      const maps = ['-map', '[told]', '-map', `[${rest}]`, '-f', 'null', '-'];
+      const args = ['-hide_banner', '-i', quick, '-i', whole, '-filter_complex', one, ...maps];
+      const { stderr } = spawnSync('ffmpeg', args, { encoding: 'utf8' });
+      return Number(/RMS level dB: (\S+)/.exec(stderr)[1].replace('inf', 'Infinity'));
+    });
+    assert.ok(level > -15, `${name}: ${level} dB`);
+    assert.ok(apart < -50, `${name}: ${apart} dB apart`);
+  }
+});

@@ -1,4 +1,5 @@
-// What an export costs beyond drawing its frames: node tests/bench/export.mjs
+// What an export costs beyond drawing its frames: node tests/bench/export.mjs [--all]
+// With "--all" it makes a talk of ten minutes too.
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, readdirSync, statSync, truncateSync } from 'node:fs';
 import { cpus, loadavg } from 'node:os';
@@ -6,6 +7,7 @@ import path from 'node:path';
 import { program, startApp } from '../app/harness.mjs';
 
 const SECONDS = 10;
+const ALL = process.argv.includes('--all');
 const BROWSER = '/usr/bin/chromium-headless-shell';
 const resources = path.join(path.dirname(program), '../Resources');
 const node = path.join(resources, 'bin/node');
@@ -30,11 +32,19 @@ async function project(file, { length = SECONDS, effect = null, ...items } = {})
   return path.join(app.projects, id);
 }
 
-/** Words that are spoken one after the other. */
-const talk = Array.from({ length: 90 }, (_, i) => {
-  const text = 'small steps every day add up to something great'.split(' ')[i % 9];
-  return { id: `w${i}`, media: 'm', text, start: 0.3 + 0.32 * i, end: 0.58 + 0.32 * i };
-});
+/** Words that are spoken one after the other for so many seconds. */
+const talk = (length) =>
+  Array.from({ length: 3 * length }, (_, i) => {
+    const text = 'small steps every day add up to something great'.split(' ')[i % 9];
+    return { id: `w${i}`, media: 'm', text, start: 0.3 + 0.32 * i, end: 0.58 + 0.32 * i };
+  });
+
+/** The same words for the other engine. */
+const spoken = (length) =>
+  talk(length).flatMap(({ text, start, end }) => [
+    ...['-attach', `dynamictext:${text}`, 'size=70', 'valign=bottom', 'halign=center'],
+    ...[`in=${Math.round(30 * start)}`, `out=${Math.round(30 * end) - 1}`],
+  ]);
 
 async function seconds(work) {
   const start = performance.now();
@@ -54,11 +64,12 @@ const run = (...args) =>
     },
   });
 
-/** Saves a film as the renderer does, without anything over it. */
+/** Saves a film with the settings of a film of plain footage, without anything over it. */
 const saveWithFfmpeg = (file, out) =>
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-y', '-i', file, '-c:v', 'libx264', '-crf', '18', '-bf', '0'],
-    ...['-x264-params', 'aq-mode=3:aq-strength=0.8:deblock=1,1', '-c:a', 'copy', out],
+    ...['-v', 'error', '-y', '-i', file, '-c:v', 'libx264', '-preset', 'faster', '-crf', '18'],
+    ...['-bf', '0', '-x264-params', 'aq-mode=3:aq-strength=0.8:deblock=1,1:chroma-qp-offset=-2'],
+    ...['-c:a', 'copy', out],
   ]);
 
 const MELT = existsSync('/usr/bin/melt') && '/usr/bin/melt';
@@ -142,10 +153,13 @@ try {
   const long = path.join(app.home, 'long.mp4');
   execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '2', '-i', small, '-c', 'copy', long]);
   const move = 'geometry=0=25%/30%:50%x15%;299=15%/25%:70%x25%';
-  const spoken = talk.flatMap(({ text, start, end }) => [
-    ...['-attach', `dynamictext:${text}`, 'size=70', 'valign=bottom', 'halign=center'],
-    ...[`in=${Math.round(30 * start)}`, `out=${Math.round(30 * end) - 1}`],
-  ]);
+  const lecture = path.join(app.home, 'lecture.mp4');
+  if (ALL)
+    execFileSync('ffmpeg', [
+      ...['-v', 'error', '-stream_loop', '59', '-i', small],
+      ...['-c', 'copy', lecture],
+    ]);
+  const talks = [['30 s', long, 30], ...(ALL ? [['10 min', lecture, 600]] : [])];
   for (const [what, file, items, texts, limits] of [
     ['30 s of video alone', long, { length: 30 }, [], [1.3]],
     [
@@ -155,13 +169,10 @@ try {
       ['-attach', 'dynamictext:Speed', 'size=120', move, 'in=30', 'out=269'],
       [, 1.3],
     ],
-    [
-      '30 s of a talk with captions',
-      long,
-      { length: 30, captions: { words: talk } },
-      spoken,
-      [, 1],
-    ],
+    ...talks.map(([name, file, length]) => [
+      ...[`${name} of a talk with captions`, file],
+      ...[{ length, captions: { words: talk(length) } }, spoken(length), [, 1]],
+    ]),
   ]) {
     const folder = await project(file, items);
     const took = [

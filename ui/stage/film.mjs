@@ -12,11 +12,15 @@ import { createInterface } from 'node:readline';
 import { parseArgs } from 'node:util';
 import { joinPieces, savePiece } from './film/encode.js';
 import { readFootage } from './film/footage.js';
-import { drawOver } from './film/over.js';
+import { openOver } from './film/over.js';
+import { saveSound } from './film/sound.js';
 
-const SETTINGS = { standard: { preset: 'medium', crf: 18 }, high: { preset: 'fast', crf: 15 } };
-const LONGEST = 600; // frames of a piece, so that pieces are saved side by side
-const SAVERS = 2;
+// The renderer's "medium" takes half as long again for the same picture in a slightly smaller file.
+const SETTINGS = {
+  standard: { preset: 'faster', crf: 18, colours: -2 },
+  high: { preset: 'fast', crf: 15, colours: 0 },
+};
+const LONGEST = 600; // frames of a piece
 const FINE = 4; // the quality of frames that are saved a second time
 
 const tell = (progress) => console.log(`@hf-progress ${JSON.stringify(progress)}`);
@@ -47,12 +51,16 @@ function render(dir, page, out, { renderer, workers, how }, onProgress = () => {
   });
 }
 
-/** The pieces of a film, parted so that they are saved side by side, each with its first frame. */
-function partsOf(film) {
+/**
+ * The pieces of a film with their first frames, parted into equal ones that `savers` save side by side.
+ */
+function partsOf(film, savers) {
+  const rounds = Math.ceil((film.to - film.from) / savers / LONGEST);
+  const longest = Math.ceil((film.to - film.from) / savers / rounds);
   const parts = [];
   let from = film.from;
   for (const { frames, ...piece } of film.pieces) {
-    const count = Math.ceil(frames / LONGEST);
+    const count = Math.ceil(frames / longest);
     for (let k = 0; k < count; k += 1) {
       const first = Math.floor((k * frames) / count);
       const own = Math.floor(((k + 1) * frames) / count) - first;
@@ -87,7 +95,9 @@ async function makeFilm(dir, values) {
   const settings = { ...SETTINGS[values.quality ?? 'standard'] };
   if (values.crf) settings.crf = Number(values.crf);
   const read = await readAll(dir, film);
-  const pieces = partsOf(film);
+  const workers = Number(values.workers ?? 1);
+  const savers = Math.max(2, workers);
+  const pieces = partsOf(film, savers);
 
   const total = film.to - film.from;
   const frames = (some) => some.reduce((sum, piece) => sum + piece.frames, 0);
@@ -101,7 +111,6 @@ async function makeFilm(dir, values) {
   };
 
   const { renderer } = values;
-  const workers = Number(values.workers ?? 1);
   const drawWhole = async () => {
     const how = { renderer, workers, how: ['--crf', String(FINE)] };
     const file = await render(dir, 'whole.html', join(work, 'whole.mp4'), how, (part) => {
@@ -114,40 +123,50 @@ async function makeFilm(dir, values) {
   };
   const whole = toDraw ? drawWhole() : null;
   const mix = { renderer, workers: 1, how: ['--crf', '40', '--fps', '1'] };
-  const sound = film.silent ? null : render(dir, 'sound.html', join(work, 'sound.mp4'), mix);
+  const time = { from: film.from / film.fps, to: film.to / film.fps };
+  const hear = async () => {
+    const made = film.sounds && (await saveSound(dir, film.sounds, time, join(work, 'sound.m4a')));
+    if (made) return { input: made, start: 0 };
+    const file = await render(dir, 'sound.html', join(work, 'sound.mp4'), mix);
+    return { input: ['-i', file], start: time.from };
+  };
+  const sound = film.silent ? null : hear();
   for (const one of [whole, sound]) one?.catch(() => {}); // awaited with what is saved meanwhile
 
-  const page = { browser: process.env.HYPERFRAMES_BROWSER_PATH, folder: work, film, workers };
-  const plain = pieces.filter((piece) => !piece.drawn);
-  const over = film.over
-    ? await drawOver(join(dir, 'over.html'), { ...page, pieces: plain })
-    : null;
-
   const screen = { x: 0, y: 0, w: film.width, h: film.height };
+  const plain = pieces.filter((piece) => !piece.drawn);
   const queue = [...plain, ...pieces.filter((piece) => piece.drawn)];
   const name = (piece) => join(work, `piece-${piece.from}.mp4`);
-  const save = async () => {
-    for (let piece = queue.shift(); piece; piece = queue.shift()) {
-      const { file, footage = read.get(file) } = piece.drawn ? await whole : piece;
-      const place = piece.drawn ? { picture: screen, window: screen, speed: 1 } : {};
-      const ground = { ...piece, ...place, file: file && resolve(dir, file), footage };
-      const list = piece.drawn ? null : await over?.pictures(piece);
-      const pictures = list && { box: over.box, list, blank: over.blank };
-      const i = pieces.indexOf(piece);
-      const onFrame = (n) => {
-        saved[i] = n;
-        onProgress();
-      };
-      await savePiece(ground, film, pictures, { out: name(piece), settings, onFrame });
-      onFrame(piece.frames);
-      if (list) await over.drop(piece);
+  const save = async (piece, page) => {
+    const { file, footage = read.get(file) } = piece.drawn ? await whole : piece;
+    const place = piece.drawn ? { picture: screen, window: screen, speed: 1 } : {};
+    const ground = { ...piece, ...place, file: file && resolve(dir, file), footage };
+    const over = piece.drawn ? null : await page?.look(piece);
+    const i = pieces.indexOf(piece);
+    const onFrame = (n) => {
+      saved[i] = n;
+      onProgress();
+    };
+    await savePiece(ground, film, over, { out: name(piece), settings, onFrame });
+    onFrame(piece.frames);
+  };
+  const browser = process.env.HYPERFRAMES_BROWSER_PATH;
+  const saveSome = async (_, k) => {
+    const draws = film.over && k < plain.length;
+    const page = draws
+      ? await openOver(join(dir, 'over.html'), { browser, folder: work, film, pieces: plain })
+      : null;
+    try {
+      for (let piece = queue.shift(); piece; piece = queue.shift()) await save(piece, page);
+    } finally {
+      page?.close();
     }
   };
-  await Promise.all([whole, sound, ...Array.from({ length: SAVERS }, save)]);
+  await Promise.all([whole, sound, ...Array.from({ length: savers }, saveSome)]);
   tell({ code: 'assemble', pct: 97 });
-  const time = { fps: film.fps, start: film.from / film.fps, length: total / film.fps };
   await joinPieces(pieces.map(name), await sound, {
-    ...time,
+    fps: film.fps,
+    length: time.to - time.from,
     folder: work,
     out: resolve(values.out),
   });

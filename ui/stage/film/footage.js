@@ -1,9 +1,6 @@
 // How ffmpeg lays a piece of footage down as the stage would show it.
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { num } from '../draw/markup.js';
-
-const run = promisify(execFile);
+import { streamOf } from './ffmpeg.js';
 
 // Large videos that do not tell their colours have those of HD, but for these, as browsers read them.
 const SMALL_COLOURS = ['vp9', 'av1'];
@@ -14,9 +11,7 @@ export async function readFootage(file) {
   const entries =
     'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,nb_frames,' +
     'sample_aspect_ratio:stream_side_data=rotation';
-  const args = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', entries, '-of', 'json'];
-  const { stdout } = await run('ffprobe', [...args, file]);
-  const stream = JSON.parse(stdout).streams?.[0] ?? {};
+  const stream = await streamOf(file, 'v', entries);
   const { codec_name: codec, width, height, pix_fmt: pixels = '', color_space: told } = stream;
   const usual = height >= 720 && !SMALL_COLOURS.includes(codec) ? 'bt709' : 'smpte170m';
   const matrix = told && told !== 'unknown' ? told : usual;

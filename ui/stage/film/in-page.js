@@ -1,7 +1,10 @@
 // What runs in the page that lies over a film's ground. These functions are sent there as text, so
 // they use nothing from outside of them.
 
-/** Waits for the scene, then puts `over` on the window: what changes from frame to frame, and where. */
+/**
+ * Waits for the scene, then puts `over` on the window: what changes from frame to frame, and where.
+ * Answers whether anything on the page could blend with the ground.
+ */
 export async function watchPage(fps) {
   while (!window.__timelines?.main) await new Promise((done) => setTimeout(done, 5));
   const tl = window.__timelines.main;
@@ -47,11 +50,13 @@ export async function watchPage(fps) {
       return content !== 'none' && (position !== 'static' || transform !== 'none');
     });
 
+  const blends = (style) => style.mixBlendMode !== 'normal' || style.backdropFilter !== 'none';
+
   /** Adds to `box` what is painted in `el`; false when it blends with the ground. */
   const add = (el, box, room) => {
     const style = getComputedStyle(el);
     if (style.display === 'none' || style.opacity === '0') return true;
-    if (style.mixBlendMode !== 'normal' || style.backdropFilter !== 'none') return false;
+    if (blends(style)) return false;
     const far = room + 3 * longest(style.filter); // also for what lies in it
     if (style.visibility !== 'hidden' && paints(el, style)) {
       const { left, top, right, bottom, width, height } = el.getBoundingClientRect();
@@ -65,8 +70,8 @@ export async function watchPage(fps) {
       }
     }
     if (strays(el)) {
-      const { clientWidth, clientHeight } = root;
-      [0, 0, clientWidth, clientHeight].forEach((side, i) => (box[i] = side));
+      const { left, top, right, bottom } = root.getBoundingClientRect();
+      [left, top, right, bottom].forEach((side, i) => (box[i] = side));
     }
     return [...el.children].every((child) => add(child, box, far));
   };
@@ -85,23 +90,30 @@ export async function watchPage(fps) {
     ink() {
       const box = [Infinity, Infinity, -Infinity, -Infinity];
       if (![...root.children].every((el) => add(el, box, 0))) throw new Error('blends');
-      return box[0] < box[2] ? box : null;
+      const { left, top } = root.getBoundingClientRect();
+      return box[0] < box[2] ? box.map((side, i) => side - (i % 2 ? top : left)) : null;
     },
   };
+  return [...root.querySelectorAll('*')].some((el) => blends(getComputedStyle(el)));
 }
 
-/** The box around all that is painted from frame `from` to `to`; null for nothing. */
-export function inkBetween(from, to) {
+/**
+ * What is to be seen from frame `from` to `to`: {box, changes}, the box around all that is painted and
+ * the frames that differ from the one before, the first included, as [{frame, empty}].
+ */
+export function lookThrough(from, to) {
   const { over } = window;
+  let box = null;
+  const changes = [];
   over.show(from);
-  let box = over.ink();
-  for (let n = over.next(from + 1, to); n >= 0; n = over.next(n + 1, to)) {
+  for (let frame = from; frame >= 0; frame = over.next(frame + 1, to)) {
     const now = over.ink();
+    changes.push({ frame, empty: !now });
     if (now && box)
       box = now.map((side, i) => (i < 2 ? Math.min(side, box[i]) : Math.max(side, box[i])));
     else box = now ?? box;
   }
-  return box;
+  return { box, changes };
 }
 
 /** Moves the page so that its window shows only what lies from x, y on. */
@@ -109,16 +121,4 @@ export function moveTo(x, y) {
   document.body.style.cssText = `position:absolute;left:${-x}px;top:${-y}px;`;
 }
 
-export function hidePage(on) {
-  document.body.style.visibility = on ? 'hidden' : '';
-  document.getElementById('root').style.display = on ? 'none' : '';
-}
-
-/** Shows the next frame that differs: {frame, empty}, or null. */
-export function nextPicture(frame, end, first) {
-  const { over } = window;
-  let n = frame;
-  if (first) over.show(frame);
-  else n = over.next(frame, end);
-  return n < 0 ? null : { frame: n, empty: !over.ink() };
-}
+export const showFrame = (frame) => window.over.show(frame);

@@ -1,17 +1,17 @@
 // The pictures of what lies over a film's ground: only as large as that is, and one for all frames
 // that look the same.
-import { rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { once } from 'node:events';
 import { pathToFileURL } from 'node:url';
 import { openPage } from './browser.js';
-import { hidePage, inkBetween, moveTo, nextPicture, watchPage } from './in-page.js';
-
-const STRETCH = 150; // frames that one page draws before it takes the next ones
-const AHEAD = 2400; // frames: moving pictures of a long film would fill the disk
+import { lookThrough, moveTo, showFrame, watchPage } from './in-page.js';
+import { streamHead, streamed } from './stream.js';
 
 // Beside a picture, so that it has a see-through part: the browser saves others in another format, at
 // which ffmpeg would begin anew in the middle of a piece.
 const EDGE = 2;
+
+const EARLY = 0.005; // seconds: rounded times would show the picture before
+const AHEAD = 32e6; // bytes that wait for ffmpeg
 
 const even = (v) => 2 * Math.floor(v / 2);
 
@@ -25,111 +25,49 @@ function boxAround([left, top, right, bottom], { width, height }) {
   };
 }
 
-/** Saves the picture of a page as it is now. */
-async function savePicture(page, file) {
+async function pictureOf(page) {
   const png = await page.picture();
-  if (png[25] !== 6) throw new Error('A picture is not see-through.'); // its kind of colours
-  writeFileSync(file, png);
-}
-
-/** Parts the frames of `pieces` among the pages: [{a, b, piece, made}], `made` a promise of pictures. */
-function stretchesOf(pieces) {
-  const stretches = [];
-  for (const piece of pieces) {
-    const end = piece.from + piece.frames;
-    for (let a = piece.from; a < end; a += STRETCH) {
-      const { promise: made, ...settle } = Promise.withResolvers();
-      made.catch(() => {});
-      stretches.push({ a, b: Math.min(end, a + STRETCH), piece, made, ...settle });
-    }
-  }
-  return stretches;
-}
-
-/** Lets each page take the next stretch as soon as it is done with one. */
-async function share(pages, stretches, work) {
-  const left = [...stretches];
-  const take = async (page) => {
-    for (let one = left.shift(); one; one = left.shift()) await work(page, one);
-  };
-  await Promise.all(pages.map(take));
+  if (png[25] === 6) return png; // its kind of colours
+  throw new Error('A picture is not see-through.');
 }
 
 /**
- * Draws what the page `file` shows over `pieces` {from, frames}, with several browsers. Answers {box,
- * blank, pictures(piece), drop(piece)}: where the pictures lie in the frame, a picture of nothing, and
- * those of a piece as [{frame, file}] once they are there, until it is dropped. Null when nothing is
- * ever to be seen.
+ * Opens the page `file` in a browser that draws what it shows over the `pieces` of a film. Answers {look(piece),
+ * close()}: what is to be seen over a piece {from, frames} is {box, draw(stream)}, its place in the frame
+ * and a function that writes its pictures; null when nothing is.
  */
-export async function drawOver(file, { browser, folder, film, workers: most, pieces }) {
-  const url = pathToFileURL(file).href;
-  const stretches = stretchesOf(pieces);
-  if (!stretches.length) return null;
-  const pages = await Promise.all(
-    Array.from({ length: Math.min(most, stretches.length) }, () =>
-      openPage(browser, folder, url, film),
-    ),
-  );
-  const close = () => pages.forEach((page) => page.close());
-  try {
-    const inked = [];
-    await Promise.all(pages.map((page) => page.run(watchPage, film.fps)));
-    await share(pages, stretches, async (page, { a, b }) => {
-      const box = await page.run(inkBetween, a, b);
-      if (box) inked.push(box);
-    });
-    if (!inked.length) {
-      close();
-      return null;
+export async function openOver(file, { browser, folder, film, pieces }) {
+  const page = await openPage(browser, folder, pathToFileURL(file).href, film);
+  const mayBlend = await page.run(watchPage, film.fps);
+  // That is the renderer's to draw: better to know it before anything is saved.
+  for (const { from, frames } of mayBlend ? pieces : [])
+    await page.run(lookThrough, from, from + frames);
+
+  async function draw(stream, { from, changes, size }) {
+    stream.write(streamHead(size));
+    let blank = null; // one picture of nothing is enough
+    for (const { frame, empty } of changes) {
+      if (!empty || !blank) await page.run(showFrame, frame);
+      const png = (empty && blank) || (await pictureOf(page));
+      if (empty) blank = png;
+      stream.write(streamed(png, Math.max(0, (frame - from) / film.fps - EARLY)));
+      if (stream.destroyed) return;
+      if (stream.writableLength > AHEAD)
+        await Promise.race([once(stream, 'drain'), once(stream, 'close')]);
     }
-    const sides = [0, 1, 2, 3].map((i) => inked.map((box) => box[i]));
-    const all = sides.map((side, i) => (i < 2 ? Math.min(...side) : Math.max(...side)));
-    const box = boxAround(all, film);
-    await Promise.all(
-      pages.map(async (page) => {
-        await page.resize({ width: box.width + EDGE, height: box.height });
-        await page.run(moveTo, box.x, box.y);
-      }),
-    );
-
-    const blank = join(folder, 'blank.png');
-    await pages[0].run(hidePage, true);
-    await savePicture(pages[0], blank);
-    await pages[0].run(hidePage, false);
-
-    let kept = 0; // frames whose pictures are there or on their way
-    let goOn = Promise.withResolvers();
-    const draw = async (page, { a, b, resolve }) => {
-      while (kept >= AHEAD) await goOn.promise;
-      kept += b - a;
-      const made = [];
-      let next = await page.run(nextPicture, a, b, true);
-      for (; next; next = await page.run(nextPicture, next.frame + 1, b, false)) {
-        const name = next.empty ? blank : join(folder, `over-${next.frame}.png`);
-        if (!next.empty) await savePicture(page, name);
-        made.push({ frame: next.frame, file: name });
-      }
-      resolve(made);
-    };
-    const drawn = share(pages, stretches, draw).finally(close);
-    drawn.catch((error) => stretches.forEach(({ reject }) => reject(error)));
-    const picturesOf = async (piece) => {
-      const own = stretches.filter((one) => one.piece === piece);
-      return (await Promise.all(own.map(({ made }) => made))).flat();
-    };
-    return {
-      box,
-      blank,
-      pictures: picturesOf,
-      async drop(piece) {
-        for (const { file: name } of await picturesOf(piece)) if (name !== blank) rmSync(name);
-        kept -= piece.frames;
-        goOn.resolve();
-        goOn = Promise.withResolvers();
-      },
-    };
-  } catch (error) {
-    close();
-    throw error;
+    stream.end();
   }
+
+  return {
+    async look({ from, frames }) {
+      const { box: ink, changes } = await page.run(lookThrough, from, from + frames);
+      if (!ink) return null;
+      const box = boxAround(ink, film);
+      const size = { width: box.width + EDGE, height: box.height };
+      await page.resize(size);
+      await page.run(moveTo, box.x, box.y);
+      return { box, draw: (stream) => draw(stream, { from, changes, size }) };
+    },
+    close: page.close,
+  };
 }

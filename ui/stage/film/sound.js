@@ -1,0 +1,79 @@
+// The sound of a film whose files are only laid together: ffmpeg mixes it as the renderer would.
+import { join } from 'node:path';
+import { LIMITER } from '../keyframes.js';
+import { ffmpeg, streamOf } from './ffmpeg.js';
+
+/** What a sound may have without needing the renderer. */
+const PLAIN = new Set([
+  ...['id', 'class', 'src', 'data-start', 'data-duration', 'data-track-index'],
+  ...['data-media-start', 'data-playback-rate', 'data-volume'],
+]);
+const MOST = 200; // files that are open at once
+
+/** The sounds of a page as [{file, start, length, at, volume}]; null when one needs more than that. */
+export function plainSounds(markup) {
+  const tags = [...markup.matchAll(/<(audio|video)\s([^>]*)>/g)].map(([, kind, text]) => ({
+    kind,
+    ...Object.fromEntries(Array.from(text.matchAll(/([\w-]+)="([^"]*)"/g), (one) => one.slice(1))),
+  }));
+  const isPlain = ({ kind, ...tag }) =>
+    kind === 'audio' &&
+    Object.keys(tag).every((name) => PLAIN.has(name)) &&
+    Number(tag['data-playback-rate'] ?? 1) === 1;
+  if (tags.length > MOST || !tags.every(isPlain)) return null;
+  return tags.map((tag) => ({
+    file: tag.src,
+    start: Number(tag['data-start']),
+    length: Number(tag['data-duration']),
+    at: Number(tag['data-media-start']),
+    volume: Number(tag['data-volume']),
+  }));
+}
+
+// Silence before the sound lets the encoder settle; all of it but one of the encoder's frames, which the
+// next one needs, is left out of the film.
+const FRAME = 1024 / 48000;
+const BEFORE = 469 * FRAME;
+
+/** Lays `sounds` {path, channels, start, length, at, volume} together from `from` to `to` seconds. */
+function mixOf(sounds, from, to) {
+  const inputs = sounds.flatMap(({ path, at, length: own }) => [
+    ...['-ss', String(at), '-t', String(own), '-i', path],
+  ]);
+  const heard = sounds.map(({ channels, start, volume, length: own }, i) => {
+    const both = channels === 1 ? 'pan=stereo|c0=c0|c1=c0,' : '';
+    const format = 'aformat=sample_fmts=flt:sample_rates=48000:channel_layouts=stereo';
+    const late = Math.floor(1000 * start);
+    return `[${i}:a:0]${both}${format},atrim=0:${own},volume=${volume},adelay=${late}:all=1[s${i}]`;
+  });
+  const all = sounds.map((_, i) => `[s${i}]`).join('');
+  const mix = `amix=inputs=${sounds.length}:duration=longest:dropout_transition=0:normalize=0`;
+  return [...inputs, '-filter_complex', `${heard.join(';')};${all}${mix},apad,atrim=${from}:${to}`];
+}
+
+/**
+ * Saves what is heard on a page in the folder `dir` from one second to another in the file `out`.
+ * Answers it as an input of ffmpeg, or null when the renderer would change more than that.
+ */
+export async function saveSound(dir, sounds, { from, to }, out) {
+  const files = [...new Set(sounds.map(({ file }) => file))];
+  const read = async (file) => [file, await streamOf(join(dir, file), 'a', 'stream=channels')];
+  const channels = new Map(
+    (await Promise.all(files.map(read))).map(([file, stream]) => [file, stream.channels]),
+  );
+  if (![...channels.values()].every((count) => count === 1 || count === 2)) return null;
+  const found = ({ file }) => ({ path: join(dir, file), channels: channels.get(file) });
+  const mix = mixOf(
+    sounds.map((one) => ({ ...one, ...found(one) })),
+    from,
+    to,
+  );
+  const late = `asetpts=PTS-STARTPTS,adelay=${Math.round(48000 * BEFORE)}S:all=1`;
+  const filters = `${mix.pop()},astats=measure_perchannel=none:measure_overall=Peak_level,${late}`;
+  const how = ['-map', '[mix]', '-c:a', 'aac', '-b:a', '192k', out];
+  const { said } = await ffmpeg([...mix, `${filters}[mix]`, ...how], { level: 'info' });
+  const peak = /Peak level dB: (\S+)/.exec(said)?.[1];
+  // The film's limiter leaves a quieter sound as it is.
+  if (peak !== '-inf' && !(Number(peak) <= LIMITER.ceilingDb)) return null;
+  return ['-itsoffset', String(-FRAME), '-ss', (BEFORE - FRAME).toFixed(6), '-i', out];
+}
