@@ -50,7 +50,9 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
   if (const Json* range = member(*answer, "range"); range && range->is_object()) {
     composed.range = Window{number_in(*range, "in"), number_in(*range, "out")};
   }
-  if (const std::string ground = s(*answer, "ground"); ground == "plain") {
+  if (!job.moments.empty()) {
+    composed.quick = job.stage_dir / "stills.mjs";
+  } else if (const std::string ground = s(*answer, "ground"); ground == "plain") {
     composed.quick = job.stage_dir / "film.mjs";
   } else if (!ground.empty()) {
     log("The renderer draws every frame, because of " + ground + ".");

@@ -22,7 +22,7 @@ struct Composed {
   double duration = 0;        // seconds
   std::uint32_t width = 0, height = 0, fps = 0;
   std::optional<Window> range;               // the marked part, when one is exported
-  std::filesystem::path quick;               // the script that makes this film in less time, if any
+  std::filesystem::path quick;               // the script that draws this page in less time, if any
   std::map<std::string, std::string> names;  // of files in `dir`: what the person calls them
 };
 

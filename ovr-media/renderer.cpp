@@ -212,15 +212,41 @@ std::string list_of(const std::vector<double>& moments) {
   return list;
 }
 
-Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const Pictures& wanted,
-                                            const Cancel& cancel) {
-  // Sent in order and without repeats: the renderer names its pictures by their millisecond.
-  const auto in_ms = [](double moment) { return std::round(moment * 1000) / 1000; };
-  std::vector<double> times;
-  for (const double moment : wanted.moments) times.push_back(in_ms(moment));
-  std::ranges::sort(times);
-  times.erase(std::unique(times.begin(), times.end()), times.end());
+namespace {
 
+// Lets a script draw the pictures; none when the page needs the renderer.
+Result<std::vector<fs::path>> draw_quickly(const Tools& tools, const Pictures& wanted,
+                                           const std::vector<double>& times, const Cancel& cancel) {
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  command->folder = wanted.page;
+  command->limit = wanted.limit;
+  command->args = {wanted.quick.string(), wanted.page.string(), "--at", list_of(times), "--out",
+                   wanted.folder.string()};
+  LastLines last;
+  std::string text;
+  const auto output = run(*command, cancel, [&](Stream stream, std::string_view line) {
+    if (stream == Stream::Out) text = line;
+    last.add(line);
+  });
+  if (!output) return fail(output.error());
+  std::vector<fs::path> pictures;
+  const auto answer = parse_json(text);
+  if (output->code == 0 && answer && answer->is_array()) {
+    for (const auto& file : *answer) {
+      if (file.is_string() && exists_nonempty(file.get<std::string>())) {
+        pictures.emplace_back(file.get<std::string>());
+      }
+    }
+  }
+  if (pictures.size() == times.size()) return pictures;
+  log("The renderer draws the pictures: " + last.useful());
+  return std::vector<fs::path>{};
+}
+
+Result<std::vector<fs::path>> draw_by_renderer(const Tools& tools, const Pictures& wanted,
+                                               const std::vector<double>& times,
+                                               const Cancel& cancel) {
   auto command = renderer(tools);
   if (!command) return fail(command.error());
   command->folder = wanted.page;
@@ -263,6 +289,25 @@ Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const Pictures& 
   if (output->code != 0 || pictures.size() < times.size()) {
     return fail(plain("The pictures could not be made. Please try again.", last.useful()));
   }
+  return pictures;
+}
+
+}  // namespace
+
+Result<std::vector<fs::path>> draw_pictures(const Tools& tools, const Pictures& wanted,
+                                            const Cancel& cancel) {
+  // Sent in order and without repeats: the renderer names its pictures by their millisecond.
+  const auto in_ms = [](double moment) { return std::round(moment * 1000) / 1000; };
+  std::vector<double> times;
+  for (const double moment : wanted.moments) times.push_back(in_ms(moment));
+  std::ranges::sort(times);
+  times.erase(std::unique(times.begin(), times.end()), times.end());
+
+  auto drawn = wanted.quick.empty() ? Result<std::vector<fs::path>>{}
+                                    : draw_quickly(tools, wanted, times, cancel);
+  if (drawn && drawn->empty()) drawn = draw_by_renderer(tools, wanted, times, cancel);
+  if (!drawn) return fail(drawn.error());
+  const std::vector<fs::path>& pictures = *drawn;
   for (const auto& picture : pictures) {
     if (wanted.width == 0) break;
     const auto scaled = scale_picture(tools, picture, std::to_string(wanted.width) + ":-1", cancel);

@@ -59,9 +59,10 @@ std::string list_of(const std::vector<double>& moments);  // "1,2.5", as both sc
 // Still pictures of a page at some moments, in the order asked. The answer names files in `folder`.
 struct Pictures {
   std::filesystem::path page, folder;
-  std::vector<double> moments;  // seconds
-  int width = 0;                // of each picture; 0 keeps the page's own size
-  double limit = 0;             // seconds that drawing may take; 0 for any time
+  std::vector<double> moments;       // seconds
+  int width = 0;                     // of each picture; 0 keeps the page's own size
+  double limit = 0;                  // seconds that drawing may take; 0 for any time
+  std::filesystem::path quick = {};  // the script that draws this page in less time, if any
 };
 Result<std::vector<std::filesystem::path>> draw_pictures(const Tools& tools, const Pictures& wanted,
                                                          const Cancel& cancel);

@@ -108,9 +108,13 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   const double page_seconds = since();
 
   job.progress(0.3, "Drawing the pictures…");
-  const auto drawn = render::draw_pictures(
-      tools, {.page = page->dir, .folder = folder, .moments = wish.moments, .width = wish.width},
-      job.cancel);
+  const auto drawn = render::draw_pictures(tools,
+                                           {.page = page->dir,
+                                            .folder = folder,
+                                            .moments = wish.moments,
+                                            .width = wish.width,
+                                            .quick = page->quick},
+                                           job.cancel);
   if (!drawn) return fail(drawn.error());
   Json frames = Json::array();
   for (std::size_t i = 0; i < drawn->size(); ++i) {

@@ -40,6 +40,8 @@ const shape = { id: 's', kind: 'ellipse', track: 'V2', fill: '#3355FF', opacity:
 
 const clip = (of, from, to, own) => ({ id: `${of}-${from}`, media: of, in: from, out: to, ...own });
 
+const projects = {}; // the id of each film's project
+
 /** Exports a film; `more` goes to each clip. */
 async function exported(name, { clips, ...own }, more = {}) {
   const { id } = await app.api('project.create', { name });
@@ -51,6 +53,7 @@ async function exported(name, { clips, ...own }, more = {}) {
     captions: { ...stored.captions, words },
   };
   await app.api('project.save', { id, project });
+  projects[name] = id;
   const film = path.join(app.home, `${name}.mp4`);
   const start = { projectId: id, options: { outPath: film } };
   const record = await app.job(await app.api('render.start', start));
@@ -114,6 +117,23 @@ test('a film is drawn whole only where it has to be', async () => {
   assert.doesNotMatch(log().slice(before), /draws every frame/);
   const whole = await exported('mixed-whole', { clips }, still);
   assertSame(quick, whole);
+
+  const at = [0.5, 5.75, 11.75, 17.4]; // plain, in a transition, turned, the end
+  const ask = { projectId: projects.mixed, at, width: 640 };
+  const { result } = await app.job(await app.api('project.snapshot', ask));
+  assert.doesNotMatch(log(), /renderer draws the pictures/);
+  for (const [i, { path: picture }] of result.frames.entries()) {
+    const input = ['-i', picture, '-ss', String(at[i]), '-i', whole];
+    // Of half the size: fine edges are softer in a film.
+    const half = 'scale=320:180:flags=area,format=gray';
+    const grey = `[0]${half}[a];[1]${half}[b];[a][b]ssim=stats_file=-`;
+    const compare = ['-lavfi', grey, '-frames:v', '1', '-f', 'null', '-'];
+    const { stdout } = spawnSync('ffmpeg', ['-v', 'error', ...input, ...compare], {
+      encoding: 'utf8',
+    });
+    const alike = Number(/All:([\d.]+)/.exec(stdout)[1]);
+    assert.ok(alike > 0.88, `the still picture at ${at[i]} s: ${alike}`);
+  }
 });
 
 test('a clip that begins after its file ends leaves no frame out', async () => {

@@ -1,7 +1,7 @@
 // What an export costs beyond drawing its frames: node tests/bench/export.mjs [--all]
 // With "--all" it makes a talk of ten minutes too.
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, existsSync, readdirSync, statSync, truncateSync } from 'node:fs';
+import * as fs from 'node:fs';
 import { cpus, loadavg } from 'node:os';
 import path from 'node:path';
 import { program, startApp } from '../app/harness.mjs';
@@ -72,7 +72,7 @@ const saveWithFfmpeg = (file, out) =>
     ...['-c:a', 'copy', out],
   ]);
 
-const MELT = existsSync('/usr/bin/melt') && '/usr/bin/melt';
+const MELT = fs.existsSync('/usr/bin/melt') && '/usr/bin/melt';
 
 /** Saves the same film with `texts` attached to it. */
 const saveWithMelt = (file, texts, out) =>
@@ -95,9 +95,10 @@ async function composing(folder) {
 }
 
 const bytesIn = (folder) =>
-  readdirSync(folder, { withFileTypes: true, recursive: true })
+  fs
+    .readdirSync(folder, { withFileTypes: true, recursive: true })
     .filter((entry) => entry.isFile())
-    .reduce((sum, entry) => sum + statSync(path.join(entry.parentPath, entry.name)).size, 0);
+    .reduce((sum, entry) => sum + fs.statSync(path.join(entry.parentPath, entry.name)).size, 0);
 
 /** Makes a film; answers after how many seconds its first frame was drawn. */
 async function exported(folder, options) {
@@ -113,6 +114,25 @@ async function exported(folder, options) {
   return first;
 }
 
+/** The processor time that the machine has spent, in seconds. */
+const spent = () => {
+  const [, user, nice, system] = fs.readFileSync('/proc/stat', 'utf8').split(/\s+/).map(Number);
+  return (user + nice + system) / 100;
+};
+
+/** The least processor time that one still picture takes. */
+async function still(folder) {
+  const costs = [];
+  for (let i = 0; i < 4; i += 1) {
+    const before = spent();
+    const ask = { projectId: path.basename(folder), at: [5] };
+    const { state, message } = await app.job(await app.api('project.snapshot', ask));
+    if (state !== 'done') throw new Error(message);
+    costs.push(spent() - before);
+  }
+  return Math.min(...costs);
+}
+
 const tell = (what, value, limit) => console.log(`${what}: ${value} (at most ${limit})`);
 
 try {
@@ -122,8 +142,8 @@ try {
     ...['-i', 'sine=r=48000', '-t', String(SECONDS), '-pix_fmt', 'yuv420p', '-g', '30', small],
   ]);
   const large = path.join(app.home, 'large.mp4');
-  copyFileSync(small, large);
-  truncateSync(large, 5e9);
+  fs.copyFileSync(small, large);
+  fs.truncateSync(large, 5e9);
   // The clips grow, so that the renderer draws every frame.
   const grows = { effect: { type: 'slow-zoom-in' }, titles: [title] };
   const [plain, heavy] = [await project(small, grows), await project(large, grows)];
@@ -186,6 +206,8 @@ try {
         tell(`${what} (${took[0].toFixed(1)} s) against ${other}`, ratio, limits[i] ?? '-');
     });
   }
+  const shown = await project(long, { length: 30, titles: [title], captions: { words: talk(30) } });
+  tell('seconds of processor time for a still picture', (await still(shown)).toFixed(1), 3);
   console.log(
     `other work on this machine: ${loadavg()[0].toFixed(0)} on ${cpus().length} processors`,
   );

@@ -6,35 +6,37 @@ import { join } from 'node:path';
 const FLAGS = [
   ...['--remote-debugging-pipe', '--hide-scrollbars', '--mute-audio', '--no-first-run'],
   ...['--font-render-hinting=none', '--disable-lcd-text', '--force-color-profile=srgb'],
-  ...['--force-device-scale-factor=1', '--disable-dev-shm-usage', '--disable-gpu'],
+  ...['--force-device-scale-factor=1', '--disable-dev-shm-usage'],
   // A frame is drawn when one is asked for, not when the next sixtieth of a second comes.
   ...['--enable-begin-frame-control', '--run-all-compositor-stages-before-draw'],
   '--allow-file-access-from-files', // a page's fonts lie beside it
 ];
 
+// Drawing programs of a page run without a graphics card, as they do in the renderer.
+const PROGRAMS = [
+  ...['--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader'],
+  '--disable-gpu-compositing',
+];
+
 /**
  * Starts the browser at `path` with a profile in `folder` and opens the page `url` in a window of
- * `size` {width, height}. Answers {run(fn, ...args) in the page, resize(box), picture(), close()}.
+ * `size` {width, height}; `programs` tells whether the page may draw with WebGL. Answers {run(fn, ...args) in the page, resize(box), picture(), close()}.
  */
-export async function openPage(path, folder, url, { width, height }) {
+export async function openPage(path, folder, url, { width, height, programs = false }) {
   const root = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
   const profile = `--user-data-dir=${join(folder, `browser-${process.hrtime.bigint()}`)}`;
-  const args = [...FLAGS, ...root, profile, `--window-size=${width},${height}`, 'about:blank'];
+  const flags = [...FLAGS, ...(programs ? PROGRAMS : ['--disable-gpu'])];
+  const args = [...flags, ...root, profile, `--window-size=${width},${height}`, 'about:blank'];
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
   const child = spawn(path, args, { stdio });
   const [, , , commands, answers] = child.stdio;
 
   const waiting = new Map();
-  const gone = new Promise((resolve, reject) => {
-    const fail = () => {
-      const error = new Error('The browser ended.');
-      for (const { reject: give } of waiting.values()) give(error);
-      reject(error);
-    };
-    child.once('error', fail);
-    child.once('exit', fail);
-  });
+  let fail;
+  const gone = new Promise((resolve, reject) => (fail = reject));
   gone.catch(() => {});
+  for (const event of ['error', 'exit'])
+    child.once(event, () => fail(new Error('The browser ended.')));
   commands.on('error', () => {});
   let parts = [];
   answers.on('data', (bytes) => {
@@ -43,6 +45,9 @@ export async function openPage(path, folder, url, { width, height }) {
       const message = JSON.parse(Buffer.concat([...parts, bytes.subarray(from, end)]));
       parts = [];
       from = end + 1;
+      // A page that is broken would never get ready.
+      const problem = message.params?.exceptionDetails;
+      if (problem) fail(new Error(problem.exception?.description ?? problem.text));
       const asked = waiting.get(message.id);
       waiting.delete(message.id);
       if (message.error) asked?.reject(new Error(message.error.message));
@@ -66,6 +71,7 @@ export async function openPage(path, folder, url, { width, height }) {
   const { sessionId } = await ask('Target.attachToTarget', { targetId, flatten: true });
   const page = (method, params = {}) => ask(method, params, sessionId);
   await page('Page.enable');
+  await page('Runtime.enable');
   await page('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
   await page('Page.navigate', { url });
 

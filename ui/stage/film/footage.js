@@ -45,6 +45,21 @@ function placing({ picture, window }, { width: W, height: H }, colours) {
   return [scale, 'format=yuv444p', ...cut, ...pad, 'scale=flags=area', 'format=yuv420p'];
 }
 
+/** The input and the filters of what is on screen from the second `at` of a file on. */
+export function shownFrom({ file, at, speed }, fps) {
+  const pace = speed === 1 ? '' : `/${num(speed, 4)}`;
+  // The times of a file and of a film are rounded: a frame may come this late and still be on time.
+  const late = 20; // µs
+  return {
+    // The frame on screen began before its second: it is found by its time, not by the seek.
+    input: ['-noaccurate_seek', '-ss', num(at, 6), '-i', file],
+    filters: [
+      ...['settb=1/1000000', `setpts=(PTS-${late})${pace}`, `fps=${fps}:start_time=0:round=up`],
+      'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
+    ],
+  };
+}
+
 /** The input and the filters of one piece, whose `footage` was read before. */
 export function groundOfPiece(piece, film) {
   const { fps, width, height } = film;
@@ -63,16 +78,6 @@ export function groundOfPiece(piece, film) {
     fills({ width: picture.w, height: picture.h });
   const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
   const colours = `${from}:out_color_matrix=bt709:out_range=tv:`;
-  const speed = piece.speed === 1 ? '' : `/${num(piece.speed, 4)}`;
-  // The times of a file and of a film are rounded: a frame may come this late and still be on time.
-  const late = 20; // µs
-  return {
-    // The frame on screen began before its second: it is found by its time, not by the seek.
-    input: ['-noaccurate_seek', '-ss', num(piece.at, 6), '-i', piece.file],
-    filters: [
-      ...['settb=1/1000000', `setpts=(PTS-${late})${speed}`, `fps=${fps}:start_time=0:round=up`],
-      'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
-      ...(isWhole ? [] : placing(piece, film, colours)),
-    ],
-  };
+  const { input, filters } = shownFrom(piece, fps);
+  return { input, filters: [...filters, ...(isWhole ? [] : placing(piece, film, colours))] };
 }

@@ -1,0 +1,38 @@
+// What runs in a page that shows still pictures of a film. These functions are sent there as text, so
+// they use nothing from outside of them.
+
+/**
+ * Shows the film `at` a second, its last picture at its end; answers the videos that are seen then, each
+ * at its own second.
+ */
+export function showMoment(at) {
+  const t = Math.min(at, Number(document.getElementById('root').dataset.duration) - 0.001);
+  window.over.show(t);
+  return [...document.querySelectorAll('video[data-file]')]
+    .map((el) => {
+      const { start, duration, mediaStart, playbackRate = 1, file } = el.dataset;
+      const passed = t - Number(start) + 1e-5;
+      const isSeen = passed >= 0 && passed < Number(duration) && el.checkVisibility();
+      return isSeen && { id: el.id, file, at: Number(mediaStart) + passed * Number(playbackRate) };
+    })
+    .filter(Boolean);
+}
+
+/** Puts pictures {id, url} in the place of the videos that are seen. */
+export async function putPictures(frames) {
+  const name = '__render_frame__'; // that of the renderer's, which the stage knows
+  for (const old of document.querySelectorAll(`.${name}`)) old.remove();
+  for (const video of document.querySelectorAll('video')) video.style.visibility = 'hidden';
+  const all = frames.map(async ({ id, url }) => {
+    const video = document.getElementById(id);
+    const img = document.createElement('img');
+    img.className = name;
+    img.style.cssText = video.style.cssText;
+    img.src = url;
+    video.after(img);
+    await img.decode();
+    img.style.visibility = 'visible';
+  });
+  await Promise.all(all);
+  await new Promise((done) => setTimeout(done)); // what draws with them has heard of them
+}
