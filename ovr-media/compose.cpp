@@ -52,6 +52,8 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
   }
   if (!job.moments.empty()) {
     composed.quick = job.stage_dir / "stills.mjs";
+  } else if (job.sound_only) {
+    composed.quick = job.stage_dir / "sound.mjs";
   } else if (const std::string ground = s(*answer, "ground"); ground == "plain") {
     composed.quick = job.stage_dir / "film.mjs";
   } else if (!ground.empty()) {

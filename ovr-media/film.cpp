@@ -110,6 +110,51 @@ Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPl
   return false;
 }
 
+// Mixes a film's sound without drawing anything. False when the renderer has to do it.
+Result<bool> mix_quickly(const Tools& tools, const Composed& page, const fs::path& out,
+                         const Cancel& cancel) {
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  command->folder = page.dir;
+  command->args = {page.quick.string(), page.dir.string(), "--out", out.string()};
+  LastLines last;
+  const auto mixed = run_renderer({.command = *command}, {}, cancel, last);
+  if (!mixed) return fail(mixed.error());
+  if (*mixed && exists_nonempty(out)) return true;
+  log("The renderer mixes the sound: " + last.useful());
+  return false;
+}
+
+// Lets the renderer mix a film's sound, as part of a film of few pictures.
+Result<void> mix_whole(const Tools& tools, const Composed& page, const fs::path& work,
+                       const fs::path& film, double from, const Report& report,
+                       const Cancel& cancel) {
+  auto command = renderer(tools);
+  if (!command) return fail(command.error());
+  command->folder = page.dir;
+  command->env.emplace_back("PRODUCER_RENDERS_DIR", (work / "renders").string());
+  // One picture a second is enough: the mix does not depend on it.
+  command->add({"render", page.dir.string(), "-o", film.string(), "--format", "mp4", "--sdr",
+                "--quality", "standard", "--debug", "--crf", "40", "--workers",
+                std::to_string(worker_count()), "--fps", "1"});
+  LastLines last;
+  const auto ended =
+      run_renderer({.command = *command,
+                    .from = from,
+                    .to = 0.95,
+                    .words =
+                        [](const HfProgress& progress) {
+                          return std::string(progress.code == "compile" ? "Preparing the sound…"
+                                                                        : "Mixing the sound…");
+                        }},
+                   report, cancel, last);
+  if (!ended) return fail(ended.error());
+  if (!*ended || !exists_nonempty(film)) {
+    return fail(reason(tools, page, last, "The sound could not be made. Please try again."));
+  }
+  return {};
+}
+
 // Second pass over the renderer's file: another size, another codec, or only a part of it.
 struct Finish {
   std::uint32_t width = 0, height = 0;
@@ -269,29 +314,16 @@ Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::pat
   if (auto made = make_work(work.path, "Could not make the folder for the sound."); !made) {
     return fail(made.error());
   }
-  auto command = renderer(tools);
-  if (!command) return fail(command.error());
-  const fs::path film = work.path / "drawn.mp4", finished = work.path / "sound.mp3";
-  command->folder = page.dir;
-  command->env.emplace_back("PRODUCER_RENDERS_DIR", (work.path / "renders").string());
-  // One picture a second is enough: the mix does not depend on it.
-  command->add({"render", page.dir.string(), "-o", film.string(), "--format", "mp4", "--sdr",
-                "--quality", "standard", "--debug", "--crf", "40", "--workers",
-                std::to_string(worker_count()), "--fps", "1"});
-  LastLines last;
-  const auto ended =
-      run_renderer({.command = *command,
-                    .from = from,
-                    .to = 0.95,
-                    .words =
-                        [](const HfProgress& progress) {
-                          return std::string(progress.code == "compile" ? "Preparing the sound…"
-                                                                        : "Mixing the sound…");
-                        }},
-                   report, cancel, last);
-  if (!ended) return fail(ended.error());
-  if (!*ended || !exists_nonempty(film)) {
-    return fail(reason(tools, page, last, "The sound could not be made. Please try again."));
+  if (report) report(from, "Mixing the sound…");
+  fs::path film = work.path / "mix.wav";
+  const fs::path finished = work.path / "sound.mp3";
+  const auto quick = mix_quickly(tools, page, film, cancel);
+  if (!quick) return fail(quick.error());
+  if (!*quick) {
+    film = work.path / "drawn.mp4";
+    if (auto whole = mix_whole(tools, page, work.path, film, from, report, cancel); !whole) {
+      return fail(whole.error());
+    }
   }
   const auto info = probe(tools, film);
   if (!info) return fail("The sound could not be read.");

@@ -48,6 +48,7 @@ export async function openPage(path, folder, url, { width, height, programs = fa
       // A page that is broken would never get ready.
       const problem = message.params?.exceptionDetails;
       if (problem) fail(new Error(problem.exception?.description ?? problem.text));
+      if (message.method === 'Inspector.targetCrashed') fail(new Error('The page ended.'));
       const asked = waiting.get(message.id);
       waiting.delete(message.id);
       if (message.error) asked?.reject(new Error(message.error.message));
@@ -70,8 +71,7 @@ export async function openPage(path, folder, url, { width, height, programs = fa
   const { targetId } = await ask('Target.createTarget', target);
   const { sessionId } = await ask('Target.attachToTarget', { targetId, flatten: true });
   const page = (method, params = {}) => ask(method, params, sessionId);
-  await page('Page.enable');
-  await page('Runtime.enable');
+  for (const part of ['Inspector', 'Page', 'Runtime']) await page(`${part}.enable`);
   await page('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
   await page('Page.navigate', { url });
 

@@ -52,28 +52,36 @@ function mixOf(sounds, from, to) {
 }
 
 /**
- * Saves what is heard on a page in the folder `dir` from one second to another in the file `out`.
- * Answers it as an input of ffmpeg, or null when the renderer would change more than that.
+ * Mixes what is heard on a page in the folder `dir` from one second to another, and saves it in the file
+ * `out` after the filters and with the options `how`. False when the renderer would change more than that.
  */
-export async function saveSound(dir, sounds, { from, to }, out) {
+async function mixSound(dir, sounds, { from, to }, out, { filters, how }) {
   const files = [...new Set(sounds.map(({ file }) => file))];
   const read = async (file) => [file, await streamOf(join(dir, file), 'a', 'stream=channels')];
   const channels = new Map(
     (await Promise.all(files.map(read))).map(([file, stream]) => [file, stream.channels]),
   );
-  if (![...channels.values()].every((count) => count === 1 || count === 2)) return null;
+  if (![...channels.values()].every((count) => count === 1 || count === 2)) return false;
   const found = ({ file }) => ({ path: join(dir, file), channels: channels.get(file) });
-  const mix = mixOf(
-    sounds.map((one) => ({ ...one, ...found(one) })),
-    from,
-    to,
-  );
-  const late = `asetpts=PTS-STARTPTS,adelay=${Math.round(48000 * BEFORE)}S:all=1`;
-  const filters = `${mix.pop()},astats=measure_perchannel=none:measure_overall=Peak_level,${late}`;
-  const how = ['-map', '[mix]', '-c:a', 'aac', '-b:a', '192k', out];
-  const { said } = await ffmpeg([...mix, `${filters}[mix]`, ...how], { level: 'info' });
+  const all = sounds.map((one) => ({ ...one, ...found(one) }));
+  const mix = mixOf(all, from, to);
+  const measured = 'astats=measure_perchannel=none:measure_overall=Peak_level';
+  const graph = [mix.pop(), measured, 'asetpts=PTS-STARTPTS', ...filters].join(',');
+  const args = [...mix, `${graph}[mix]`, '-map', '[mix]', ...how, out];
+  const { said } = await ffmpeg(args, { level: 'info' });
   const peak = /Peak level dB: (\S+)/.exec(said)?.[1];
   // The film's limiter leaves a quieter sound as it is.
-  if (peak !== '-inf' && !(Number(peak) <= LIMITER.ceilingDb)) return null;
+  return peak === '-inf' || Number(peak) <= LIMITER.ceilingDb;
+}
+
+/** Saves the sound of a film; answers it as an input of ffmpeg, or null when it is the renderer's. */
+export async function saveSound(dir, sounds, time, out) {
+  const filters = [`adelay=${Math.round(48000 * BEFORE)}S:all=1`];
+  const how = ['-c:a', 'aac', '-b:a', '192k'];
+  if (!(await mixSound(dir, sounds, time, out, { filters, how }))) return null;
   return ['-itsoffset', String(-FRAME), '-ss', (BEFORE - FRAME).toFixed(6), '-i', out];
 }
+
+/** Saves the sound as it is, in a WAV file; false when it is the renderer's. */
+export const saveWave = (dir, sounds, time, out) =>
+  mixSound(dir, sounds, time, out, { filters: [], how: ['-c:a', 'pcm_f32le'] });
