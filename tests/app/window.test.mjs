@@ -137,6 +137,25 @@ test('the loudspeakers rest until something plays', async () => {
   assert.equal(await app.ended, 0);
 });
 
+test('a key that nothing uses reaches the page once', async () => {
+  const store = path.join(home, 'Movies/Ovrel/Projects/p-key');
+  mkdirSync(store, { recursive: true });
+  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-key', name: 'Key' }));
+  const app = await openWindow('p-key');
+  const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
+  const [main] = xdotool('search', '--onlyvisible', '--name', '^Ovrel$').split('\n');
+  xdotool('windowfocus', '--sync', main);
+  await app.run(`window.__keys = [];
+    window.addEventListener('keydown', ({ key }) => window.__keys.push(key), true)`);
+  xdotool('key', 'F7');
+  xdotool('key', 'F8');
+  await until(() => app.run(`return window.__keys.includes('F8')`), 'The keys');
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  assert.deepEqual(await app.run('return window.__keys.slice(0, 9)'), ['F7', 'F8']);
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});
+
 test('a menu is on the screen as soon as it is open, without a move of the mouse', async () => {
   const store = path.join(home, 'Movies/Ovrel/Projects/p-menu');
   mkdirSync(store, { recursive: true });

@@ -127,8 +127,12 @@ class Shell {
           // The page has every key first; it hands back what it does not use.
           if (gtk_window_propagate_key_event(GTK_WINDOW(window), event)) return TRUE;
           const std::string id = self->menus_->key(*event);
-          if (id.empty()) return FALSE;
-          self->chosen(id);
+          if (id.empty()) {
+            gtk_window_activate_key(GTK_WINDOW(window), event);
+          } else {
+            self->chosen(id);
+          }
+          // GTK's own handler would give the key to the page again, which hands it back, for ever.
           return TRUE;
         }),
         this);
