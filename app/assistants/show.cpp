@@ -1,6 +1,8 @@
 #include "app/assistants/show.h"
 
 #include "app/client/client.h"
+#include "app/compositions/folder.h"
+#include "app/projects/requests.h"
 #include "ovr-core/files.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -45,6 +47,12 @@ Result<Json> start_app(const App& app, const std::string& kind, const std::strin
 Result<Json> agent_show(App& app, const Json& args) {
   const std::string kind = s(args, "kind"), id = s(args, "id");
   if (!can_be_shown(kind, id)) return fail("Say which project or composition to show.");
+  // The page is not waited for, and would be alone in knowing that there is nothing to show.
+  if (kind == "project") {
+    if (const auto found = store_of(app).dir(id); !found) return fail(found.error());
+  } else if (const auto found = comp_dir(app, args); !found) {
+    return fail(found.error());
+  }
   if (const auto show = app.show_hook.get()) {
     (*show)(kind, id);
     return Json{{"shown", true}};

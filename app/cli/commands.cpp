@@ -268,11 +268,24 @@ std::string main_usage() {
 }
 
 Result<Request> resolve_open(Client& client, const Request& request) {
-  const std::string folder = absolute(s(request.args, "id"));
-  std::error_code ignored;
-  if (!std::filesystem::is_regular_file(std::filesystem::path(folder) / "index.html", ignored)) {
-    return request;
+  namespace fs = std::filesystem;
+  const std::string typed = s(request.args, "id"), folder = absolute(typed);
+  const auto holds = [&](const char* file) {
+    std::error_code ignored;
+    return fs::is_regular_file(fs::path(folder) / file, ignored);
+  };
+  if (holds("project.json")) {
+    const auto status = client.call(request.tool, "app.status", Json::object());
+    const fs::path place(folder);
+    // A copy that lies elsewhere is not the project that the app would open.
+    if (status && place.parent_path() == absolute(s(*status, "projectsDir"))) {
+      return Request{request.tool, {{"kind", "project"}, {"id", place.filename().string()}}};
+    }
   }
+  std::error_code ignored;
+  const bool may_be_id =
+      safe_name(typed) && (is_project(typed) || !fs::is_directory(folder, ignored));
+  if (!holds("index.html") && may_be_id) return request;
   std::string id;
   if (const auto known = client.call(request.tool, "hf.list", Json::object());
       known && known->is_array()) {
@@ -281,6 +294,7 @@ Result<Request> resolve_open(Client& client, const Request& request) {
     }
   }
   if (id.empty()) {
+    // Refuses what is no composition, with the reason.
     const auto added = mcp::run_tool(client, "composition_add", {{"path", folder}});
     if (!added) return fail(added.error());
     id = s(added->json, "id");

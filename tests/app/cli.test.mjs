@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
-import { dataIn } from '../support/assistant.mjs';
+import { dataIn, projectsIn } from '../support/assistant.mjs';
 import { fakeApp } from '../support/fake-app.mjs';
 import { isAlive, newHome, plantProject, until } from '../support/home.mjs';
 import { plantTitles, rendererIn, withSlowRenderer } from '../support/slow-renderer.mjs';
@@ -137,10 +137,21 @@ for (const [signals, how, err] of [
   });
 }
 
-test('showing a project without an app starts one, or says what to do', async (t) => {
+test('without an app or a display, open says what is in the way', async (t) => {
   const home = newHome(t);
   const nowhere = { DISPLAY: undefined, WAYLAND_DISPLAY: undefined };
-  const told = await ovrel(home, ['open', 'p-1'], { env: nowhere });
-  assert.deepEqual(told, { code: 1, out: '', err: 'Open Ovrel first, then try again.\n' });
+  plantProject(home, 'p-1');
+  mkdirSync(path.join(home, 'my pictures'));
+  for (const [what, err] of [
+    ['p-1', 'Open Ovrel first, then try again.\n'],
+    [path.join(projectsIn(home), 'p-1/'), 'Open Ovrel first, then try again.\n'],
+    ['p-2', 'This project was not found. It may have been moved or deleted.\n'],
+    ['c-2', 'This video is not in the list. It may have been removed.\n'],
+    ['my pictures', 'This folder has no index.html, so it is not a video made with code.\n'],
+    ['./gone', 'This folder was not found.\n'],
+  ]) {
+    const told = await ovrel(home, ['open', what], { env: nowhere });
+    assert.deepEqual(told, { code: 1, out: '', err }, what);
+  }
   assert.throws(() => readFileSync(path.join(dataIn(home), 'open-next.json')), { code: 'ENOENT' });
 });
