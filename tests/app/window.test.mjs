@@ -137,7 +137,7 @@ test('the loudspeakers rest until something plays', async () => {
   assert.equal(await app.ended, 0);
 });
 
-test('a key that nothing uses reaches the page once', async () => {
+test('keys reach the page once, and Shift+Tab stays in a dialog', async () => {
   const store = path.join(home, 'Movies/Ovrel/Projects/p-key');
   mkdirSync(store, { recursive: true });
   writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-key', name: 'Key' }));
@@ -152,6 +152,14 @@ test('a key that nothing uses reaches the page once', async () => {
   await until(() => app.run(`return window.__keys.includes('F8')`), 'The keys');
   await new Promise((resolve) => setTimeout(resolve, 300));
   assert.deepEqual(await app.run('return window.__keys.slice(0, 9)'), ['F7', 'F8']);
+
+  xdotool('key', 'ctrl+comma');
+  await until(() => app.run(`return !!document.querySelector('.modal-x')`), 'The settings');
+  await app.run(`document.querySelector('.modal-x').focus()`);
+  xdotool('key', 'shift+Tab');
+  const left = `return !document.activeElement.matches('.modal-x')`;
+  await until(() => app.run(left), 'The next place');
+  assert.equal(await app.run('return document.activeElement.textContent'), 'Done');
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });

@@ -86,6 +86,9 @@ const NOT_TEXT = new Set([
   'file',
 ]);
 
+/** Whether Tab was pressed: WebKitGTK does not name it while Shift is held. */
+export const isTab = ({ key, code }) => key === 'Tab' || code === 'Tab';
+
 /** Whether keys pressed in `target` write text there. */
 export function isTyping(target) {
   if (!target?.closest) return false;

@@ -1,5 +1,5 @@
 import { ic } from '../../icons/icons.js';
-import { $$, el, esc } from '../dom.js';
+import { $$, el, esc, isTab } from '../dom.js';
 import { pushOverlay } from './overlays.js';
 
 const CONTROLS =
@@ -105,7 +105,7 @@ export function openDialog({
     if (event.target === backdrop) dismiss();
   });
   box.addEventListener('keydown', (event) => {
-    if (event.key === 'Tab') {
+    if (isTab(event)) {
       const stops = reachable(box);
       const at = stops.indexOf(document.activeElement);
       const edge = event.shiftKey ? at <= 0 : at === stops.length - 1 || at < 0;

@@ -1,5 +1,5 @@
 import { ic } from '../../icons/icons.js';
-import { $$, el } from '../dom.js';
+import { $$, el, isTab } from '../dom.js';
 import { openPopover } from './popover.js';
 
 /** One row of a menu: {label, icon, kbd, disabled, hint, checked} or {sep: true}. */
@@ -63,7 +63,7 @@ export function openMenu(anchor, items, opts = {}) {
     box.append(row);
   }
   box.addEventListener('keydown', (event) => {
-    if (!menuKeys(box, event) && event.key === 'Tab') {
+    if (!menuKeys(box, event) && isTab(event)) {
       event.preventDefault();
       popover.close();
     }

@@ -1,6 +1,6 @@
 // A menu at a point of the screen, with flyouts and rows of colours.
 import { ic } from '../../icons/icons.js';
-import { clamp, el } from '../dom.js';
+import { clamp, el, isTab } from '../dom.js';
 import { menuKeys, menuRow } from './menu.js';
 import { openPopover } from './popover.js';
 
@@ -132,7 +132,7 @@ export function showMenu(x, y, items, { onClose, className = '' } = {}) {
       else closeFly(true);
     } else if (inFly && event.key === 'ArrowLeft') closeFly(true);
     else if (menuKeys(inFly ? fly.el : box, event)) return;
-    else if (event.key === 'Tab') close();
+    else if (isTab(event)) close();
     else return;
     event.preventDefault();
     event.stopPropagation();
