@@ -145,20 +145,20 @@ test('a clip that begins after its file ends leaves no frame out', async () => {
 
 test('a quick film sounds like the whole page', async () => {
   const sources = [
-    ['speech', 'sine=f=330:r=44100,volume=3', []], // mono
-    ['music', 'aevalsrc=0.3*sin(1500*t)|0.3*sin(2100*t):s=48000', []],
-    ['loud', 'aevalsrc=0.9*sin(900*t)|0.9*sin(900*t):s=48000', []],
+    ['speech', 'aevalsrc=0.4*sin((900+400*t)*t):s=44100'], // mono
+    ['music', 'aevalsrc=0.3*sin(1500*t)|0.3*sin(2100*t):s=48000'],
+    ['loud', 'aevalsrc=0.9*sin(900*t)|0.9*sin(900*t):s=48000'],
   ];
   const files = sources.map(([id, source]) => {
-    const file = path.join(app.home, `${id}.wav`);
-    ffmpeg('-f', 'lavfi', '-i', source, '-t', '4', file);
+    const file = path.join(app.home, `${id}.m4a`);
+    ffmpeg('-f', 'lavfi', '-i', source, '-t', '4', '-b:a', '256k', file);
     return { id, kind: 'audio', name: id, path: file, duration: 4, hasAudio: true };
   });
   const heard = (id, start, more) => ({
     id,
     media: id,
     track: 'A2',
-    in: 0.4,
+    in: 0.405, // between two samples
     out: 2,
     start,
     ...more,
@@ -182,6 +182,7 @@ test('a quick film sounds like the whole page', async () => {
       return Number(/RMS level dB: (\S+)/.exec(stderr)[1].replace('inf', 'Infinity'));
     });
     assert.ok(level > -15, `${name}: ${level} dB`);
-    assert.ok(apart < -50, `${name}: ${apart} dB apart`);
+
+    assert.ok(apart < -55, `${name}: ${apart} dB apart`);
   }
 });

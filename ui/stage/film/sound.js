@@ -42,7 +42,8 @@ function mixOf(sounds, from, to) {
   ]);
   const heard = sounds.map(({ channels, start, volume, length: own }, i) => {
     const both = channels === 1 ? 'pan=stereo|c0=c0|c1=c0,' : '';
-    const format = 'aformat=sample_fmts=flt:sample_rates=48000:channel_layouts=stereo';
+    // Asked for as a format, another rate would come a part of a sample late.
+    const format = 'aresample=48000,aformat=sample_fmts=flt:channel_layouts=stereo';
     const late = Math.floor(1000 * start);
     return `[${i}:a:0]${both}${format},atrim=0:${own},volume=${volume},adelay=${late}:all=1[s${i}]`;
   });
