@@ -182,7 +182,6 @@ test('a quick film sounds like the whole page', async () => {
       return Number(/RMS level dB: (\S+)/.exec(stderr)[1].replace('inf', 'Infinity'));
     });
     assert.ok(level > -15, `${name}: ${level} dB`);
-
     assert.ok(apart < -55, `${name}: ${apart} dB apart`);
   }
 });

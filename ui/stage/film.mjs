@@ -124,9 +124,17 @@ async function makeFilm(dir, values) {
   const whole = toDraw ? drawWhole() : null;
   const mix = { renderer, workers: 1, how: ['--crf', '40', '--fps', '1'] };
   const time = { from: film.from / film.fps, to: film.to / film.fps };
+  const mixed = async () => {
+    try {
+      return film.sounds && (await saveSound(dir, film.sounds, time, join(work, 'sound.m4a')));
+    } catch (error) {
+      console.error(error.message); // the renderer forgives more
+      return null;
+    }
+  };
   const hear = async () => {
-    const made = film.sounds && (await saveSound(dir, film.sounds, time, join(work, 'sound.m4a')));
-    if (made) return { input: made, start: 0 };
+    const input = await mixed();
+    if (input) return { input, start: 0 };
     const file = await render(dir, 'sound.html', join(work, 'sound.mp4'), mix);
     return { input: ['-i', file], start: time.from };
   };
@@ -157,7 +165,10 @@ async function makeFilm(dir, values) {
       ? await openOver(join(dir, 'over.html'), { browser, folder: work, film, pieces: plain })
       : null;
     try {
-      for (let piece = queue.shift(); piece; piece = queue.shift()) await save(piece, page);
+      for (let piece = queue.shift(); piece; piece = queue.shift()) {
+        if (piece.drawn) page?.close(); // the renderer needs the memory
+        await save(piece, page);
+      }
     } finally {
       page?.close();
     }
