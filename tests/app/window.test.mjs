@@ -5,7 +5,7 @@ import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
-import { until } from '../support/home.mjs';
+import { plantProject, until } from '../support/home.mjs';
 import { program } from './harness.mjs';
 
 const home = mkdtempSync(path.join(tmpdir(), 'ovrel-window-'));
@@ -18,7 +18,7 @@ let screen;
 before(async () => {
   mkdirSync(runtime, { mode: 0o700 });
   // The server chooses a free display and writes its number.
-  screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1500x1000x24', '-nolisten', 'tcp'], {
+  screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1100x700x24', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   const number = await new Promise((resolve, reject) => {
@@ -164,13 +164,39 @@ test('keys reach the page once, and Shift+Tab stays in a dialog', async () => {
   assert.equal(await app.ended, 0);
 });
 
+test('the file panel fits on a small screen and gives all files that are picked, without folders', async () => {
+  plantProject(home, 'p-panel');
+  const files = ['2.mp4', '10.mp4'].map((name) => path.join(home, name));
+  for (const file of files) writeFileSync(file, '');
+  const { ended } = await openWindow('p-panel');
+  const picked = api('app.pickFiles', { kind: 'media', multiple: true });
+  const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
+  let panel;
+  await until(() => {
+    panel = xdotool('search', '--onlyvisible', '--name', '^Choose files$');
+    return panel;
+  }, 'The panel');
+  const place = xdotool('getwindowgeometry', '--shell', panel);
+  const { X, Y, WIDTH, HEIGHT } = Object.fromEntries(
+    place.split('\n').map((line) => line.split('=')),
+  );
+  assert.ok(+X >= 0 && +Y >= 0 && +X + +WIDTH <= 1100 && +Y + +HEIGHT <= 700, place);
+  xdotool('windowfocus', '--sync', panel);
+  await new Promise((resolve) => setTimeout(resolve, 1000)); // it reads the folder
+  xdotool('key', 'ctrl+a', 'Return');
+  const late = new Promise((resolve) => setTimeout(resolve, 10000, 'no answer').unref());
+  assert.deepEqual(await Promise.race([picked, late]), { paths: files });
+  await api('app.quit');
+  assert.equal(await ended, 0);
+});
+
 test('a menu is on the screen as soon as it is open, without a move of the mouse', async () => {
   const store = path.join(home, 'Movies/Ovrel/Projects/p-menu');
   mkdirSync(store, { recursive: true });
   writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-menu', name: 'Menu' }));
   const app = await openWindow('p-menu');
   const screenshot = () => {
-    const grab = ['-v', 'error', '-f', 'x11grab', '-video_size', '1500x1000', '-i', env.DISPLAY];
+    const grab = ['-v', 'error', '-f', 'x11grab', '-video_size', '1100x700', '-i', env.DISPLAY];
     const size = ['-frames:v', '1', '-vf', 'crop=150:60:60:80', '-f', 'md5', '-'];
     return spawnSync('ffmpeg', [...grab, ...size], { encoding: 'utf8' }).stdout;
   };

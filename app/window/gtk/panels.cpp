@@ -42,6 +42,36 @@ void add_filter(GtkFileChooser* chooser, const Kind& kind) {
   gtk_file_chooser_add_filter(chooser, filter);
 }
 
+// With a folder among several picked files, the panel's button does nothing and does not say why.
+void leave_folders_out(GtkFileChooser* chooser, gpointer) {
+  GSList* list = gtk_file_chooser_get_filenames(chooser);
+  const auto self = reinterpret_cast<gpointer>(leave_folders_out);
+  g_signal_handlers_block_by_func(chooser, self, nullptr);
+  for (GSList* file = list && list->next ? list : nullptr; file; file = file->next) {
+    const char* path = static_cast<char*>(file->data);
+    std::error_code ignored;
+    if (std::filesystem::is_directory(path, ignored)) {
+      gtk_file_chooser_unselect_filename(chooser, path);
+    }
+  }
+  g_signal_handlers_unblock_by_func(chooser, self, nullptr);
+  g_slist_free_full(list, g_free);
+}
+
+// By itself the panel is as high as its font wants, and its buttons lie below a small screen.
+void keep_on_screen(GtkWidget* panel, GtkWindow* parent) {
+  GdkWindow* window = gtk_widget_get_window(GTK_WIDGET(parent));
+  if (!window) return;
+  GdkRectangle frame, space;
+  gdk_window_get_frame_extents(window, &frame);
+  gdk_monitor_get_workarea(
+      gdk_display_get_monitor_at_window(gdk_window_get_display(window), window), &space);
+  GdkGeometry most{};
+  most.max_width = space.width - (frame.width - gdk_window_get_width(window));
+  most.max_height = space.height - (frame.height - gdk_window_get_height(window));
+  gtk_window_set_geometry_hints(GTK_WINDOW(panel), nullptr, &most, GDK_HINT_MAX_SIZE);
+}
+
 }  // namespace
 
 void Panels::ask(const DialogReq& request, Reply reply) {
@@ -84,6 +114,9 @@ void Panels::show_next() {
   if (open) {
     add_filter(chooser, kind_of(open->kind));
     gtk_file_chooser_set_select_multiple(chooser, open->multiple);
+    if (open->multiple) {
+      g_signal_connect(chooser, "selection-changed", G_CALLBACK(leave_folders_out), nullptr);
+    }
   }
   if (save) {
     add_filter(chooser, {extension_ == "cube" ? "Look file" : "Video", {lower_ascii(extension_)}});
@@ -92,6 +125,7 @@ void Panels::show_next() {
   g_signal_connect(
       shown_, "response",
       G_CALLBACK(+[](GtkDialog*, gint response, Panels* self) { self->answer(response); }), this);
+  keep_on_screen(shown_, parent_);
   gtk_widget_show_all(shown_);
   gtk_window_present(GTK_WINDOW(shown_));
 }

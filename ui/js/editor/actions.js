@@ -80,8 +80,9 @@ export function createActions(S, ctx) {
           const args = { projectId: S.id, paths, folders: true };
           const result = await runJob('media.import', args, { title: 'Importing…' });
           const { media, already, stats } = await take(result);
-          if (result?.skipped !== undefined) {
-            const skipped = Array.isArray(result.skipped) ? result.skipped.length : result.skipped;
+          if (result?.skipped !== undefined || already) {
+            const { skipped: left } = result;
+            const skipped = Array.isArray(left) ? left.length : left;
             const facts = {
               added: stats.fresh,
               folders: stats.folders,
