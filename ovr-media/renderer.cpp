@@ -149,6 +149,11 @@ Result<Command> renderer(const Tools& tools) {
   command->env.emplace_back("HYPERFRAMES_EXTRACT_CACHE_DIR",
                             (home() / ".cache/hyperframes/frames").string());
   command->env.emplace_back("NODE_COMPILE_CACHE", tools.node_cache().string());
+  // Where there is no graphics card, looking for one would only start another browser.
+  std::error_code error;
+  if (!fs::exists("/dev/dri", error)) {
+    command->env.emplace_back("PRODUCER_BROWSER_GPU_MODE", "software");
+  }
   if (const auto browser = engine::browser_path(tools)) {
     command->env.emplace_back("HYPERFRAMES_BROWSER_PATH", browser->string());
   }
