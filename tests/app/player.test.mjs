@@ -122,42 +122,50 @@ test('a sound clock that stands still does not keep the film from playing', asyn
   await page.close();
 });
 
-test('after a jump the last picture stays until the next one can be shown', async () => {
-  const files = ['x', 'y', 'z'].map((name) => countingVideo(name, 440));
-  let last;
-  const id = await makeProject(files, (ids) => {
-    last = ids.at(-1);
-    const clips = ids.map((media, i) => ({ id: `c${i}`, media, in: 1, out: 3 }));
-    return { canvas: { width: 640, height: 360, fps: FPS }, clips };
-  });
-  const page = await openProject(id);
-  let [asked, send] = [false];
-  const sent = new Promise((done) => (send = done));
-  await page.route(`**/${last}/**`, async (route) => {
-    asked = true;
-    await sent;
-    await route.continue();
-  });
-  /** The clips that are on screen with a picture. */
-  const seen = () =>
-    page.evaluate(async () => {
-      await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
-      const boxes = [...document.querySelectorAll('.ovr-host .ovr-clip')];
-      const visible = { opacityProperty: true, visibilityProperty: true };
-      return boxes
-        .filter(
-          (box) => box.checkVisibility(visible) && box.querySelector('video')?.readyState >= 2,
-        )
-        .map((box) => box.dataset.i);
+for (const plays of [false, true])
+  test(`after a jump ${plays ? 'of a playing film ' : ''}the last picture stays until the next one can be shown`, async () => {
+    const files = ['x', 'y', 'z'].map((name) => countingVideo(`${name}${plays}`, 440));
+    let last;
+    const id = await makeProject(files, (ids) => {
+      last = ids.at(-1);
+      const clips = ids.map((media, i) => ({ id: `c${i}`, media, in: 1, out: 3 }));
+      return { canvas: { width: 640, height: 360, fps: FPS }, clips };
     });
-  await until(async () => `${await seen()}` === '0', 'the first picture');
-  await page.evaluate(() => window.__S.seek(5));
-  assert.deepEqual(await seen(), ['0']);
-  await until(() => asked, 'the file is asked for');
-  send();
-  await until(async () => `${await seen()}` === '2', 'the picture of the third clip');
-  await page.close();
-});
+    const page = await openProject(id);
+    let [asked, send] = [false];
+    const sent = new Promise((done) => (send = done));
+    await page.route(`**/${last}/**`, async (route) => {
+      asked = true;
+      await sent;
+      await route.continue();
+    });
+    /** The clips that are on screen with a picture. */
+    const seen = () =>
+      page.evaluate(async () => {
+        await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+        const boxes = [...document.querySelectorAll('.ovr-host .ovr-clip')];
+        const visible = { opacityProperty: true, visibilityProperty: true };
+        return boxes
+          .filter(
+            (box) => box.checkVisibility(visible) && box.querySelector('video')?.readyState >= 2,
+          )
+          .map((box) => box.dataset.i);
+      });
+    await until(async () => `${await seen()}` === '0', 'the first picture');
+    const time = () => page.evaluate(() => document.querySelector('.ovr-host').__ovrStage.time);
+    if (plays) {
+      await page.locator('#pv-play').click();
+      await until(async () => (await time()) > 0, 'the film plays');
+    }
+    await page.evaluate(() => window.__S.seek(5));
+    assert.deepEqual(await seen(), ['0']);
+    await until(() => asked, 'the file is asked for');
+    assert.deepEqual([await seen(), await time()], [['0'], 5]);
+    send();
+    await until(async () => `${await seen()}` === '2', 'the picture of the third clip');
+    if (plays) await until(async () => (await time()) > 5.2, 'the film plays on');
+    await page.close();
+  });
 
 test('the player shows the very frames of the film', async () => {
   const folder = path.join(app.home, 'mixed'); // the other tests have an a.mp4 too

@@ -157,8 +157,11 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
       return isSeeking(spare.el) ? SEEKING : 0;
     },
 
-    /** Shows the moment `t`; `hard` goes to the exact place, `held` waits there for the sound. */
-    sync(t, { playing, hard, held }) {
+    /**
+     * Shows the moment `t`; `hard` goes to the exact place, `held` waits there for the sound. `awaited`
+     * tells that the picture has only just come.
+     */
+    sync(t, { playing, hard, held, awaited }) {
       waited = 0;
       const i = track.videoAt(t);
       if (i < 0) {
@@ -178,7 +181,9 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
       show();
       hide(spare, playing);
       if (playing) {
-        if (!pastEnd(shown.el, place)) deck.run(shown.el, held ? 0 : speed);
+        if (pastEnd(shown.el, place)) return;
+        if (held) deck.hold(shown.el, awaited);
+        else deck.run(shown.el, speed);
         return;
       }
       deck.stop(shown.el);

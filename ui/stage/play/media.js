@@ -193,14 +193,15 @@ export function createDeck(engine, follow = FOLLOW) {
       );
     },
 
-    /** Keeps an element where it is, ready to move at once. */
-    hold(el) {
+    /** Keeps an element where it is, ready to move at once; `briefly` when there is no time to prime it. */
+    hold(el, briefly = false) {
       if (!follow.holds) {
         setRate(el, 0);
         deck.start(el);
       } else if (!priming.has(el)) {
         deck.stop(el);
-        prime(el);
+        // Started on its way back from that, it would stand still for half a second.
+        if (!briefly) prime(el);
       }
     },
 

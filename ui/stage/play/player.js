@@ -108,23 +108,35 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     arriving = 0;
   }
 
-  /** Shows the playhead's picture. Until it has come, the last one stays on screen. */
+  /** Keeps all that plays on the picture that it shows. */
+  function freeze() {
+    clock.stop();
+    for (const el of host.querySelectorAll('video, audio')) deck.stop(el);
+  }
+
+  /**
+   * Shows the playhead's picture, and plays on from there. Until the picture has come, the last one stays
+   * on screen and the film waits for it, sound and all.
+   */
   function arrive() {
     const now = win.performance.now();
-    if (!arriving) since = now;
+    const begins = !arriving;
+    if (begins) since = now;
     stay();
-    if (!playing && !fresh && now - since < main.lacks(time)) {
+    if (!fresh && now - since < main.lacks(time)) {
+      if (begins && playing) freeze();
       arriving = win.requestAnimationFrame(arrive);
       return;
     }
-    sync(true);
+    if (playing) clock.start(time);
+    sync(true, !begins);
     render();
   }
 
   /** Brings everything that plays to the playhead. */
-  function sync(hard) {
+  function sync(hard, awaited = false) {
     stay();
-    const how = { playing, hard, clocked: clock.leads, held: clock.starting };
+    const how = { playing, hard, awaited, clocked: clock.leads, held: clock.starting };
     main.sync(time, how);
     layers.sync(time, how);
     sounds.sync(time, how);
@@ -266,8 +278,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       if (playing || !scene || !(track.length > 0)) return player;
       if (time >= track.length - AT_END) player.seek(0);
       playing = true;
-      clock.start(time);
-      sync(true);
+      arrive();
       emit('state', { playing });
       return player;
     },
@@ -286,10 +297,9 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     seek(t) {
       if (!scene) return player;
       time = clamp(onFrame(Number(t) || 0, P.canvas.fps), 0, track.length);
-      if (playing) clock.start(time);
       arrive();
       emit('time', time);
-      if (!playing) engine?.prefetch(time);
+      if (!playing || arriving) engine?.prefetch(time);
       return player;
     },
 
