@@ -10,6 +10,7 @@
 #include "ovr-media/film_place.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"
+#include "ovr-media/run_stage.h"
 
 namespace ovr::render {
 namespace fs = std::filesystem;
@@ -113,15 +114,11 @@ Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPl
 // Mixes a film's sound without drawing anything. False when the renderer has to do it.
 Result<bool> mix_quickly(const Tools& tools, const Composed& page, const fs::path& out,
                          const Cancel& cancel) {
-  auto command = renderer(tools);
-  if (!command) return fail(command.error());
-  command->folder = page.dir;
-  command->args = {page.quick.string(), page.dir.string(), "--out", out.string()};
-  LastLines last;
-  const auto mixed = run_renderer({.command = *command}, {}, cancel, last);
-  if (!mixed) return fail(mixed.error());
-  if (*mixed && exists_nonempty(out)) return true;
-  log("The renderer mixes the sound: " + last.useful());
+  const auto answer = run_stage(tools, page.quick.parent_path(), page.quick.filename().string(),
+                                {page.dir.string(), "--out", out.string()}, cancel);
+  if (!answer) return fail(answer.error());
+  if (flag(*answer, "ok")) return true;
+  log("The renderer mixes the sound. " + s(*answer, "error"));
   return false;
 }
 

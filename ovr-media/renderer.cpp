@@ -10,6 +10,7 @@
 #include "ovr-core/log.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/make_file.h"
+#include "ovr-media/run_stage.h"
 #include "platform/memory.h"
 
 namespace ovr::render {
@@ -219,33 +220,22 @@ std::string list_of(const std::vector<double>& moments) {
 
 namespace {
 
-// Lets a script draw the pictures; none when the page needs the renderer.
+// Lets a script of the stage draw the pictures; none when the page needs the renderer.
 Result<std::vector<fs::path>> draw_quickly(const Tools& tools, const Pictures& wanted,
                                            const std::vector<double>& times, const Cancel& cancel) {
-  auto command = renderer(tools);
-  if (!command) return fail(command.error());
-  command->folder = wanted.page;
-  command->limit = wanted.limit;
-  command->args = {wanted.quick.string(), wanted.page.string(), "--at", list_of(times), "--out",
-                   wanted.folder.string()};
-  LastLines last;
-  std::string text;
-  const auto output = run(*command, cancel, [&](Stream stream, std::string_view line) {
-    if (stream == Stream::Out) text = line;
-    last.add(line);
-  });
-  if (!output) return fail(output.error());
+  const auto browser = engine::browser_path(tools);
+  if (!browser) return std::vector<fs::path>{};
+  const auto answer = run_stage(tools, wanted.quick.parent_path(), wanted.quick.filename().string(),
+                                {wanted.page.string(), "--at", list_of(times), "--out",
+                                 wanted.folder.string(), "--browser", browser->string()},
+                                cancel, wanted.limit);
+  if (!answer) return fail(answer.error());
   std::vector<fs::path> pictures;
-  const auto answer = parse_json(text);
-  if (output->code == 0 && answer && answer->is_array()) {
-    for (const auto& file : *answer) {
-      if (file.is_string() && exists_nonempty(file.get<std::string>())) {
-        pictures.emplace_back(file.get<std::string>());
-      }
-    }
+  for (const auto& file : list_in(*answer, "pictures")) {
+    if (file.is_string()) pictures.emplace_back(file.get<std::string>());
   }
   if (pictures.size() == times.size()) return pictures;
-  log("The renderer draws the pictures: " + last.useful());
+  log("The renderer draws the pictures. " + s(*answer, "error"));
   return std::vector<fs::path>{};
 }
 

@@ -52,6 +52,15 @@ async function api(method, body = {}) {
   return data;
 }
 
+/** Puts a project into the person's folder; answers its file. */
+function storeProject(project) {
+  const store = path.join(home, 'Movies/Ovrel/Projects', project.id);
+  mkdirSync(store, { recursive: true });
+  const file = path.join(store, 'project.json');
+  writeFileSync(file, JSON.stringify(project));
+  return file;
+}
+
 async function openWindow(project) {
   const child = spawn(program, [], { env: { ...env, OVR_OPEN_PROJECT: project }, stdio: 'ignore' });
   const ended = new Promise((resolve) =>
@@ -67,11 +76,8 @@ async function openWindow(project) {
 }
 
 test('an edit of the last moment is saved', async (t) => {
-  const store = path.join(home, 'Movies/Ovrel/Projects/p-window');
-  mkdirSync(store, { recursive: true });
-  const file = path.join(store, 'project.json');
   // More than a browser sends on its own while a page goes away.
-  writeFileSync(file, JSON.stringify({ id: 'p-window', name: 'Old', notes: 'x'.repeat(200000) }));
+  const file = storeProject({ id: 'p-window', name: 'Old', notes: 'x'.repeat(200000) });
 
   for (const [how, leave] of [
     ['when the app is asked to quit', () => api('app.quit')],
@@ -90,6 +96,7 @@ test('an edit of the last moment is saved', async (t) => {
     const app = await openWindow('p-window');
     const title = 'return document.title';
     await until(async () => (await app.run(title)).startsWith('when'), 'The title');
+    const store = path.dirname(file);
     renameSync(store, `${store}-away`);
     await app.run(`window.__S.edit('Name', (p) => { p.name = 'asked'; })`);
     const xdotool = (...args) =>
@@ -122,9 +129,7 @@ test('an edit of the last moment is saved', async (t) => {
 });
 
 test('the loudspeakers rest until something plays', async () => {
-  const store = path.join(home, 'Movies/Ovrel/Projects/p-quiet');
-  mkdirSync(store, { recursive: true });
-  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-quiet', name: 'Quiet' }));
+  storeProject({ id: 'p-quiet', name: 'Quiet' });
   const app = await openWindow('p-quiet');
   // A web view may start a new audio context by itself, a moment after it was made.
   const state = `
@@ -138,9 +143,7 @@ test('the loudspeakers rest until something plays', async () => {
 });
 
 test('keys reach the page once, and Shift+Tab stays in a dialog', async () => {
-  const store = path.join(home, 'Movies/Ovrel/Projects/p-key');
-  mkdirSync(store, { recursive: true });
-  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-key', name: 'Key' }));
+  storeProject({ id: 'p-key', name: 'Key' });
   const app = await openWindow('p-key');
   const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
   const [main] = xdotool('search', '--onlyvisible', '--name', '^Ovrel$').split('\n');
@@ -191,9 +194,7 @@ test('the file panel fits on a small screen and gives all files that are picked,
 });
 
 test('a menu is on the screen as soon as it is open, without a move of the mouse', async () => {
-  const store = path.join(home, 'Movies/Ovrel/Projects/p-menu');
-  mkdirSync(store, { recursive: true });
-  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-menu', name: 'Menu' }));
+  storeProject({ id: 'p-menu', name: 'Menu' });
   const app = await openWindow('p-menu');
   const screenshot = () => {
     const grab = ['-v', 'error', '-f', 'x11grab', '-video_size', '1100x700', '-i', env.DISPLAY];
@@ -228,9 +229,7 @@ test('a menu is on the screen as soon as it is open, without a move of the mouse
 });
 
 test('a video that was played to its end shows its other pictures again', async () => {
-  const store = path.join(home, 'Movies/Ovrel/Projects/p-end');
-  mkdirSync(store, { recursive: true });
-  writeFileSync(path.join(store, 'project.json'), JSON.stringify({ id: 'p-end', name: 'End' }));
+  storeProject({ id: 'p-end', name: 'End' });
   const file = path.join(home, 'end.mp4');
   const colour = (name) => ['-f', 'lavfi', '-i', `color=${name}:s=640x360:r=25:d=1`];
   const joined = ['-filter_complex', 'concat', '-pix_fmt', 'yuv420p', file];

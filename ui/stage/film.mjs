@@ -13,7 +13,7 @@ import { parseArgs } from 'node:util';
 import { joinPieces, savePiece } from './film/encode.js';
 import { readFootage } from './film/footage.js';
 import { openOver } from './film/over.js';
-import { saveSound } from './film/sound.js';
+import { readSounds, saveSound } from './film/sound.js';
 
 // The renderer's "medium" takes half as long again for the same picture in a slightly smaller file.
 const SETTINGS = {
@@ -126,7 +126,8 @@ async function makeFilm(dir, values) {
   const time = { from: film.from / film.fps, to: film.to / film.fps };
   const mixed = async () => {
     try {
-      return film.sounds && (await saveSound(dir, film.sounds, time, join(work, 'sound.m4a')));
+      const { sounds } = readSounds(join(dir, 'sound.html'));
+      return sounds && (await saveSound(dir, sounds, time, join(work, 'sound.m4a')));
     } catch (error) {
       console.error(error.message); // the renderer forgives more
       return null;

@@ -2,24 +2,23 @@
 //
 //   node sound.mjs <page folder> --out <file.wav>
 //
-// It ends with 1 when something went wrong, or when the sound needs the renderer.
-import { readFileSync } from 'node:fs';
+// It prints one JSON line, {"ok": true} or {"ok": false, "error"}; the renderer mixes what is more.
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import { plainSounds, saveWave } from './film/sound.js';
+import { readSounds, saveWave } from './film/sound.js';
 
 const { values, positionals } = parseArgs({
   options: { out: { type: 'string' } },
   allowPositionals: true,
 });
+let answer = { ok: true };
 try {
   const dir = resolve(positionals[0]);
-  const [, page] = readFileSync(join(dir, 'index.html'), 'utf8').split('<div id="root"');
-  const time = { from: 0, to: Number(/data-duration="([\d.]+)"/.exec(page)[1]) };
-  const sounds = plainSounds(page);
-  const isMixed = !!sounds?.length && (await saveWave(dir, sounds, time, resolve(values.out)));
-  if (!isMixed) throw new Error('The sound is more than its files.');
+  const { length, sounds } = readSounds(join(dir, 'index.html'));
+  const time = { from: 0, to: length };
+  if (!sounds || !(await saveWave(dir, sounds, time, resolve(values.out))))
+    throw new Error('The sound is more than its files.');
 } catch (error) {
-  console.error(error.message);
-  process.exitCode = 1;
+  answer = { ok: false, error: error.message };
 }
+console.log(JSON.stringify(answer));

@@ -1,9 +1,9 @@
 // Draws still pictures of a composed page, each of them as its film shows that moment:
 //
-//   node stills.mjs <page folder> --at 1,2.5 --out <folder>
+//   node stills.mjs <page folder> --at 1,2.5 --out <folder> --browser <program>
 //
-// The browser is that of HYPERFRAMES_BROWSER_PATH. It prints the files as a line of JSON, in the order
-// of the moments, and ends with 1 when something went wrong or when the page needs the renderer.
+// It prints one JSON line, {"ok": true, "pictures"}, the files in the order of the moments, or {"ok":
+// false, "error"}, also when the page needs the renderer.
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -14,7 +14,9 @@ import { readFootage, shownFrom } from './film/footage.js';
 import { watchPage } from './film/in-page.js';
 import { putPictures, showMoment } from './film/still-page.js';
 
-const options = { at: { type: 'string' }, out: { type: 'string' } };
+const options = Object.fromEntries(
+  ['at', 'out', 'browser'].map((name) => [name, { type: 'string' }]),
+);
 
 /** Saves the picture that a video {file, at} shows. */
 async function saveFrame(dir, { file, at }, out) {
@@ -27,24 +29,20 @@ async function saveFrame(dir, { file, at }, out) {
   await ffmpeg([...input, '-vf', [...filters, ...colours].join(','), '-frames:v', '1', out]);
 }
 
-/** A copy of the page without its videos: the browser would read them all. */
+/** Writes a copy of the page without its videos, which the browser would all read: {file, width, height}. */
 function writePage(dir) {
   const whole = readFileSync(join(dir, 'index.html'), 'utf8');
   if (/<video [^>]*data-alpha/.test(whole)) throw new Error('A video is see-through.');
   const file = join(dir, 'stills.html');
   writeFileSync(file, whole.replace(/(<video [^>]*?) src="/g, '$1 data-file="'));
-  return file;
+  const size = /id="root"[^>]*data-width="(\d+)" data-height="(\d+)"/.exec(whole);
+  return { file, width: Number(size[1]), height: Number(size[2]) };
 }
 
-async function makeStills(dir, { at, out }) {
-  const file = writePage(dir);
-  const size = /id="root"[^>]*data-width="(\d+)" data-height="(\d+)"/.exec(readFileSync(file));
-  const [width, height] = size.slice(1).map(Number);
-  const browser = process.env.HYPERFRAMES_BROWSER_PATH;
+async function makeStills(dir, { at, out, browser }) {
+  const { file, ...size } = writePage(dir);
   const work = mkdtempSync(join(out, 'work-'));
-  const page = await openPage(browser, work, pathToFileURL(file).href, {
-    ...{ width, height, programs: true },
-  });
+  const page = await openPage(browser, work, pathToFileURL(file).href, { ...size, programs: true });
   const made = [];
   try {
     await page.run(watchPage, 1);
@@ -65,11 +63,12 @@ async function makeStills(dir, { at, out }) {
 }
 
 const { values, positionals } = parseArgs({ options, allowPositionals: true });
+let answer;
 try {
-  const made = await makeStills(resolve(positionals[0]), { ...values, out: resolve(values.out) });
-  console.log(JSON.stringify(made));
-  process.exit(0);
+  const [dir, out] = [positionals[0], values.out].map((folder) => resolve(folder));
+  answer = { ok: true, pictures: await makeStills(dir, { ...values, out }) };
 } catch (error) {
-  console.error(error.message);
-  process.exit(1);
+  answer = { ok: false, error: error.message };
 }
+console.log(JSON.stringify(answer));
+process.exit(0);

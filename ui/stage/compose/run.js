@@ -3,7 +3,6 @@ import { dirname, join, parse } from 'node:path';
 import { drawn, stageMarkup } from '../draw/tree.js';
 import { cutoutNeeds } from '../model/drawn.js';
 import { firstFrame, groundOf } from '../film/ground.js';
-import { plainSounds } from '../film/sound.js';
 import { ON_FRAME } from '../model/frames.js';
 import { frameTime, getRenderRange, layout } from '../model/time.js';
 import { cutoutNames, fileFinder, missingAmong, pageNames, safeName } from './assets.js';
@@ -220,7 +219,6 @@ export function compose(projectFile, out, options) {
       write('whole.html', whole, { stretches, duration: last.at + last.to - last.from });
     } else remove(join(out, 'whole.html'));
     const film = { ...ground, width, height, fps, silent: silent && !quiet };
-    film.sounds = plainSounds(sound);
     writeFile(join(out, 'film.json'), JSON.stringify(film));
   } else
     for (const name of ['over.html', 'sound.html', 'whole.html', 'film.json'])

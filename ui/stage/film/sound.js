@@ -1,4 +1,5 @@
 // The sound of a film whose files are only laid together: ffmpeg mixes it as the renderer would.
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { LIMITER } from '../keyframes.js';
 import { ffmpeg, streamOf } from './ffmpeg.js';
@@ -10,9 +11,14 @@ const PLAIN = new Set([
 ]);
 const MOST = 200; // files that are open at once
 
-/** The sounds of a page as [{file, start, length, at, volume}]; null when one needs more than that. */
-export function plainSounds(markup) {
-  const tags = [...markup.matchAll(/<(audio|video)\s([^>]*)>/g)].map(([, kind, text]) => ({
+/**
+ * What is heard on the page `file`: {length, sounds}, the sounds as [{file, start, length, at, volume}],
+ * or null when one needs more than that.
+ */
+export function readSounds(file) {
+  const [, page] = readFileSync(file, 'utf8').split('<div id="root"');
+  const length = Number(/data-duration="([\d.]+)"/.exec(page)[1]);
+  const tags = [...page.matchAll(/<(audio|video)\s([^>]*)>/g)].map(([, kind, text]) => ({
     kind,
     ...Object.fromEntries(Array.from(text.matchAll(/([\w-]+)="([^"]*)"/g), (one) => one.slice(1))),
   }));
@@ -20,14 +26,15 @@ export function plainSounds(markup) {
     kind === 'audio' &&
     Object.keys(tag).every((name) => PLAIN.has(name)) &&
     Number(tag['data-playback-rate'] ?? 1) === 1;
-  if (tags.length > MOST || !tags.every(isPlain)) return null;
-  return tags.map((tag) => ({
+  if (!tags.length || tags.length > MOST || !tags.every(isPlain)) return { length, sounds: null };
+  const sounds = tags.map((tag) => ({
     file: tag.src,
     start: Number(tag['data-start']),
     length: Number(tag['data-duration']),
     at: Number(tag['data-media-start']),
     volume: Number(tag['data-volume']),
   }));
+  return { length, sounds };
 }
 
 // Silence before the sound lets the encoder settle; all of it but one of the encoder's frames, which the
