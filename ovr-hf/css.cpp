@@ -60,6 +60,18 @@ html::Patch removal(std::string_view& text, const Decl& decl) {
   return tail;
 }
 
+// The sheet with blanks in place of its comments, so that all else stands where it stood.
+std::string without_comments(std::string_view sheet) {
+  std::string text(sheet);
+  for (std::size_t at = 0; (at = text.find("/*", at)) != npos;) {
+    const std::size_t end = std::min(text.find("*/", at + 2), text.size() - 2) + 2;
+    std::fill(text.begin() + static_cast<std::ptrdiff_t>(at),
+              text.begin() + static_cast<std::ptrdiff_t>(end), ' ');
+    at = end;
+  }
+  return text;
+}
+
 }  // namespace
 
 std::vector<Decl> parse(std::string_view text) {
@@ -136,33 +148,36 @@ std::string_view first_family(std::string_view value) {
   return unquote(value.substr(0, end));
 }
 
-std::string strip_comments(std::string_view sheet) {
-  std::string result;
-  for (std::size_t at = 0; at < sheet.size();) {
-    const std::size_t comment = sheet.find("/*", at);
-    result += sheet.substr(at, comment - at);
-    if (comment == npos) break;
-    const std::size_t end = sheet.find("*/", comment + 2);
-    if (end == npos) break;
-    at = end + 2;
-  }
-  return result;
+std::vector<SheetDecl> sheet_decls(std::string_view sheet) {
+  const std::string text = without_comments(sheet);
+  std::vector<SheetDecl> decls;
+  std::vector<bool> fonts;  // the open rules, and which of them describe a font
+  std::size_t start = 0, depth = 0;
+  outside_strings(text, [&](std::size_t at, char c) {
+    if (c == '(') ++depth;
+    if (c == ')' && depth > 0) --depth;
+    if (depth > 0 || (c != '{' && c != '}' && c != ';')) return true;
+    if (c == '{') {
+      const auto rule = trim_text(std::string_view(text).substr(start, at - start));
+      fonts.push_back(lower_ascii(rule) == "@font-face");
+    } else if (auto decl = declaration(text, start, at); decl && !fonts.empty()) {
+      decl->value = sheet.substr(decl->value_start, decl->value.size());
+      decls.push_back({std::move(*decl), fonts.back()});
+    }
+    if (c == '}' && !fonts.empty()) fonts.pop_back();
+    start = at + 1;
+    return true;
+  });
+  return decls;
 }
 
 std::vector<std::string> font_faces(std::string_view sheet) {
-  const std::string text = strip_comments(sheet), lower = lower_ascii(text);
   std::vector<std::string> families;
   std::unordered_set<std::string> known;
-  for (std::size_t at = 0; (at = lower.find("@font-face", at)) != npos;) {
-    const std::size_t open = text.find('{', at);
-    if (open == npos) break;
-    const std::size_t close = text.find('}', open);
-    if (close == npos) break;
-    const auto value =
-        get(std::string_view(text).substr(open + 1, close - open - 1), "font-family");
-    const std::string family(value ? unquote(*value) : std::string_view());
+  for (const auto& [decl, in_font] : sheet_decls(sheet)) {
+    if (!in_font || decl.name != "font-family") continue;
+    const std::string family(unquote(decl.value));
     if (!family.empty() && known.insert(lower_ascii(family)).second) families.push_back(family);
-    at = close + 1;
   }
   return families;
 }

@@ -30,7 +30,13 @@ std::string set(std::string_view text, std::string_view name,
 std::string_view unquote(std::string_view text);
 // "Inter Tight" of "'Inter Tight', sans-serif".
 std::string_view first_family(std::string_view value);
-std::string strip_comments(std::string_view sheet);
+
+// The declarations of all rules of a style sheet, at the places where they stand in it.
+struct SheetDecl {
+  Decl decl;             // its value is a part of the sheet
+  bool in_font = false;  // it describes a font that the sheet loads
+};
+std::vector<SheetDecl> sheet_decls(std::string_view sheet);
 // The families that a style sheet loads, each once.
 std::vector<std::string> font_faces(std::string_view sheet);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/compositions/film_fonts.h"
 #include "app/compositions/see_through.h"
 #include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
@@ -66,11 +67,13 @@ int mark_places(const Doc& doc, std::vector<Patch>& patches) {
   return marks;
 }
 
-std::string scripts(const Additions& add) {
+// What stands before everything else in the head.
+std::string beginning(const Additions& add) {
   const auto script = [](const std::string& attributes, const std::string& text) {
     return text.empty() ? "" : "<script " + attributes + ">" + text + "</script>";
   };
-  return script("data-ovr-pick-helper data-editor=\"" + add.editor + "\"", add.helper) +
+  return (add.fonts.empty() ? "" : "<style data-ovr-film-fonts>" + add.fonts + "</style>") +
+         script("data-ovr-pick-helper data-editor=\"" + add.editor + "\"", add.helper) +
          script("data-ovr-sounds", add.sounds) + "<script src=\"" + add.runtime + "\"></script>";
 }
 
@@ -85,8 +88,10 @@ std::optional<PlayedPage> played_page(const std::string& text,
   const auto tell = [&](const std::string& what) { note += (note.empty() ? "" : ", ") + what; };
   if (additions) {
     const std::size_t place = first_place(doc);
-    patches.push_back({place, place, scripts(*additions)});
+    patches.push_back({place, place, beginning(*additions)});
   }
+  // Also of scenes, which are parts of the main page.
+  if (text.find("data-composition-id") != std::string::npos) name_any_fonts(doc, patches);
   if (const int copies = point_at_copies(doc, is_ready, patches)) {
     tell("see-through copies (" + std::to_string(copies) + ")");
   }

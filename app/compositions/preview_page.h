@@ -12,6 +12,7 @@ struct Additions {
   std::string helper;   // the script that answers the editor; empty: none, and no marks for it
   std::string sounds;   // the script that plays short sounds; may be empty
   std::string editor;   // the only origin that it answers
+  std::string fonts;    // the rules that load the fonts of its film
   std::string runtime;  // the address of the renderer's runtime, without which nothing plays
 };
 

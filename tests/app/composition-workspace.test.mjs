@@ -59,6 +59,28 @@ test('it plays to its end, and goes frame by frame', async () => {
   await page.close();
 });
 
+test('words are as wide as in the film, which has fonts of its own', async () => {
+  const fonts = {
+    times: 'Times New Roman',
+    garamond: 'EB Garamond',
+    any: 'sans-serif',
+    inter: 'Inter',
+  };
+  const words = Object.entries(fonts).map(
+    ([name, font]) => `<p><span id="${name}" style="font-family: ${font}">Wide words</span></p>`,
+  );
+  const { id } = await compose(GREEN.replace('<div class="line"', `${words.join('')}$&`));
+  const page = await open(id);
+  const wide = await inside(page, id).evaluate(async (names) => {
+    await document.fonts.ready;
+    return names.map((name) => document.getElementById(name).offsetWidth);
+  }, Object.keys(fonts));
+  assert.equal(wide[0], wide[1]);
+  assert.equal(wide[2], wide[3]);
+  assert.notEqual(wide[0], wide[2]);
+  await page.close();
+});
+
 test('a change is in the file and in the picture, which is never blank', async () => {
   const { id, file } = await compose(GREEN);
   const before = readFileSync(file, 'utf8');

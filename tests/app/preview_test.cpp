@@ -37,6 +37,20 @@ TEST(Preview, ScriptsOfTheEditorRunBeforeThoseOfThePage) {
   }
 }
 
+TEST(Preview, AnyFontIsTheOneThatFilmsHave) {
+  const std::string page =
+      "<div data-composition-id=main><style>/* p{font-family:serif} */ @media print { p { "
+      "font-family: system-ui, Arial } } @font-face{font-family:serif}</style>"
+      "<p style=\"font-family: 'Serif'; font: 9px serif\"><p style='--own:Lato, serif'>";
+  const auto made = played_page(page, std::nullopt, [](std::string_view) { return false; });
+  ASSERT_TRUE(made);
+  EXPECT_EQ(made->html,
+            "<div data-composition-id=main><style>/* p{font-family:serif} */ @media print { p { "
+            "font-family: Inter, system-ui, Arial } } @font-face{font-family:serif}</style>"
+            "<p style=\"font-family: Inter, 'Serif'; font: 9px serif\">"
+            "<p style='--own:Lato, serif'>");
+}
+
 TEST(Preview, VideosWithACopyAreTakenFromThere) {
   const std::string page =
       "<video src=' A.WEBM?x#t '></video><source src=b.webm type=\"video/webm\"><img src=a.webm>";

@@ -1,0 +1,168 @@
+#include "app/compositions/film_fonts.h"
+
+#include <algorithm>
+#include <set>
+
+#include "ovr-core/files.h"
+#include "ovr-core/helpers.h"
+#include "ovr-core/log.h"
+#include "ovr-core/turns.h"
+#include "ovr-hf/css.h"
+#include "ovr-hf/model.h"
+#include "ovr-media/engine.h"
+#include "ovr-media/run_stage.h"
+
+namespace ovr::preview {
+namespace fs = std::filesystem;
+namespace css = hf::css;
+using hf::html::Doc;
+using hf::html::Node;
+namespace {
+
+constexpr std::string_view kLetters = "html,body,*{text-rendering:geometricPrecision}";
+constexpr std::string_view kAny = "Inter";
+constexpr std::string_view kAnyNames[] = {
+    "sans-serif", "serif",         "monospace",     "cursive",           "fantasy",
+    "system-ui",  "ui-sans-serif", "ui-serif",      "ui-monospace",      "emoji",
+    "math",       "fangsong",      "-apple-system", "blinkmacsystemfont"};
+
+constexpr std::size_t kMostScenes = 100;
+constexpr std::size_t kKeptSheets = 40;
+constexpr double kLongest = 20;  // seconds, after which the page comes without them
+
+bool is_variable(const css::Decl& decl) { return decl.name.starts_with("--"); }
+
+bool asks_for_any(const css::Decl& decl) {
+  return (decl.name == "font-family" || is_variable(decl)) &&
+         std::ranges::find(kAnyNames, lower_ascii(css::first_family(decl.value))) !=
+             std::end(kAnyNames);
+}
+
+std::string named(std::string_view value) { return std::string(kAny) + ", " + std::string(value); }
+
+// All that decides which fonts a film has, as rules in a fixed order.
+class Names {
+ public:
+  using Read = std::function<std::optional<std::string>(std::string_view)>;
+  explicit Names(const Read& read) : read_(read) {}
+
+  void add(std::string_view text) {
+    const Doc doc = Doc::parse(text);
+    for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
+      const Node& node = doc.nodes[i];
+      if (node.tag == "style") sheet(doc.inner(i));
+      if (node.tag == "link") link(node);
+      if (const std::string* style = node.attr("style")) {
+        for (const css::Decl& decl : css::parse(*style)) declaration(decl);
+      }
+      if (const std::string* scene = node.attr("data-composition-src")) {
+        if (scenes_.size() >= kMostScenes || !scenes_.insert(*scene).second) continue;
+        if (const auto page = read_(*scene)) add(*page);
+      }
+    }
+  }
+
+  // A page that asks for the same fonts; empty when it asks for none.
+  std::string page() const {
+    if (asked_.empty()) return "";
+    std::string text = "<html><head>" + joined(links_) + "<style>" + joined(loaded_);
+    for (const auto& rule : asked_) text += "*{" + rule + "}";
+    // Colours and sizes change often, and say nothing about fonts.
+    const bool with_variables = text.find("var(") != std::string::npos;
+    if (with_variables) text += ":root{" + joined(variables_) + "}";
+    return text + "</style></head><body></body></html>";
+  }
+
+ private:
+  const Read& read_;
+  std::set<std::string> scenes_, links_, loaded_, asked_, variables_;
+
+  static std::string joined(const std::set<std::string>& parts) {
+    std::string text;
+    for (const auto& part : parts) text += part;
+    return text;
+  }
+
+  void loads(std::string_view family) {
+    loaded_.insert("@font-face { font-family: " + std::string(family) + "; src: local(x); }\n");
+  }
+
+  void declaration(const css::Decl& decl) {
+    const std::string value = asks_for_any(decl) ? named(decl.value) : std::string(decl.value);
+    const std::string rule = decl.name + ":" + value + ";";
+    if (decl.name == "font-family" || decl.name == "font") asked_.insert(rule);
+    if (is_variable(decl)) variables_.insert(rule);
+  }
+
+  void sheet(std::string_view text) {
+    for (const auto& [decl, in_font] : css::sheet_decls(text)) {
+      if (!in_font) declaration(decl);
+      if (in_font && decl.name == "font-family") loads(decl.value);
+    }
+  }
+
+  // Of the folder's own sheets a film takes only the fonts that they load.
+  void link(const Node& node) {
+    const std::string* rel = node.attr("rel");
+    const std::string* href = node.attr("href");
+    if (!href || !rel || lower_ascii(*rel) != "stylesheet") return;
+    if (href->starts_with("https://") || href->starts_with("http://")) {
+      links_.insert("<link rel=\"stylesheet\" href=\"" + hf::html::escape_attr(*href, '"') + "\">");
+    } else if (const auto text = read_(*href)) {
+      for (const auto& family : css::font_faces(*text)) loads("\"" + family + "\"");
+    }
+  }
+};
+
+// The rules that load the fonts which such a page has in a film.
+std::string loaded(const App& app, const std::string& asked) {
+  static Turns turns;
+  const Tools tools = app.tools();
+  const std::string key = hf::model::version_of(
+      asked + engine::package_version(tools.engine_dir, "hyperframes").value_or(""));
+  const fs::path sheets = tools.data_dir / "cache/hf-fonts";
+  const fs::path file = sheets / key / "fonts.css";
+  const auto turn = turns.take(key);
+  if (auto kept = read_file(file).text) return std::move(*kept);
+  const auto answer = run_stage(tools, app.stage_dir, "page-fonts.mjs",
+                                {tools.engine_dir.string(), asked}, Cancel(), kLongest);
+  if (!answer || !flag(*answer, "ok")) return "";
+  const std::string sheet = s(*answer, "css");
+  std::error_code error;
+  fs::create_directories(file.parent_path(), error);
+  (void)write_atomic(file, sheet, "The fonts of a composition could not be kept.");
+  drop_old_folders(sheets, kKeptSheets);
+  return sheet;
+}
+
+}  // namespace
+
+std::string film_fonts(const App& app, std::string_view page,
+                       const std::function<std::optional<std::string>(std::string_view)>& read) {
+  Names names(read);
+  names.add(page);
+  const std::string asked = names.page();
+  return std::string(kLetters) + (asked.empty() ? "" : loaded(app, asked));
+}
+
+void name_any_fonts(const Doc& doc, std::vector<hf::html::Patch>& patches) {
+  for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
+    const Node& node = doc.nodes[i];
+    if (node.tag == "style") {
+      for (const auto& [decl, in_font] : css::sheet_decls(doc.inner(i))) {
+        const std::size_t at = node.open_end + decl.value_start;
+        if (!in_font && asks_for_any(decl)) patches.push_back({at, at, named("")});
+      }
+    }
+    const std::string* style = node.attr("style");
+    if (!style) continue;
+    std::string text = *style;
+    for (const css::Decl& decl : css::parse(*style)) {
+      if (asks_for_any(decl)) text = css::set(text, decl.name, named(decl.value));
+    }
+    auto patch = hf::html::set_attr(doc.src, node, "style", text);
+    if (patch) patches.push_back(std::move(*patch));
+  }
+}
+
+}  // namespace ovr::preview
