@@ -57,7 +57,11 @@ export const SOUNDS = Object.entries(GROUPS).flatMap(([group, [loud, list]]) =>
   list.map(([label, description, make, { facts, ...options } = {}], i) => {
     const name = `lib-${group}-${String(i + 1).padStart(2, '0')}`;
     return {
-      ...{ name, group, label, description, category: title(group) },
+      name,
+      group,
+      label,
+      description,
+      category: title(group),
       make() {
         const sound = finish(make(dice(seedOf(name))), { loud, ...options });
         return facts ? fit(sound, facts) : sound;

@@ -193,7 +193,8 @@ test('two links give two videos; a stopped download goes on where it was', async
   const projectId = await newProject();
   const fetched = (name) =>
     app.api('media.importUrl', {
-      ...{ projectId, add: true },
+      projectId,
+      add: true,
       url: `http://localhost:${server.address().port}/${name}`,
     });
 

@@ -34,7 +34,11 @@ test('a person corrects captions, moves them and picks a style', async () => {
   const hostile = '<img src=x onerror=document.title=1>';
   const texts = ['Hello', hostile, 'world.'];
   const words = texts.map((text, i) => ({
-    ...{ id: `t${i}`, text, start: i * 0.7, end: i * 0.7 + 0.7, free: true },
+    id: `t${i}`,
+    text,
+    start: i * 0.7,
+    end: i * 0.7 + 0.7,
+    free: true,
     ...(i ? { nb: true } : { br: true }),
   }));
   await app.api('agent.projectUpdate', {

@@ -74,7 +74,9 @@ test('what a command asks of the running app', async (t) => {
   t.after(() => app.close());
   const job = { id: 'j-1', state: 'done', progress: 1, result: { code: 0, stdout: 'fine\n' } };
   Object.assign(app.answers, {
-    ...{ 'hf.run': { job: 'j-1' }, 'render.start': { job: 'j-1' }, 'jobs.get': job },
+    'hf.run': { job: 'j-1' },
+    'render.start': { job: 'j-1' },
+    'jobs.get': job,
     'hf.list': [{ id: 'c-9', path: path.join(home, 'mine') }],
     'agent.show': (args) => (args.id === 'c-0' ? new Error('It is gone.') : {}),
   });

@@ -38,7 +38,8 @@ async function withBadge() {
   const files = [{ path: 'assets/logo.png', source: red }];
   const { key } = await app.api('component.write', { projectId: id, component: badge(), files });
   return {
-    ...{ id, key },
+    id,
+    key,
     put: (file, more) =>
       app.api('component.putFile', { projectId: id, key, path: file, fromPath: green, ...more }),
     at: (...parts) => path.join(app.projects, id, 'components', key, ...parts),

@@ -37,7 +37,9 @@ const edit = async (projectId, ...ops) =>
   (await app.api('agent.projectUpdate', { projectId, ops })).ops.map(({ result }) => result);
 const write = (projectId, logo, more = {}) =>
   ask('write', {
-    ...{ projectId, component: badge(), files: [{ path: 'assets/logo.png', source: logo }] },
+    projectId,
+    component: badge(),
+    files: [{ path: 'assets/logo.png', source: logo }],
     ...more,
   });
 /** What a component's item shows for its picture: the bytes that the page gets. */

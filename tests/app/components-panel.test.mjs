@@ -26,7 +26,9 @@ async function open(id) {
 const create = async (name) => (await app.api('project.create', { name })).id;
 const write = (projectId, component, more) =>
   app.api('component.write', {
-    ...{ projectId, component, files: [{ path: 'assets/logo.png', source: colours.red }] },
+    projectId,
+    component,
+    files: [{ path: 'assets/logo.png', source: colours.red }],
     ...more,
   });
 

@@ -68,7 +68,14 @@ async function open(html) {
     await saved();
   }
   return {
-    ...{ page, read, boxOf, saved, middle, drag, ready, show },
+    page,
+    read,
+    boxOf,
+    saved,
+    middle,
+    drag,
+    ready,
+    show,
     picked: async () => (await state()).selected,
     /** The start tag of an element, as the file has it. */
     tag: (name) => new RegExp(`<[^<]*id="${name}"[^>]*`).exec(read())[0],

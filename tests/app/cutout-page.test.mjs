@@ -35,7 +35,7 @@ before(async () => {
   const stored = await app.api('project.open', { id });
   const canvas = { width: 640, height: 360, fps: 30 };
   const clips = [{ id: 'c', media: red.id, in: 0, out: 6 }];
-  const whole = { ...{ start: 0, in: 0, cut: true }, mode: 'full', track: 'V2' };
+  const whole = { start: 0, in: 0, cut: true, mode: 'full', track: 'V2' };
   const overlays = [{ id: 'o', media: half.id, duration: 2, ...whole }];
   await app.api('project.save', { id, project: { ...stored, canvas, clips, overlays } });
   page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });

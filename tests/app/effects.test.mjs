@@ -26,7 +26,12 @@ async function open(project) {
 }
 before(async () => {
   ffmpeg(
-    ...['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=12', '-pix_fmt', 'yuv420p'],
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=s=320x180:r=30:d=12',
+    '-pix_fmt',
+    'yuv420p',
     path.join(folder, 'a.mp4'),
   );
   id = await newProject('Effects');

@@ -84,8 +84,16 @@ async function project(app, sources, { hasAudio = true, ...more } = {}) {
   const { id } = await app.api('project.create', { name: 'Trip' });
   const stored = await app.api('project.open', { id });
   const media = sources.map((file, i) => ({
-    ...{ id: `m${i}`, kind: 'video', name: path.basename(file), path: file, duration: 1 },
-    ...{ width: 320, height: 180, fps: 25, hasVideo: true, hasAudio },
+    id: `m${i}`,
+    kind: 'video',
+    name: path.basename(file),
+    path: file,
+    duration: 1,
+    width: 320,
+    height: 180,
+    fps: 25,
+    hasVideo: true,
+    hasAudio,
   }));
   const effect = { type: 'slow-zoom-in' };
   const clips = media.map(({ id: of }, i) => ({ id: `c${i}`, media: of, in: 0, out: 1, effect }));
@@ -255,8 +263,8 @@ test('only what the film plays gets copies', async () => {
   const stored = await app.api('project.open', { id });
   const [first] = stored.clips;
   const clips = [
-    { ...{ id: 'b', media: 'm1', in: 0, out: 1 }, reverse: true },
-    { ...{ id: 'n', media: 'm1', in: 1, out: 2 }, denoise: 'light' },
+    { id: 'b', media: 'm1', in: 0, out: 1, reverse: true },
+    { id: 'n', media: 'm1', in: 1, out: 2, denoise: 'light' },
   ];
   stored.nests = { other: { name: 'Other', duration: 2, clips } };
   const copies = async (change) => {
@@ -272,7 +280,9 @@ test('only what the film plays gets copies', async () => {
   assert.deepEqual(await copies({ clips: [first] }), []);
   assert.deepEqual(await copies({ clips: placed, renderRange: { in: 0, out: 1 } }), []);
   assert.deepEqual(await copies({ clips: placed }), [
-    ...['rev-0-1000.master.mp4', 'sound-light.wav', 'm1.light.mp4'],
+    'rev-0-1000.master.mp4',
+    'sound-light.wav',
+    'm1.light.mp4',
   ]);
 });
 

@@ -13,8 +13,17 @@ import { columns, polygon, stageHeight } from '../../ui/js/source/source-view.js
 import * as M from '../../ui/stage/model.js';
 
 const video = (id, more) => ({
-  ...{ id, name: `${id}.mp4`, kind: 'video', path: `/${id}.mp4`, duration: 10 },
-  ...{ width: 1920, height: 1080, fps: 25, hasAudio: true, hasVideo: true, ...more },
+  id,
+  name: `${id}.mp4`,
+  kind: 'video',
+  path: `/${id}.mp4`,
+  duration: 10,
+  width: 1920,
+  height: 1080,
+  fps: 25,
+  hasAudio: true,
+  hasVideo: true,
+  ...more,
 });
 const clip = (id, more) => ({ id, in: 0, out: 2, ...more });
 const nest = (name, clips, more) => ({
@@ -201,7 +210,11 @@ test('a sequence is brought in once, in one step, or not at all', async () => {
     track: async () => ({ payload }),
     toast: (text) => toasts.push(text),
     show: (id) => S.openSequence(id),
-    ...{ onJob() {}, onProgress() {}, wanted: () => true, askAlready: async () => 'go', ...more },
+    onJob() {},
+    onProgress() {},
+    wanted: () => true,
+    askAlready: async () => 'go',
+    ...more,
   });
   const src = { projectId: 'x', projectName: 'Old film', sequenceId: 'main' };
   const stopped = Object.assign(new Error('Cancelled.'), { cancelled: true });

@@ -43,7 +43,14 @@ async function bringIn(to, from, sequence = 'main') {
 }
 
 const sound = (id, media, more) => ({
-  ...{ id, media, kind: 'music', start: 0, in: 0, duration: 1, volume: 1, track: 'A2' },
+  id,
+  media,
+  kind: 'music',
+  start: 0,
+  in: 0,
+  duration: 1,
+  volume: 1,
+  track: 'A2',
   ...more,
 });
 

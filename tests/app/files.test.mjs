@@ -20,8 +20,16 @@ function video(name, seconds, size = '320x180') {
   const file = path.join(folder, name);
   const input = ['-f', 'lavfi', '-i'];
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-y', ...input, `testsrc2=s=${size}:r=25:d=${seconds}`],
-    ...[...input, `sine=d=${seconds}`, '-pix_fmt', 'yuv420p', file],
+    '-v',
+    'error',
+    '-y',
+    ...input,
+    `testsrc2=s=${size}:r=25:d=${seconds}`,
+    ...input,
+    `sine=d=${seconds}`,
+    '-pix_fmt',
+    'yuv420p',
+    file,
   ]);
   return file;
 }
@@ -204,8 +212,16 @@ test('a clip that another program writes again is shown as it is now', async () 
   const file = path.join(folder, 'again.mp4');
   const paint = (colour, seconds) =>
     execFileSync('ffmpeg', [
-      ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `color=${colour}:s=320x180:r=25:d=${seconds}`],
-      ...['-pix_fmt', 'yuv420p', file],
+      '-v',
+      'error',
+      '-y',
+      '-f',
+      'lavfi',
+      '-i',
+      `color=${colour}:s=320x180:r=25:d=${seconds}`,
+      '-pix_fmt',
+      'yuv420p',
+      file,
     ]);
   paint('red', 3);
   const id = await projectOf([file]);

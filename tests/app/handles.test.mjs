@@ -17,7 +17,15 @@ const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-handles-'));
 before(async () => {
   const picture = path.join(folder, 'tall.png');
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=180x240', '-frames:v', '1', picture],
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=s=180x240',
+    '-frames:v',
+    '1',
+    picture,
   ]);
   ({ id } = await app.api('project.create', { name: 'Hands' }));
   await app.job(await app.api('media.import', { projectId: id, paths: [picture], add: true }));

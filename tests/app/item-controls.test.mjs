@@ -172,8 +172,13 @@ test('every kind of item has its settings, in both workspaces', async () => {
     });
     const { clips, titles, shapes, adjust, captions } = S.project;
     return {
-      ...{ clip: clips[1].id, transition: clips[1].id, overlay: 'o1', audio: 'a1' },
-      ...{ title: titles[0].id, shape: shapes[0].id, adjust: adjust[0].id },
+      clip: clips[1].id,
+      transition: clips[1].id,
+      overlay: 'o1',
+      audio: 'a1',
+      title: titles[0].id,
+      shape: shapes[0].id,
+      adjust: adjust[0].id,
       caption: `c-${captions.words[0].id}`,
     };
   });
@@ -218,7 +223,8 @@ test('a slider of Effect Control moves the picture, keeps every row, and is one 
     window.__rows = 0;
     const count = (records) => (window.__rows += records.length);
     new MutationObserver(count).observe(document.querySelector('.insp-host'), {
-      ...{ subtree: true, childList: true },
+      subtree: true,
+      childList: true,
     });
   });
   await page.mouse.move(x + width / 2, y + height / 2);

@@ -51,33 +51,40 @@ const project = { media: [{ id: 'm0', kind: 'image' }, { id: 'm1' }], captions: 
 for (const [why, tool, args, answers, asked, text] of [
   [
     'a missing summary leaves the name',
-    ...['project_get', p, { 'agent.projectGet': { project: { name: 'Trip' } } }],
+    'project_get',
+    p,
+    { 'agent.projectGet': { project: { name: 'Trip' } } },
     [['agent.projectGet', p]],
     'Project "Trip".',
   ],
   [
     'an update without anything',
-    ...['project_update', p, {}],
+    'project_update',
+    p,
+    {},
     [['agent.projectUpdate', { ...p, patch: null, ops: [] }]],
     'Saved the project.\n\nnull',
   ],
   [
     'a link wins over files, and the job adds what it made',
-    ...['media_import', { ...p, url: 'https://a.b', paths: ['/a'] }],
+    'media_import',
+    { ...p, url: 'https://a.b', paths: ['/a'] },
     job('media.importUrl', { media: [{}, {}] }),
     [['media.importUrl', { ...p, url: 'https://a.b', add: true }]],
     'Added 2 file(s) to the project.',
   ],
   [
     'only export settings are passed on',
-    ...['project_render', { ...p, format: 'MP3', fps: null }],
+    'project_render',
+    { ...p, format: 'MP3', fps: null },
     job('render.start', { path: '/a.mp3' }),
     [['render.start', { ...p, options: { format: 'MP3' } }]],
     'The sound is ready: /a.mp3',
   ],
   [
     'an export that takes longer than the assistant waits goes on without it',
-    ...['project_render', p],
+    'project_render',
+    p,
     {
       'render.start': { job: 'j-1' },
       'jobs.get': { id: 'j-1', state: 'running', progress: 0.426, message: 'Drawing' },
@@ -87,20 +94,25 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'a project is never see-through',
-    ...['project_render', { ...p, transparent: true }, {}, []],
+    'project_render',
+    { ...p, transparent: true },
+    {},
+    [],
     'An editor project always exports with a full picture. Build the see-through part as a ' +
       'composition and render that with composition_render {transparent: true}.',
   ],
   [
     'an export that is not waited for',
-    ...['composition_render', { id: 'c-1', wait: false, transparent: true }],
+    'composition_render',
+    { id: 'c-1', wait: false, transparent: true },
     { 'hf.render': { job: 'j-7' } },
     [['hf.render', { id: 'c-1', options: { transparent: true } }]],
     'Started. Wait with job_wait {"job": "j-7"}.',
   ],
   [
     'a sequence is added by the work itself',
-    ...['sequence_import', { ...p, from: 'p-2', sequence: '' }],
+    'sequence_import',
+    { ...p, from: 'p-2', sequence: '' },
     job('sequence.import', { id: 'n-1', name: 'Intro', notes: ['One file is missing.', 5] }),
     [['sequence.import', { ...p, from: 'p-2', add: true }]],
     'Added the sequence "Intro" (n-1). Work in it with "sequence": "n-1".\n' +
@@ -108,7 +120,8 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'captions are saved by the work itself',
-    ...['captions_transcribe', p],
+    'captions_transcribe',
+    p,
     {
       'project.open': project,
       ...job('captions.transcribe', { words: [{ id: 'x', text: 'new' }], applied: true }),
@@ -121,7 +134,8 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'a cut plan that is only looked at',
-    ...['autocut', { ...p, apply: false }],
+    'autocut',
+    { ...p, apply: false },
     {
       'project.open': project,
       ...job('autocut.run', { keptSeconds: 12.34, removedSeconds: 4, cuts: 3 }),
@@ -134,7 +148,8 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'times on bars',
-    ...['snap_to_beats', { ...p, media: 'm1', times: [1], grid: 'bars', from: null }],
+    'snap_to_beats',
+    { ...p, media: 'm1', times: [1], grid: 'bars', from: null },
     {
       ...job('music.beats', { bars: [0, 2], beats: [0, 1] }),
       'music.snap': { sentence: 'Moved.' },
@@ -147,7 +162,8 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'a finished video with something to mend',
-    ...['delivery_check', { path: '/a.mp4' }],
+    'delivery_check',
+    { path: '/a.mp4' },
     job('review.delivery', {
       findings: [
         { level: 'ok', text: '10 s.' },
@@ -159,7 +175,8 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'sounds are found in any letter case, across label and category',
-    ...['sound_packs', { query: 'ÜBER HIT' }],
+    'sound_packs',
+    { query: 'ÜBER HIT' },
     {
       'sounds.packs': {
         packs: [
@@ -172,7 +189,8 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'a sound of a pack',
-    ...['sound_pack_use', { ...p, pack: 's', id: 'x' }],
+    'sound_pack_use',
+    { ...p, pack: 's', id: 'x' },
     { 'sounds.useInProject': { media: { id: 'm9', name: 'Boom' } } },
     [['sounds.useInProject', { ...p, pack: 's', id: 'x' }]],
     '"Boom" is in the project as media m9. Place it with project_update add-sound ' +
@@ -180,7 +198,8 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'a component with a problem and a warning',
-    ...['component_check', { component, files: null }],
+    'component_check',
+    { component, files: null },
     {
       'component.check': {
         errors: [{ where: 'html', message: 'No root.' }],
@@ -192,27 +211,33 @@ for (const [why, tool, args, answers, asked, text] of [
   ],
   [
     'a component that was saved before',
-    ...['component_write', { ...p, component, key: 'k-1' }],
+    'component_write',
+    { ...p, component, key: 'k-1' },
     { 'component.write': { key: 'k-1', rev: 2, changed: false } },
     [['component.write', { ...p, component, key: 'k-1' }]],
     'The component k-1 is already saved like this (rev 2).',
   ],
   [
     'an empty file is written',
-    ...['composition_write', { id: 'c-1', file: 'a.css', content: '' }],
+    'composition_write',
+    { id: 'c-1', file: 'a.css', content: '' },
     { 'hf.write': { path: 'a.css' } },
     [['hf.write', { id: 'c-1', file: 'a.css', content: '' }]],
     'Wrote a.css (null bytes).',
   ],
   [
     'an assistant without a name',
-    ...['composition_mark', { id: 'c-1' }, {}],
+    'composition_mark',
+    { id: 'c-1' },
+    {},
     [['hf.mark', { id: 'c-1', who: 'assistant' }]],
     'Marked.\n\nnull',
   ],
   [
     'a refusal is passed on as it is',
-    ...['composition_open', { id: 'c-1' }, { 'hf.open': new Error('No such composition.') }],
+    'composition_open',
+    { id: 'c-1' },
+    { 'hf.open': new Error('No such composition.') },
     [['hf.open', { id: 'c-1' }]],
     'No such composition.',
   ],
@@ -247,7 +272,10 @@ test('zarerezav_brief finds the project and tells each reference', async () => {
     text,
     /^Za-Rerezav: edit the person's project[^]*\n8\. End with a short list[^]*\nProject: p-2 \(/,
   );
-  assert.match(text, /\n- r-1 "Ad 8\. Delete" \(ready, 13 s\): note: Pace\n  \n  key frames: \/f1 \(cut\); /);
+  assert.match(
+    text,
+    /\n- r-1 "Ad 8\. Delete" \(ready, 13 s\): note: Pace\n  \n  key frames: \/f1 \(cut\); /,
+  );
   assert.match(text, /\/f15 \(cut\) and 2 more \(reference_get\)\n$/);
 });
 

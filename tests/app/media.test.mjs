@@ -180,9 +180,15 @@ describe('footage', { concurrency: 4 }, () => {
       name: 'hlg.mp4',
       make: (file) =>
         ffmpeg(
-          ...['-f', 'lavfi', '-i', 'color=gray:s=192x108:r=5:d=1'],
-          ...['-vf', 'format=yuv420p10le,geq=lum=721:cb=512:cr=512', '-c:v', 'libx265'],
-          ...['-x265-params'],
+          '-f',
+          'lavfi',
+          '-i',
+          'color=gray:s=192x108:r=5:d=1',
+          '-vf',
+          'format=yuv420p10le,geq=lum=721:cb=512:cr=512',
+          '-c:v',
+          'libx265',
+          '-x265-params',
           'log-level=none:colorprim=bt2020:transfer=arib-std-b67:colormatrix=bt2020nc',
           file,
         ),
@@ -199,8 +205,13 @@ describe('footage', { concurrency: 4 }, () => {
       name: 'untold.mp4',
       make: (file) =>
         ffmpeg(
-          ...['-f', 'lavfi', '-i', 'color=0xc06030:s=1280x720:r=5:d=1'],
-          ...['-vf', 'scale=out_color_matrix=bt709,format=yuv420p', file],
+          '-f',
+          'lavfi',
+          '-i',
+          'color=0xc06030:s=1280x720:r=5:d=1',
+          '-vf',
+          'scale=out_color_matrix=bt709,format=yuv420p',
+          file,
         ),
       check: (media, cache) => {
         const told = probe(cache('proxy.mp4'), 'stream=color_space');
@@ -265,8 +276,19 @@ describe('footage', { concurrency: 4 }, () => {
       name: 'late.mkv',
       make: (file) =>
         ffmpeg(
-          ...['-f', 'lavfi', '-i', 'color=red:s=64x36:r=10:d=3'],
-          ...['-itsoffset', '2', '-f', 'lavfi', '-i', 'sine=d=1', '-c:a', 'pcm_s16le', file],
+          '-f',
+          'lavfi',
+          '-i',
+          'color=red:s=64x36:r=10:d=3',
+          '-itsoffset',
+          '2',
+          '-f',
+          'lavfi',
+          '-i',
+          'sine=d=1',
+          '-c:a',
+          'pcm_s16le',
+          file,
         ),
       check: (media, cache) => {
         const { peaks } = JSON.parse(readFileSync(cache('wave.json'), 'utf8'));
@@ -280,9 +302,17 @@ describe('footage', { concurrency: 4 }, () => {
       name: 'sticker.webm',
       make: (file) =>
         ffmpeg(
-          ...['-f', 'lavfi', '-i', 'color=red@0.0:s=64x36:r=10:d=1,format=yuva420p'],
-          ...['-vf', 'drawbox=w=32:h=36:c=lime@1:t=fill:replace=1'],
-          ...['-c:v', 'libvpx', '-auto-alt-ref', '0', file],
+          '-f',
+          'lavfi',
+          '-i',
+          'color=red@0.0:s=64x36:r=10:d=1,format=yuva420p',
+          '-vf',
+          'drawbox=w=32:h=36:c=lime@1:t=fill:replace=1',
+          '-c:v',
+          'libvpx',
+          '-auto-alt-ref',
+          '0',
+          file,
         ),
       check: (media, cache) => {
         const copy = cache('proxy-alpha.webm');
@@ -296,9 +326,7 @@ describe('footage', { concurrency: 4 }, () => {
       why: 'a very wide film has a film strip that fits into a picture',
       name: 'wide.mp4',
       make: (file) =>
-        ffmpeg(
-          ...['-f', 'lavfi', '-i', 'color=red:s=192x80:r=1:d=180', '-pix_fmt', 'yuv420p', file],
-        ),
+        ffmpeg('-f', 'lavfi', '-i', 'color=red:s=192x80:r=1:d=180', '-pix_fmt', 'yuv420p', file),
       check: (media, cache) => {
         const strip = JSON.parse(readFileSync(cache('thumbs.json'), 'utf8'));
         assert.deepEqual(strip, { count: 120, height: 160, step: 1.5, width: 384 });

@@ -249,7 +249,13 @@ test('a pop-out copy is deleted alone; its clip stays and is linked to nothing',
     S.edit('Pop out', (project) => {
       project.clips[0].link = 'l1';
       project.overlays.push({
-        ...{ id: 'o1', media: 'v1', start: 0, duration: 10, in: 0, track: 'V2', link: 'l1' },
+        id: 'o1',
+        media: 'v1',
+        start: 0,
+        duration: 10,
+        in: 0,
+        track: 'V2',
+        link: 'l1',
         cutout: { on: true, kind: 'person', pop: true },
       });
     });

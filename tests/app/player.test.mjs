@@ -19,8 +19,19 @@ function countingVideo(name, tone) {
   const file = path.join(app.home, `${name}.mp4`);
   const bits = "geq=lum='if(mod(floor(N/pow(2,floor(X/16))),2),235,16)':cb=128:cr=128";
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', `color=black:s=160x90:r=${FPS}:d=8,${bits}`],
-    ...['-f', 'lavfi', '-i', `sine=f=${tone}:d=8`, '-pix_fmt', 'yuv420p', file],
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    `color=black:s=160x90:r=${FPS}:d=8,${bits}`,
+    '-f',
+    'lavfi',
+    '-i',
+    `sine=f=${tone}:d=8`,
+    '-pix_fmt',
+    'yuv420p',
+    file,
   ]);
   return file;
 }

@@ -31,10 +31,9 @@ const media = [
   return { id, kind: 'video', name: id, path: file, ...facts };
 });
 
-const words = 'small steps every day'.split(' ').map((text, i) => ({
-  ...{ id: `w${i}`, free: true, text },
-  ...{ start: 0.1 + 0.3 * i, end: 0.35 + 0.3 * i },
-}));
+const words = 'small steps every day'
+  .split(' ')
+  .map((text, i) => ({ id: `w${i}`, free: true, text, start: 0.1 + 0.3 * i, end: 0.35 + 0.3 * i }));
 
 const shape = { id: 's', kind: 'ellipse', track: 'V2', fill: '#3355FF', opacity: 0.5 };
 
@@ -48,7 +47,10 @@ async function exported(name, { clips, ...own }, more = {}) {
   const stored = await app.api('project.open', { id });
   const canvas = { width: 640, height: 360, fps: FPS };
   const project = {
-    ...{ ...stored, media, canvas, ...own },
+    ...stored,
+    media,
+    canvas,
+    ...own,
     clips: clips.map((one) => ({ ...one, ...more })),
     captions: { ...stored.captions, words },
   };

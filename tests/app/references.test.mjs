@@ -19,9 +19,20 @@ const record = (id) => JSON.parse(readFileSync(dir(id, 'ref.json'), 'utf8'));
 before(async () => {
   folder = mkdtempSync(path.join(tmpdir(), 'ovrel-refs-'));
   const colours = (a, b, size) => [
-    ...['-f', 'lavfi', '-i', `color=${a}:s=${size}:d=1`],
-    ...['-f', 'lavfi', '-i', `color=${b}:s=${size}:d=1`],
-    ...['-f', 'lavfi', '-i', 'sine=d=3', '-filter_complex', '[0][1]concat'],
+    '-f',
+    'lavfi',
+    '-i',
+    `color=${a}:s=${size}:d=1`,
+    '-f',
+    'lavfi',
+    '-i',
+    `color=${b}:s=${size}:d=1`,
+    '-f',
+    'lavfi',
+    '-i',
+    'sine=d=3',
+    '-filter_complex',
+    '[0][1]concat',
   ];
   // Its sound goes on for a second after the last picture.
   ffmpeg(...colours('red', 'blue', '1080x1920'), at('short.mp4'));

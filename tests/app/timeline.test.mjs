@@ -17,8 +17,13 @@ before(async () => {
   const video = path.join(folder, 'a.mp4');
   const source = (text) => ['-f', 'lavfi', '-i', text];
   execFileSync('ffmpeg', [
-    ...['-v', 'error', ...source('testsrc2=s=320x180:r=25:d=10'), ...source('sine=d=10')],
-    ...['-pix_fmt', 'yuv420p', video],
+    '-v',
+    'error',
+    ...source('testsrc2=s=320x180:r=25:d=10'),
+    ...source('sine=d=10'),
+    '-pix_fmt',
+    'yuv420p',
+    video,
   ]);
   ({ id } = await app.api('project.create', { name: 'By hand' }));
   await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
@@ -47,7 +52,12 @@ async function start(more = {}) {
     const fill = (item) => ({ ...item, ...(item.text ? {} : { media }) });
     S.replaceFromDisk({
       ...JSON.parse(JSON.stringify(S.root)),
-      ...{ clips: [], overlays: [], titles: [], audio: [], markers: [], tracks: null },
+      clips: [],
+      overlays: [],
+      titles: [],
+      audio: [],
+      markers: [],
+      tracks: null,
       ...Object.fromEntries(Object.entries(parts).map(([name, list]) => [name, list.map(fill)])),
     });
     S.clearHistory();

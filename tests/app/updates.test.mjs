@@ -48,7 +48,9 @@ function offer(version, { from = at('build'), says = version, change } = {}) {
   change?.(files, archive(version));
   const url = `http://127.0.0.1:${server.address().port}`;
   const assets = Object.entries(files).map(([name, { length }]) => ({
-    ...{ name, size: length, browser_download_url: `${url}/${name}` },
+    name,
+    size: length,
+    browser_download_url: `${url}/${name}`,
   }));
   release = {
     tag_name: `v${version}`,

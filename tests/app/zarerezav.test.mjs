@@ -14,9 +14,7 @@ const at = (name) => path.join(folder, name);
 ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:d=2', at('short.mp4'));
 ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=1280x720:d=4', at('piece.mp4'));
 ffmpeg('-stream_loop', '60', '-i', at('piece.mp4'), '-c', 'copy', at('long.mp4'));
-const env = {
-  ...{ OVR_TEST_HOOKS: '1', OVR_TEST_NO_TRASH: '1', OVR_TEST_LINK_FILE: at('short.mp4') },
-};
+const env = { OVR_TEST_HOOKS: '1', OVR_TEST_NO_TRASH: '1', OVR_TEST_LINK_FILE: at('short.mp4') };
 const { app, browser } = await startInBrowser({ env });
 after(() => rmSync(folder, { recursive: true, force: true }));
 

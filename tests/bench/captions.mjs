@@ -23,8 +23,12 @@ try {
       const S = window.__S;
       S.guard = async () => false;
       const words = Array.from({ length: n }, (_, i) => ({
-        ...{ id: `w${i}`, media: 'm', text: `word${i % 97}`, off: false },
-        ...{ start: i * 0.36, end: i * 0.36 + 0.3 },
+        id: `w${i}`,
+        media: 'm',
+        text: `word${i % 97}`,
+        off: false,
+        start: i * 0.36,
+        end: i * 0.36 + 0.3,
       }));
       const media = { id: 'm', name: 'Talk', kind: 'video', duration: 3600, width: 1080 };
       const project = JSON.parse(JSON.stringify(S.root));

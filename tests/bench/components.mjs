@@ -62,8 +62,13 @@ long.css += Array.from(
 long.html = `<div class="all">${long.html}${'<i class="line"></i>'.repeat(500)}</div>`;
 long.motion.steps.push(
   ...Array.from({ length: 200 }, (_, i) => ({
-    ...{ part: 'line', phase: 'hold', at: i / 100, dur: 0.1 },
-    ...{ from: { x: i }, to: { x: i + 1 }, ease: 'power2.out' },
+    part: 'line',
+    phase: 'hold',
+    at: i / 100,
+    dur: 0.1,
+    from: { x: i },
+    to: { x: i + 1 },
+    ease: 'power2.out',
   })),
 );
 const { def: large, errors } = cleanDef(long, { files: [] });
@@ -111,7 +116,11 @@ told('a redraw with 64 definitions', many / one, 2);
 const drawn = (count, def) => {
   const made = project(count, def);
   made.comps = Array.from({ length: count }, (_, i) => ({
-    ...{ id: `m${i}`, def: `k-def${i}`, track: `V${i + 2}`, start: i, duration: 1 },
+    id: `m${i}`,
+    def: `k-def${i}`,
+    track: `V${i + 2}`,
+    start: i,
+    duration: 1,
   }));
   return made;
 };

@@ -29,8 +29,13 @@ async function project(files) {
   const cut = async (items) => {
     const stored = await app.api('project.open', { id });
     const overlays = items.map(([file, from, to, edge], i) => ({
-      ...{ id: `o${i}`, media: media[file].id, start: i * 400, duration: to - from },
-      ...{ in: from, out: to, cutout: { kind: 'person', edge } },
+      id: `o${i}`,
+      media: media[file].id,
+      start: i * 400,
+      duration: to - from,
+      in: from,
+      out: to,
+      cutout: { kind: 'person', edge },
     }));
     await app.api('project.save', { id, project: { ...stored, overlays } });
   };

@@ -42,8 +42,13 @@ const talk = (length) =>
 /** The same words for the other engine. */
 const spoken = (length) =>
   talk(length).flatMap(({ text, start, end }) => [
-    ...['-attach', `dynamictext:${text}`, 'size=70', 'valign=bottom', 'halign=center'],
-    ...[`in=${Math.round(30 * start)}`, `out=${Math.round(30 * end) - 1}`],
+    '-attach',
+    `dynamictext:${text}`,
+    'size=70',
+    'valign=bottom',
+    'halign=center',
+    `in=${Math.round(30 * start)}`,
+    `out=${Math.round(30 * end) - 1}`,
   ]);
 
 async function seconds(work) {
@@ -67,9 +72,24 @@ const run = (...args) =>
 /** Saves a film with the settings of a film of plain footage, without anything over it. */
 const saveWithFfmpeg = (file, out) =>
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-y', '-i', file, '-c:v', 'libx264', '-preset', 'faster', '-crf', '18'],
-    ...['-bf', '0', '-x264-params', 'aq-mode=3:aq-strength=0.8:deblock=1,1:chroma-qp-offset=-2'],
-    ...['-c:a', 'copy', out],
+    '-v',
+    'error',
+    '-y',
+    '-i',
+    file,
+    '-c:v',
+    'libx264',
+    '-preset',
+    'faster',
+    '-crf',
+    '18',
+    '-bf',
+    '0',
+    '-x264-params',
+    'aq-mode=3:aq-strength=0.8:deblock=1,1:chroma-qp-offset=-2',
+    '-c:a',
+    'copy',
+    out,
   ]);
 
 const MELT = fs.existsSync('/usr/bin/melt') && '/usr/bin/melt';
@@ -79,8 +99,16 @@ const saveWithMelt = (file, texts, out) =>
   execFileSync(
     MELT,
     [
-      ...[file, ...texts, '-consumer', `avformat:${out}`, 'vcodec=libx264', 'preset=medium'],
-      ...['crf=18', 'bf=0', 'acodec=aac', 'real_time=-4'],
+      file,
+      ...texts,
+      '-consumer',
+      `avformat:${out}`,
+      'vcodec=libx264',
+      'preset=medium',
+      'crf=18',
+      'bf=0',
+      'acodec=aac',
+      'real_time=-4',
     ],
     { stdio: 'ignore' },
   );
@@ -138,8 +166,23 @@ const tell = (what, value, limit) => console.log(`${what}: ${value} (at most ${l
 try {
   const small = path.join(app.home, 'small.mp4');
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30', '-f', 'lavfi'],
-    ...['-i', 'sine=r=48000', '-t', String(SECONDS), '-pix_fmt', 'yuv420p', '-g', '30', small],
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=s=1920x1080:r=30',
+    '-f',
+    'lavfi',
+    '-i',
+    'sine=r=48000',
+    '-t',
+    String(SECONDS),
+    '-pix_fmt',
+    'yuv420p',
+    '-g',
+    '30',
+    small,
   ]);
   const large = path.join(app.home, 'large.mp4');
   fs.copyFileSync(small, large);
@@ -176,8 +219,15 @@ try {
   const lecture = path.join(app.home, 'lecture.mp4');
   if (ALL)
     execFileSync('ffmpeg', [
-      ...['-v', 'error', '-stream_loop', '59', '-i', small],
-      ...['-c', 'copy', lecture],
+      '-v',
+      'error',
+      '-stream_loop',
+      '59',
+      '-i',
+      small,
+      '-c',
+      'copy',
+      lecture,
     ]);
   const talks = [['30 s', long, 30], ...(ALL ? [['10 min', lecture, 600]] : [])];
   for (const [what, file, items, texts, limits] of [
@@ -190,8 +240,11 @@ try {
       [, 1.3],
     ],
     ...talks.map(([name, file, length]) => [
-      ...[`${name} of a talk with captions`, file],
-      ...[{ length, captions: { words: talk(length) } }, spoken(length), [, 1]],
+      `${name} of a talk with captions`,
+      file,
+      { length, captions: { words: talk(length) } },
+      spoken(length),
+      [, 1],
     ]),
   ]) {
     const folder = await project(file, items);

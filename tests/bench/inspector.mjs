@@ -7,8 +7,14 @@ const MOST = 1.5; // times as long with 500 items as with 5
 
 const titles = (count) =>
   Array.from({ length: count }, (_, i) => ({
-    ...{ id: `t${i}`, text: `Text ${i}`, style: 'plain', anim: 'none', animOut: 'none' },
-    ...{ track: 'T1', start: i * 2, duration: 1.5 },
+    id: `t${i}`,
+    text: `Text ${i}`,
+    style: 'plain',
+    anim: 'none',
+    animOut: 'none',
+    track: 'T1',
+    start: i * 2,
+    duration: 1.5,
   }));
 
 const app = await startApp();

@@ -30,11 +30,20 @@ export function largeProject(wordCount = 10000) {
   const audio = clips
     .filter((clip) => clip.link)
     .map((clip, i) => ({
-      ...{ id: `a${i}`, media: 'talk', link: clip.link, track: 'A2' },
-      ...{ start: clip.in, in: clip.in, duration: CLIP, volume: 1 },
+      id: `a${i}`,
+      media: 'talk',
+      link: clip.link,
+      track: 'A2',
+      start: clip.in,
+      in: clip.in,
+      duration: CLIP,
+      volume: 1,
     }));
   const titles = Array.from({ length: 300 }, (_, i) => ({
-    ...{ id: `t${i}`, text: `Text ${i}`, start: i * 6, duration: 3 },
+    id: `t${i}`,
+    text: `Text ${i}`,
+    start: i * 6,
+    duration: 3,
     keys: {
       opacity: [
         { t: 0, v: 0 },
@@ -45,7 +54,11 @@ export function largeProject(wordCount = 10000) {
   const inner = { clips: clips.slice(0, 20), titles: titles.slice(0, 20), overlays: [] };
   const nests = Array.from({ length: 20 }, (_, i) => [`n${i}`, { ...inner, name: `Part ${i}` }]);
   return normalizeProject({
-    ...{ id: 'p-bench', name: 'Bench', clips, titles, audio },
+    id: 'p-bench',
+    name: 'Bench',
+    clips,
+    titles,
+    audio,
     media: [{ id: 'talk', kind: 'video', duration: 4000, width: 1920, height: 1080 }],
     captions: { words: words(wordCount) },
     nests: Object.fromEntries(nests),

@@ -53,7 +53,8 @@ before(() => {
 
 test('a person is white, the wall and things are black, whichever way the picture lies', () => {
   assert.deepEqual(matte({ in: portrait, out: at('m.png') }), {
-    ...{ code: 0, error: '' },
+    code: 0,
+    error: '',
     last: 'done frames=1 first=0/1 last=0/1 width=320 height=320',
   });
   assert.ok(grey(at('m.png'), ...FACE) > 230);

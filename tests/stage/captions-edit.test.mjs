@@ -85,7 +85,14 @@ test('taking the changes back keeps the layer', () => {
 
 test('the film ends where a typed caption is now, not where it was typed', () => {
   const typed = (id, text, start, more) => ({
-    ...{ id, media: '', text, start, end: start + 1, free: true, off: false, ...more },
+    id,
+    media: '',
+    text,
+    start,
+    end: start + 1,
+    free: true,
+    off: false,
+    ...more,
   });
   const p = M.normalizeProject({
     clips: [],
@@ -102,9 +109,7 @@ test('the film ends where a typed caption is now, not where it was typed', () =>
 });
 
 test('a caption typed in one sequence is in no other, unless it does not say where it was typed', () => {
-  const typed = (id, seq, end) => ({
-    ...{ id, media: '', text: id, start: 0, end, free: true, seq },
-  });
+  const typed = (id, seq, end) => ({ id, media: '', text: id, start: 0, end, free: true, seq });
   const p = M.normalizeProject({
     clips: [],
     captions: {

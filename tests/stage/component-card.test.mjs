@@ -8,8 +8,12 @@ import * as M from '../../ui/stage/model.js';
 
 const def = (name, size, more = {}) => ({
   json: {
-    ...{ contract: 1, name, frame: { width: 1920, height: 1080 }, size: { w: 600, h: 300 } },
-    ...{ length: 3, timing: { in: 1, out: 0.5 } },
+    contract: 1,
+    name,
+    frame: { width: 1920, height: 1080 },
+    size: { w: 600, h: 300 },
+    length: 3,
+    timing: { in: 1, out: 0.5 },
     controls: [
       { id: 'title', type: 'text', label: 'Title', part: 'title', default: 'Hello' },
       { id: 'size', type: 'number', label: 'Size', var: '--size', step: 0.5, ...size },

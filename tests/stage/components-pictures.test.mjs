@@ -14,8 +14,18 @@ const clean = (make) => cleanDef(make(), { files: [] }).def;
 const compDefs = { 'k-pill': clean(pill), 'k-layered': clean(layered), 'k-badge': clean(badge) };
 const canvas = { width: 960, height: 540, fps: 30 };
 const item = (id, def, track, more) => ({
-  ...{ id, def, track, start: 0.5, duration: 3, x: 0, y: 0, scale: 1, rotation: 0, opacity: 1 },
-  ...{ values: {}, ...more },
+  id,
+  def,
+  track,
+  start: 0.5,
+  duration: 3,
+  x: 0,
+  y: 0,
+  scale: 1,
+  rotation: 0,
+  opacity: 1,
+  values: {},
+  ...more,
 });
 const comps = [
   item('m1', 'k-pill', 'V2', { y: 0.3 }),

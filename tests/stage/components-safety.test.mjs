@@ -122,8 +122,18 @@ const ATTACK = `"'><img src=x onerror="window.broken=1"><script>window.broken=1<
 test('whatever a project holds, a component draws texts and never runs them', async () => {
   const good = cleanDef(pill(), { files: [] }).def;
   const item = (id, def, more) => ({
-    ...{ id, def, track: `V${id.length}`, start: 0, duration: 3, x: 0, y: 0, scale: 1 },
-    ...{ rotation: 0, opacity: 1, values: {}, ...more },
+    id,
+    def,
+    track: `V${id.length}`,
+    start: 0,
+    duration: 3,
+    x: 0,
+    y: 0,
+    scale: 1,
+    rotation: 0,
+    opacity: 1,
+    values: {},
+    ...more,
   });
   const project = {
     canvas: { width: 640, height: 360, fps: 30 },

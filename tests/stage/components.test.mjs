@@ -194,10 +194,8 @@ test('a copy names its own files, fonts, pictures and ids', () => {
   const input = changed((all, json) => {
     json.fonts = [{ file: 'fonts/Own.woff2', family: 'My Own' }];
     json.controls.push(
-      ...[
-        { id: 'face', type: 'font', label: 'Font', var: '--face', default: { bundled: 'My Own' } },
-        { id: 'logo', type: 'picture', label: 'Logo', part: 'logo', default: 'assets/a.png' },
-      ],
+      { id: 'face', type: 'font', label: 'Font', var: '--face', default: { bundled: 'My Own' } },
+      { id: 'logo', type: 'picture', label: 'Logo', part: 'logo', default: 'assets/a.png' },
     );
     all.html = all.html.replace('</div>', '<img id="l" data-part="logo" src="assets/b.png"></div>');
     all.css = '.t { font: 700 20px My Own, serif; mask: url(assets/a.png) } #l { width: 9px }';
@@ -206,7 +204,9 @@ test('a copy names its own files, fonts, pictures and ids', () => {
   const { def, errors } = read(input);
   assert.deepEqual(errors, []);
   const opts = {
-    ...{ key: 'k-ab', inst: 'm1', isPicture: (id) => id === 'pic' },
+    key: 'k-ab',
+    inst: 'm1',
+    isPicture: (id) => id === 'pic',
     assetUrl: (path) => `comp/${path}?"<`,
     mediaUrl: (id) => `media/${id}`,
   };

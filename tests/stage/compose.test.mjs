@@ -178,7 +178,9 @@ test('the plan lists the copies of what the film really plays', () => {
   const b = 'reversed b rev-1000-2000.mp4 1920';
   assert.deepEqual(listed(), ['file c  1920', b, a, 'cutout c  1920']);
   assert.deepEqual(listed({ soundOnly: true }), [
-    ...['file c', 'reversed b rev-1000-2000.mp4', 'prepared a light'],
+    'file c',
+    'reversed b rev-1000-2000.mp4',
+    'prepared a light',
   ]);
   assert.deepEqual(listed({ sequence: 'unused' }), ['prepared d strong 1920']);
   project.renderRange = { in: 1, out: 2 };

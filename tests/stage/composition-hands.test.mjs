@@ -37,8 +37,15 @@ const EDITABLE = {
   label: [],
 };
 const item = (id, kind, more) => ({
-  ...{ id, kind, label: id, start: 0, duration: 5, track: 1, style: { x: 0, y: 0 } },
-  ...{ editable: EDITABLE[kind], ...more },
+  id,
+  kind,
+  label: id,
+  start: 0,
+  duration: 5,
+  track: 1,
+  style: { x: 0, y: 0 },
+  editable: EDITABLE[kind],
+  ...more,
 });
 const canvas = { width: 1000, height: 500 };
 
@@ -91,8 +98,18 @@ test('what is under the pointer', () => {
 });
 
 const info = (more) => ({
-  ...{ pos: 'absolute', display: 'block', l: 100, t: 50, r: 30, b: 20 },
-  ...{ tx: 0, ty: 0, sheetX: 0, sheetY: 0, sx: 1, sy: 1 },
+  pos: 'absolute',
+  display: 'block',
+  l: 100,
+  t: 50,
+  r: 30,
+  b: 20,
+  tx: 0,
+  ty: 0,
+  sheetX: 0,
+  sheetY: 0,
+  sx: 1,
+  sy: 1,
   ...more,
   authored: { left: false, top: false, right: false, bottom: false, ...more?.authored },
 });

@@ -73,7 +73,9 @@ for (const [why, program, state, message, asks] of [
   [
     'a file that is not on the disk as the page has it',
     { prepare: refuse('Nothing on the timeline uses Remove background with this file yet.') },
-    ...['failed', 'Nothing on the timeline uses Remove background with this file yet.', 6],
+    'failed',
+    'Nothing on the timeline uses Remove background with this file yet.',
+    6,
   ],
 ]) {
   test(`${why} is told, and tried again only when something has changed`, async () => {

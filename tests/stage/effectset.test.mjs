@@ -13,11 +13,22 @@ function project() {
     clips: [
       { id: 'c1', media: 'm1', in: 0, out: 4 },
       {
-        ...{ id: 'c2', media: 'm1', in: 4, out: 8, crop: { l: 0.1 }, mask: { shape: 'ellipse' } },
-        ...{ blur: 0.2, blurEdge: 0.1, effect: { type: 'punch-in', amount: 0.2 } },
+        id: 'c2',
+        media: 'm1',
+        in: 4,
+        out: 8,
+        crop: { l: 0.1 },
+        mask: { shape: 'ellipse' },
+        blur: 0.2,
+        blurEdge: 0.1,
+        effect: { type: 'punch-in', amount: 0.2 },
         transition: { type: 'whip', duration: 0.4, sound: { item: 'a1', clip: 'c2' } },
-        ...{ filter: { id: 'warm', strength: 0.5 }, fxOff: ['filter'], grade: { exposure: 0.3 } },
-        ...{ lut: { id: 'abc', strength: 1 }, denoise: 'light', cutout: { on: true } },
+        filter: { id: 'warm', strength: 0.5 },
+        fxOff: ['filter'],
+        grade: { exposure: 0.3 },
+        lut: { id: 'abc', strength: 1 },
+        denoise: 'light',
+        cutout: { on: true },
         keys: {
           x: [
             { t: 0, v: 0 },

@@ -3,9 +3,23 @@ import { test } from 'node:test';
 import * as drags from '../../ui/js/handles/drags.js';
 
 const pose = ({ w = 1000, h = 500, ...more } = {}) => ({
-  ...{ type: 'overlay', W: 1000, H: 500, px: 500, py: 250, dx: 0, dy: 0 },
-  ...{ w, h, mw: w, mh: h },
-  ...{ x: 0, y: 0, scale: 1, rotation: 0, fitted: false, crop: { l: 0, t: 0, r: 0, b: 0 } },
+  type: 'overlay',
+  W: 1000,
+  H: 500,
+  px: 500,
+  py: 250,
+  dx: 0,
+  dy: 0,
+  w,
+  h,
+  mw: w,
+  mh: h,
+  x: 0,
+  y: 0,
+  scale: 1,
+  rotation: 0,
+  fitted: false,
+  crop: { l: 0, t: 0, r: 0, b: 0 },
   mask: { shape: 'rect', x: 0.5, y: 0.5, w: 0.4, h: 0.4, feather: 0, rotation: 0 },
   ...more,
 });

@@ -120,7 +120,9 @@ for (const [why, change, t, was] of [
 test('keys from a file are sorted, put into the item and told apart', () => {
   const stored = {
     x: [{ t: 3, v: 1 }, { t: -1, v: '2', ease: 'weird' }, { t: 3, v: 5 }, null],
-    ...{ bogus: [{ t: 0, v: 1 }], y: 'no', volume: [{ t: 0, v: 40 }] },
+    bogus: [{ t: 0, v: 1 }],
+    y: 'no',
+    volume: [{ t: 0, v: 40 }],
   };
   assert.deepEqual(normalizeKeys(stored, 2), {
     x: [

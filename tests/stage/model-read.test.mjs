@@ -168,10 +168,7 @@ test('a picture almost as wide as the frame has no bars; a card has its own box'
   assert.equal(M.fitLayout(project, { media: 'v' }, 0), null);
   assert.deepEqual(
     M.fitLayout({ ...project, canvas: { width: 1088, height: 1088 } }, { media: 'v' }, 0),
-    {
-      ...{ x: 0, w: 1088, crop: null },
-      ...{ y: (1088 - 1088 / (1920 / 1088)) / 2, h: 1088 / (1920 / 1088) },
-    },
+    { x: 0, w: 1088, crop: null, y: (1088 - 1088 / (1920 / 1088)) / 2, h: 1088 / (1920 / 1088) },
   );
   const card = M.pictureBox(project, { media: 'v', mode: 'card' }, 0);
   assert.deepEqual([card.x, card.h].map(Math.round), [154, 367]);

@@ -39,7 +39,9 @@ test('a frame set on an opened sequence is its own', () => {
   assert.equal(open.canvas.width, 1080);
   M.setSequence(open, 'n', { width: 640 });
   assert.deepEqual(JSON.parse(JSON.stringify(project.nests.n)).canvas, {
-    ...{ width: 640, height: 1920, fps: 30 },
+    width: 640,
+    height: 1920,
+    fps: 30,
   });
   assert.equal(project.canvas.width, 1080);
 });

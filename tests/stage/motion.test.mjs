@@ -84,7 +84,9 @@ for (const [id, dir, field, sign] of [
   });
 
 const shape = {
-  ...{ kind: 'rect', start: 2, duration: 3 },
+  kind: 'rect',
+  start: 2,
+  duration: 3,
   motion: {
     in: { id: 'slide', dur: 1, ease: 'linear' },
     out: { id: 'fade', dur: 0.5, ease: 'linear' },

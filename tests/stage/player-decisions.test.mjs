@@ -22,8 +22,15 @@ const track = mainTrackOf(
 );
 
 const plays = (seg, at, more) => ({
-  ...{ seg, at, rate: 1, ready: true, seeking: false, broken: false },
-  ...{ rolls: false, duration: 60, ...more },
+  seg,
+  at,
+  rate: 1,
+  ready: true,
+  seeking: false,
+  broken: false,
+  rolls: false,
+  duration: 60,
+  ...more,
 });
 const idle = plays(-1, 0);
 
@@ -50,8 +57,11 @@ for (const [why, { time = 0, sound, shown, spare = idle, waited = 0, stuck = 0 }
   [
     'but not for ever',
     {
-      ...{ time: 2.6, sound: 2.61, waited: 0.61 },
-      ...{ shown: plays(0, 12), spare: plays(1, 20.4, { rolls: true }) },
+      time: 2.6,
+      sound: 2.61,
+      waited: 0.61,
+      shown: plays(0, 12),
+      spare: plays(1, 20.4, { rolls: true }),
     },
     { do: 'cut', seg: 1, take: 'spare', to: 20.73 },
   ],

@@ -8,7 +8,14 @@ import { OPS } from '../../ui/stage/ops/run.js';
 const talk = { id: 'm1', kind: 'video', name: 'v.mp4', duration: 10, hasAudio: true };
 const clip = (id, from, to, more) => ({ id, media: 'm1', in: from, out: to, ...more });
 const sound = (id, start, duration, more) => ({
-  ...{ id, kind: 'music', media: 'm1', start, duration, in: 0, track: 'A2', ...more },
+  id,
+  kind: 'music',
+  media: 'm1',
+  start,
+  duration,
+  in: 0,
+  track: 'A2',
+  ...more,
 });
 const word = (text) => ({ id: text, text, free: true, start: 0, end: 1 });
 const apart = { link: 'l1', detached: true };

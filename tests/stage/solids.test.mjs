@@ -31,7 +31,9 @@ test('ratios are told as people say them', () => {
     [100, 101, 'About the same size'],
     [5, 0, '∞× smaller'],
     [
-      ...[100, 4, 'Moon is 25 times smaller than $&'],
+      100,
+      4,
+      'Moon is 25 times smaller than $&',
       { text: '{b} is {n} times {word} than {a}', a: '$&', b: 'Moon' },
     ],
   ])

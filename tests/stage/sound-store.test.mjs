@@ -53,15 +53,23 @@ async function openStore(answer = () => null) {
   let store;
   await new Promise((onSource) => {
     store = createSoundStore({
-      ...{ fetch, stats, onSource, onWindow: () => {}, decode: null },
-      ...{ addressOf: () => 'x', now: () => time },
+      fetch,
+      stats,
+      onSource,
+      onWindow: () => {},
+      decode: null,
+      addressOf: () => 'x',
+      now: () => time,
     });
     store.probe(src);
   });
   assert.equal(store.source(src).state, 'ok');
   const settle = () => new Promise((done) => setTimeout(done, 5));
   return {
-    ...{ store, src, stats, asked },
+    store,
+    src,
+    stats,
+    asked,
     async want(...numbers) {
       store.want(numbers.map((k) => ({ id, k })));
       await settle();

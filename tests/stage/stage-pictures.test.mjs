@@ -24,15 +24,15 @@ const texts = {
   captions: { words, style: 'box' },
   titles: [
     {
-      ...{
-        id: 't1',
-        text: 'Hello there\nworld',
-        style: 'hook',
-        track: 'T1',
-        start: 0,
-        duration: 3,
-      },
-      ...{ y: 0.25, underline: true, fx: { glow: { color: '#FF8800' } } },
+      id: 't1',
+      text: 'Hello there\nworld',
+      style: 'hook',
+      track: 'T1',
+      start: 0,
+      duration: 3,
+      y: 0.25,
+      underline: true,
+      fx: { glow: { color: '#FF8800' } },
       motion: { in: { id: 'letters-rise', dur: 1 }, loop: { id: 'vibrate' } },
       keys: {
         rotation: [
@@ -44,8 +44,16 @@ const texts = {
   ],
   shapes: [
     {
-      ...{ id: 's1', kind: 'rounded', track: 'V2', start: 0.3, duration: 2.2, fill: '#3355FF' },
-      ...{ rotation: 20, w: 0.3, h: 0.4, motion: { in: { id: 'slide', dur: 1 } } },
+      id: 's1',
+      kind: 'rounded',
+      track: 'V2',
+      start: 0.3,
+      duration: 2.2,
+      fill: '#3355FF',
+      rotation: 20,
+      w: 0.3,
+      h: 0.4,
+      motion: { in: { id: 'slide', dur: 1 } },
       mask: { shape: 'ellipse', feather: 0.1 },
       keys: {
         'mask.w': [
@@ -85,7 +93,13 @@ test('the preview shows what the film will show', async () => {
 test('words and letters that are boxes of their own are read in order', async () => {
   const mixed = 'עולם iPhone 15 ו123';
   const title = (id, text, y) => ({
-    ...{ id, text, y, track: 'T1', start: 0, duration: 2, size: 0.5 },
+    id,
+    text,
+    y,
+    track: 'T1',
+    start: 0,
+    duration: 2,
+    size: 0.5,
     motion: { in: { id: 'letters-rise' } },
   });
   const { page, at } = await stage.open({
@@ -121,8 +135,14 @@ test('a word that is wider than the frame gets smaller until it fits, with its s
   const { page, at } = await stage.open({
     canvas: { width: 360, height: 640, fps: 30 },
     titles: ['hook', 'banner', 'lower-third', 'label'].map((style, i) => ({
-      ...{ id: style, text: `Die ${long}`, style, track: 'T1', start: 0, duration: 2 },
-      ...{ y: 0.2 + 0.2 * i, size: 2 },
+      id: style,
+      text: `Die ${long}`,
+      style,
+      track: 'T1',
+      start: 0,
+      duration: 2,
+      y: 0.2 + 0.2 * i,
+      size: 2,
     })),
   });
   await at(1);
@@ -138,7 +158,10 @@ test('a word that is wider than the frame gets smaller until it fits, with its s
 test('a sequence of another size is drawn in its own pixels, to the middle of the frame', async () => {
   const nests = {
     n: {
-      ...{ name: 'Square', duration: 2, canvas: { width: 200, height: 200, fps: 30 }, clips: [] },
+      name: 'Square',
+      duration: 2,
+      canvas: { width: 200, height: 200, fps: 30 },
+      clips: [],
       shapes: [
         {
           id: 's',

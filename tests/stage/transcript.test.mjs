@@ -34,7 +34,7 @@ test('the spoken word is found, between words none', () => {
   const at = (mediaTime, t = 0) => find({ clip: { media: 'm' }, mediaTime }, t)?.id;
   assert.deepEqual(
     [at(0.97), at(0.99), at(1.39), at(1.5), at(2.2), at(5, 9.1)],
-    [...[undefined, 'a', 'a', undefined, 'b', 't']],
+    [undefined, 'a', 'a', undefined, 'b', 't'],
   );
 });
 

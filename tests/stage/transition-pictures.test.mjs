@@ -28,7 +28,10 @@ const withTransitions = (media, transitions) =>
     canvas,
     media,
     clips: [null, ...transitions].map((transition, i) => ({
-      ...{ id: `c${i}`, media: media[i % 2].id, in: 0, out: 2 },
+      id: `c${i}`,
+      media: media[i % 2].id,
+      in: 0,
+      out: 2,
       transition,
     })),
   });

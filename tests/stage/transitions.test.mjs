@@ -50,8 +50,13 @@ test('the standard of every setting is one that it can have', () => {
 });
 
 const burn = {
-  ...{ type: 'film-burn', duration: 1.5, dir: 'right', palette: 'warm' },
-  ...{ cut: 0.55, texture: 0.6, fps: 12 },
+  type: 'film-burn',
+  duration: 1.5,
+  dir: 'right',
+  palette: 'warm',
+  cut: 0.55,
+  texture: 0.6,
+  fps: 12,
 };
 for (const [why, tr, want] of [
   [

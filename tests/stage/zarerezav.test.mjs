@@ -128,7 +128,11 @@ test('a sheet in words', () => {
   const fade = (t, more) => ({ kind: 'fade', t, ...more });
   const rows = sheetRows({
     pace: {
-      ...{ shots: 3, meanShot: 2.04, minShot: 1, maxShot: 3, firstCut: 3 },
+      shots: 3,
+      meanShot: 2.04,
+      minShot: 1,
+      maxShot: 3,
+      firstCut: 3,
       cuts: [{ sure: 0.5, punch: 1.3 }, {}],
       transitions: [
         fade(1, { sure: 0.4 }),

@@ -5,14 +5,15 @@ import path from 'node:path';
 
 export const badge = (more = {}) => ({
   json: {
-    ...{ contract: 1, name: 'Badge', frame: { width: 1920, height: 1080 } },
-    ...{ size: { w: 600, h: 300 }, length: 3, timing: { in: 0.5, out: 0.5 } },
+    contract: 1,
+    name: 'Badge',
+    frame: { width: 1920, height: 1080 },
+    size: { w: 600, h: 300 },
+    length: 3,
+    timing: { in: 0.5, out: 0.5 },
     controls: [
       { id: 'word', type: 'text', label: 'Word', part: 'word', default: 'Hello' },
-      {
-        ...{ id: 'logo', type: 'picture', label: 'Logo', part: 'logo' },
-        default: 'assets/logo.png',
-      },
+      { id: 'logo', type: 'picture', label: 'Logo', part: 'logo', default: 'assets/logo.png' },
     ],
     ...more,
   },

@@ -1,8 +1,13 @@
 // Component definitions for tests: each shows other abilities of a component.
 
 const base = (name, more) => ({
-  ...{ contract: 1, name, frame: { width: 1920, height: 1080 }, size: { w: 900, h: 200 } },
-  ...{ length: 3, timing: { in: 1, out: 0.5 }, ...more },
+  contract: 1,
+  name,
+  frame: { width: 1920, height: 1080 },
+  size: { w: 900, h: 200 },
+  length: 3,
+  timing: { in: 1, out: 0.5 },
+  ...more,
 });
 
 /** A text pill that comes in letter by letter, with a line that can be switched off. */
@@ -13,8 +18,14 @@ export const pill = () => ({
       { id: 'title', type: 'text', label: 'Title', part: 'title', max: 40, default: 'Hello there' },
       { id: 'fill', type: 'color', label: 'Colour', var: '--fill', default: '#f60' },
       {
-        ...{ id: 'size', type: 'number', label: 'Size', var: '--size', unit: 'px' },
-        ...{ min: 20, max: 140, default: 90 },
+        id: 'size',
+        type: 'number',
+        label: 'Size',
+        var: '--size',
+        unit: 'px',
+        min: 20,
+        max: 140,
+        default: 90,
       },
       { id: 'line', type: 'toggle', label: 'Line', part: 'line', default: true },
     ],
@@ -25,19 +36,11 @@ export const pill = () => ({
 .t { color: #fff; font: 700 calc(var(--size) * 1px)/1.1 "OVR Sans", sans-serif }
 .line { position: absolute; left: 15%; right: 15%; bottom: 30px; height: 6px; background: #fff }`,
   motion: {
+    // prettier-ignore
     steps: [
-      {
-        ...{ part: 'root', phase: 'in', dur: 0.3, ease: 'back.out(1.7)' },
-        ...{ from: { scale: 0.6, opacity: 0 }, to: { scale: 1, opacity: 1 } },
-      },
-      {
-        ...{ part: 'title', phase: 'in', at: 0.2, dur: 0.3, split: 'letter', stagger: 0.04 },
-        ...{ from: { y: 60, opacity: 0 }, ease: 'power3.out' },
-      },
-      {
-        ...{ part: 'line', phase: 'hold', stretch: true, ease: 'none' },
-        ...{ from: { scaleX: 0 }, to: { scaleX: 1 } },
-      },
+      { part: 'root', phase: 'in', dur: 0.3, ease: 'back.out(1.7)', from: { scale: 0.6, opacity: 0 }, to: { scale: 1, opacity: 1 } },
+      { part: 'title', phase: 'in', at: 0.2, dur: 0.3, split: 'letter', stagger: 0.04, from: { y: 60, opacity: 0 }, ease: 'power3.out' },
+      { part: 'line', phase: 'hold', stretch: true, ease: 'none', from: { scaleX: 0 }, to: { scaleX: 1 } },
       { part: 'root', phase: 'out', dur: 0.5, to: { opacity: 0, y: -40 } },
     ],
   },
@@ -49,12 +52,20 @@ export const layered = () => ({
     size: { w: 1000, h: 400 },
     controls: [
       {
-        ...{ id: 'words', type: 'text', label: 'Words', part: 'words', lines: 2, max: 60 },
+        id: 'words',
+        type: 'text',
+        label: 'Words',
+        part: 'words',
+        lines: 2,
+        max: 60,
         default: 'Two short\nlines of words',
       },
       { id: 'cue', type: 'time', label: 'Jump at', phase: 'hold', default: 0.2 },
       {
-        ...{ id: 'mood', type: 'choice', label: 'Mood', default: 'warm' },
+        id: 'mood',
+        type: 'choice',
+        label: 'Mood',
+        default: 'warm',
         options: [
           { value: 'warm', label: 'Warm' },
           { value: 'cold', label: 'Cold' },
@@ -70,12 +81,23 @@ export const layered = () => ({
   motion: {
     steps: [
       {
-        ...{ part: 'words', phase: 'in', dur: 0.6, split: 'word', layers: ['back', 'front'] },
-        ...{ stagger: 0.1, staggerFrom: 'center', from: { filter: 'blur(20px)', opacity: 0 } },
+        part: 'words',
+        phase: 'in',
+        dur: 0.6,
+        split: 'word',
+        layers: ['back', 'front'],
+        stagger: 0.1,
+        staggerFrom: 'center',
+        from: { filter: 'blur(20px)', opacity: 0 },
       },
       {
-        ...{ part: 'words', phase: 'hold', at: { control: 'cue' }, dur: 0.8, split: 'word' },
-        ...{ layer: 'back', to: { x: { random: [10, 30], unit: 'px' }, y: { ramp: [-20, 20] } } },
+        part: 'words',
+        phase: 'hold',
+        at: { control: 'cue' },
+        dur: 0.8,
+        split: 'word',
+        layer: 'back',
+        to: { x: { random: [10, 30], unit: 'px' }, y: { ramp: [-20, 20] } },
       },
       { part: 'root', phase: 'hold', at: 0.3, dur: 1, to: { rotation: 6 } },
       { part: 'root', phase: 'hold', at: 0.6, dur: 0.5, to: { rotation: '-=10', scale: 0.9 } },

@@ -21,28 +21,44 @@ export const mixedTexts = () =>
     canvas: { width: 640, height: 360, fps: 30 },
     titles: [
       {
-        ...{ id: 't1', text: 'Hello world', style: 'hook', track: 'T1', start: 0.3, duration: 3.2 },
-        ...{
-          y: 0.2,
-          keys: {
-            scale: [
-              { t: 0, v: 0.7, ease: 'ease-out' },
-              { t: 2, v: 1.1 },
-            ],
-          },
+        id: 't1',
+        text: 'Hello world',
+        style: 'hook',
+        track: 'T1',
+        start: 0.3,
+        duration: 3.2,
+
+        y: 0.2,
+        keys: {
+          scale: [
+            { t: 0, v: 0.7, ease: 'ease-out' },
+            { t: 2, v: 1.1 },
+          ],
         },
       },
     ],
     shapes: [
       {
-        ...{ id: 's1', kind: 'rounded', track: 'V2', start: 0, duration: 4, fill: '#E5484D' },
-        ...{ w: 0.2, h: 0.25, x: -0.3, y: 0.1, rotation: 25 },
+        id: 's1',
+        kind: 'rounded',
+        track: 'V2',
+        start: 0,
+        duration: 4,
+        fill: '#E5484D',
+        w: 0.2,
+        h: 0.25,
+        x: -0.3,
+        y: 0.1,
+        rotation: 25,
       },
     ],
     captions: {
       words: spoken.map((text, i) => ({
-        ...{ id: `w${i}`, free: true, text },
-        ...{ start: 0.3 + 0.38 * i, end: 0.65 + 0.38 * i },
+        id: `w${i}`,
+        free: true,
+        text,
+        start: 0.3 + 0.38 * i,
+        end: 0.65 + 0.38 * i,
       })),
     },
   });
@@ -57,35 +73,27 @@ export function mixedProject(folder) {
     return path;
   };
   const video = (id, source) => ({
-    ...{
-      id,
-      kind: 'video',
-      name: id,
-      path: make(`${id}.mp4`, `${source}=s=640x360:r=30,scroll=h=0.01`, 8),
-    },
-    ...{ duration: 8, width: 640, height: 360, fps: 30, hasVideo: true, hasAudio: false },
+    id,
+    kind: 'video',
+    name: id,
+    path: make(`${id}.mp4`, `${source}=s=640x360:r=30,scroll=h=0.01`, 8),
+    duration: 8,
+    width: 640,
+    height: 360,
+    fps: 30,
+    hasVideo: true,
+    hasAudio: false,
   });
   const picture = { id: 'p', kind: 'image', name: 'p', path: make('p.png', 'smptebars=s=480x360') };
   return normalizeProject({
     ...mixedTexts(),
     media: [video('a', 'testsrc2'), video('b', 'testsrc'), { ...picture, width: 480, height: 360 }],
+    // prettier-ignore
     clips: [
       { id: 'c1', media: 'a', in: 1, out: 3 },
-      {
-        id: 'c2',
-        media: 'b',
-        in: 3,
-        out: 5,
-        transition: { type: 'push', duration: 0.8, dir: 'left' },
-      },
-      {
-        ...{ id: 'c3', media: 'a', in: 2, out: 3, blur: 0.5 },
-        transition: { type: 'push', duration: 0.4, dir: 'up' },
-      },
-      {
-        ...{ id: 'c4', media: 'b', in: 1, out: 1.917, vlook: { id: 'duotone' } },
-        transition: { type: 'blur', duration: 0.4 },
-      },
+      { id: 'c2', media: 'b', in: 3, out: 5, transition: { type: 'push', duration: 0.8, dir: 'left' } },
+      { id: 'c3', media: 'a', in: 2, out: 3, blur: 0.5, transition: { type: 'push', duration: 0.4, dir: 'up' } },
+      { id: 'c4', media: 'b', in: 1, out: 1.917, vlook: { id: 'duotone' }, transition: { type: 'blur', duration: 0.4 } },
       { id: 'c5', media: 'a', in: 4, out: 4.5 },
       { id: 'c6', nest: 'n', in: 0, out: 0.583 },
       { id: 'c7', media: 'b', in: 2, out: 2.583, transition: { type: 'push', duration: 0.5 } },
@@ -93,8 +101,16 @@ export function mixedProject(folder) {
     nests: { n: { duration: 1, clips: [{ id: 'n1', media: 'a', in: 6, out: 7 }] } },
     overlays: [
       {
-        ...{ id: 'o1', media: 'p', track: 'V3', start: 0.2, duration: 3.5, x: 0.28, y: 0.05 },
-        ...{ scale: 0.45, blur: 0.4, mask: { shape: 'ellipse', feather: 0.05 } },
+        id: 'o1',
+        media: 'p',
+        track: 'V3',
+        start: 0.2,
+        duration: 3.5,
+        x: 0.28,
+        y: 0.05,
+        scale: 0.45,
+        blur: 0.4,
+        mask: { shape: 'ellipse', feather: 0.05 },
       },
     ],
     tracks: [

@@ -42,7 +42,8 @@ export const KIND_LABEL = Object.freeze({
 const KIND_OF = Object.freeze({
   __proto__: null,
   ...byType('kind'),
-  ...{ transition: 'video', caption: 'captions' },
+  transition: 'video',
+  caption: 'captions',
 });
 
 export const itemType = (kind) => ({ text: 'title', video: 'overlay', audio: 'audio' })[kind] ?? '';

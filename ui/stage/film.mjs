@@ -26,8 +26,12 @@ const FINE = 4; // the quality of frames that are saved a second time
 const tell = (progress) => console.log(`@hf-progress ${JSON.stringify(progress)}`);
 
 const options = {
-  ...{ out: { type: 'string' }, work: { type: 'string' }, quality: { type: 'string' } },
-  ...{ crf: { type: 'string' }, workers: { type: 'string' }, renderer: { type: 'string' } },
+  out: { type: 'string' },
+  work: { type: 'string' },
+  quality: { type: 'string' },
+  crf: { type: 'string' },
+  workers: { type: 'string' },
+  renderer: { type: 'string' },
 };
 
 /**

@@ -131,12 +131,36 @@ export function mirrorEase(id) {
  * picture; angles are degrees, blur is pixels at 1080p.
  */
 export const NEUTRAL = Object.freeze({
-  ...{ opacity: 1, x: 0, y: 0, ex: 0, ey: 0, fx: 0, fy: 0, scale: 1, scaleX: 1, scaleY: 1 },
-  ...{ rotate: 0, rotateX: 0, rotateY: 0, skew: 0, blur: 0, clip: null, ghosts: null },
+  opacity: 1,
+  x: 0,
+  y: 0,
+  ex: 0,
+  ey: 0,
+  fx: 0,
+  fy: 0,
+  scale: 1,
+  scaleX: 1,
+  scaleY: 1,
+  rotate: 0,
+  rotateX: 0,
+  rotateY: 0,
+  skew: 0,
+  blur: 0,
+  clip: null,
+  ghosts: null,
 });
 
 export const PRESET_GROUPS = [
-  ...['Basic', 'Slide', 'Scale', 'Rotate', 'Wipe', 'Blur', 'Bounce', 'Text', 'Lens', 'Loop'],
+  'Basic',
+  'Slide',
+  'Scale',
+  'Rotate',
+  'Wipe',
+  'Blur',
+  'Bounce',
+  'Text',
+  'Lens',
+  'Loop',
 ];
 
 export const PRESETS = PRESET_TABLE;

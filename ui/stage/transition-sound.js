@@ -142,8 +142,11 @@ export function dropGoneSounds(p) {
 function writeNote(M, p, clip, item) {
   const at = cutTime(M, p, clip) ?? 0;
   clip.transition.sound = {
-    ...{ item: item.id, clip: clip.id, start: roundMs(item.start) },
-    ...{ off: roundMs(item.start - at), as: printOf(item) },
+    item: item.id,
+    clip: clip.id,
+    start: roundMs(item.start),
+    off: roundMs(item.start - at),
+    as: printOf(item),
   };
 }
 
@@ -200,8 +203,16 @@ function putDown(M, p, clip, key) {
   const prefer = soundTracks(p).map((one) => one.id);
   const track = spotFinder(p).find('audio', start, duration, { prefer });
   const item = {
-    ...{ id: M.uid('a'), kind: 'sfx', sfx: key, start, in: from, duration },
-    ...{ volume: SOUND_VOLUME, fadeIn, fadeOut, track },
+    id: M.uid('a'),
+    kind: 'sfx',
+    sfx: key,
+    start,
+    in: from,
+    duration,
+    volume: SOUND_VOLUME,
+    fadeIn,
+    fadeOut,
+    track,
   };
   p.audio = [...(p.audio ?? []), item];
   writeNote(M, p, clip, item);
@@ -215,7 +226,8 @@ function slide(M, p, clip, item) {
   const moved = (a, b) => Math.abs(a - b) >= SAME;
   if (place && (moved(place.start, item.start) || moved(place.duration, item.duration))) {
     const track = spotFinder(p).find('audio', place.start, place.duration, {
-      ...{ prefer: [item.track, ...soundTracks(p).map(({ id }) => id)], add: false },
+      prefer: [item.track, ...soundTracks(p).map(({ id }) => id)],
+      add: false,
       ignore: new Set([item.id]),
     });
     if (track) Object.assign(item, place, { track });

@@ -1,7 +1,16 @@
 // The ready-made transitions, and the built-in sounds that suit kinds and ready-made ones.
 
 export const PRESET_GROUPS = [
-  ...['Basic', 'Move', 'Camera', 'Zoom', 'Spin', 'Wipe', 'Shapes', 'Light', 'Film', 'Glitch'],
+  'Basic',
+  'Move',
+  'Camera',
+  'Zoom',
+  'Spin',
+  'Wipe',
+  'Shapes',
+  'Light',
+  'Film',
+  'Glitch',
 ];
 
 /** A kind just as it is. */

@@ -123,8 +123,12 @@ export function presetTransition(id, patch = {}) {
   if (!preset || preset.own) return newTransition(preset?.kind ?? id, patch);
   const { kind: type, duration, cut, params } = preset;
   return cleanTransition({
-    ...{ duration, ...(cut === undefined ? {} : { cut }), ...params },
-    ...{ ...patch, type, preset: id },
+    duration,
+    ...(cut === undefined ? {} : { cut }),
+    ...params,
+    ...patch,
+    type,
+    preset: id,
   });
 }
 

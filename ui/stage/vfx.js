@@ -23,8 +23,18 @@ export const blendCss = (blend) => BLEND_CSS.get(blend) || 'screen';
 // --- Settings. `still` ones set the step clock or the pattern and can have no keyframes. ----------
 
 const number = (key, label, min, max, step, def, hint, more = {}) => ({
-  ...{ key, label, kind: 'number', min, max, step, def, hint, unit: '', mul: 1 },
-  ...{ dec: step < 1 ? 2 : 0, ...more },
+  key,
+  label,
+  kind: 'number',
+  min,
+  max,
+  step,
+  def,
+  hint,
+  unit: '',
+  mul: 1,
+  dec: step < 1 ? 2 : 0,
+  ...more,
 });
 const PERCENT = { unit: '%', mul: 100, dec: 0 };
 const percent = (key, label, min, max, def, hint, step = 0.01) =>

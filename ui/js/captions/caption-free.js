@@ -17,8 +17,17 @@ export function freeCaptionWords(text, start, { uid, seq, duration }) {
   const length = duration > 0 ? duration : typedDuration(tokens.length);
   const timeOf = (i) => roundMs(from + (length * i) / tokens.length);
   const words = tokens.map((token, i) => ({
-    ...{ id: uid('w'), media: '', text: token.text, start: timeOf(i), end: timeOf(i + 1) },
-    ...{ off: false, key: !!token.key, free: true, seq, br: i === 0, nb: i > 0 },
+    id: uid('w'),
+    media: '',
+    text: token.text,
+    start: timeOf(i),
+    end: timeOf(i + 1),
+    off: false,
+    key: !!token.key,
+    free: true,
+    seq,
+    br: i === 0,
+    nb: i > 0,
   }));
   return { words, end: timeOf(tokens.length) };
 }

@@ -66,8 +66,10 @@ export function createCaptionHandles(S, { area, view, ctx }) {
     const { w, h } = sizeOf(group);
     const [bw, bh] = [w * k + PAD[0], h * k + PAD[1]];
     return {
-      ...{ x: left + group.x * width * k - bw / 2, y: top + group.y * height * k - bh / 2 },
-      ...{ w: bw, h: bh },
+      x: left + group.x * width * k - bw / 2,
+      y: top + group.y * height * k - bh / 2,
+      w: bw,
+      h: bh,
     };
   }
 
@@ -90,7 +92,8 @@ export function createCaptionHandles(S, { area, view, ctx }) {
     const { x, y, w, h } = boxOf(group);
     Object.assign(box.style, {
       transform: `translate(${x}px, ${y}px)`,
-      ...{ width: `${w}px`, height: `${h}px` },
+      width: `${w}px`,
+      height: `${h}px`,
     });
     tag.textContent = tagText(group);
   }
@@ -156,7 +159,8 @@ export function createCaptionHandles(S, { area, view, ctx }) {
           const [x, y] = moved(group, dx, dy, { snap: !free });
           try {
             S.edit(label, (project) => put(project, group, only, x, y), {
-              ...{ live: true, src: 'capmove' },
+              live: true,
+              src: 'capmove',
             });
           } catch (error) {
             following.cancel();

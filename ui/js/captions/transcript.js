@@ -61,7 +61,9 @@ export function createTranscript(S, host, { pause, playing, kept }) {
 
   const keyOf = (line) =>
     JSON.stringify([
-      ...[line.group?.id, line.group?.start ?? timeOf(line.words[0]), line === ending],
+      line.group?.id,
+      line.group?.start ?? timeOf(line.words[0]),
+      line === ending,
       ...line.words.map((w) => [w.id, w.text, w.off, w.key, timeOf(w) === null]),
     ]);
 

@@ -30,7 +30,8 @@ function gradeEnv(S, targets) {
     anyHas: (test) => all().some((grade) => !!test(grade)),
     change: (label, patch, { live = false, key = '' } = {}) =>
       tryEdit(S, label, (project) => targets.forEach((t) => M.setGrade(project, t, patch)), {
-        ...{ live, src: 'insp' },
+        live,
+        src: 'insp',
         key: key && `colour ${group} ${key}`,
       }),
     /** A grade that becomes empty goes, so that an item follows the whole video again. */

@@ -63,7 +63,13 @@ export function lookFileSection(env, host, { title }) {
   }
 
   const strength = numberField({
-    ...{ label: 'Strength', value: 1, min: 0, max: 1, step: 0.1, mul: 100, unit: '%' },
+    label: 'Strength',
+    value: 1,
+    min: 0,
+    max: 1,
+    step: 0.1,
+    mul: 100,
+    unit: '%',
     title: 'How much of the look file shows',
     onChange(v, final) {
       const { lut } = now();

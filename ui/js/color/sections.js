@@ -28,7 +28,13 @@ export function resetButton(body, label, title, run) {
 function slider(env, body, { label, name, read, patch, key, ...more }) {
   const write = (v, live) => env.change(name, patch(v), { live, key });
   const field = txSlider(env.S, body, {
-    ...{ ...PERCENT, min: -1, max: 1, label, txLabel: name, write, value: read(env.grade()) },
+    ...PERCENT,
+    min: -1,
+    max: 1,
+    label,
+    txLabel: name,
+    write,
+    value: read(env.grade()),
     current: () => read(env.grade()),
     reset: () => write(0, false),
     ...more,
@@ -47,7 +53,11 @@ function tintRow(env, body, { key, label }) {
   const colour = () => env.grade()[key]?.color ?? TINT_COLOURS[key];
   const name = `Change ${label.toLowerCase()}`;
   const update = slider(env, row, {
-    ...{ label: label.replace(' tint', ''), name, key, min: 0, unit: '%' },
+    label: label.replace(' tint', ''),
+    name,
+    key,
+    min: 0,
+    unit: '%',
     read: (grade) => grade[key]?.amount ?? 0,
     patch: (v) => ({ [key]: v ? { color: colour(), amount: v } : null }),
   });
@@ -71,7 +81,9 @@ export function basicSection(env, host) {
   const { body } = section(host, env.title('Basic'));
   const updates = GRADE_FIELDS.map(({ key, label }) =>
     slider(env, body, {
-      ...{ label, name: `Change ${label.toLowerCase()}`, key },
+      label,
+      name: `Change ${label.toLowerCase()}`,
+      key,
       read: (grade) => grade[key] ?? 0,
       patch: (v) => ({ [key]: v }),
     }),
@@ -117,7 +129,13 @@ export function vignetteSection(env, host) {
       env.change(name, { vignette }, { live, key: `vignette ${key}` });
     };
     const field = txSlider(env.S, body, {
-      ...{ ...PERCENT, label, min, max: 1, txLabel: name, write, value: def },
+      ...PERCENT,
+      label,
+      min,
+      max: 1,
+      txLabel: name,
+      write,
+      value: def,
       title: VIGNETTE_TITLES[key] + RESET,
       current: () => read(env.grade()),
       reset: () => write(def, false),
@@ -168,7 +186,8 @@ export function hslSection(env, host) {
     fields.replaceChildren();
     updates = HSL_FIELDS.map((field) =>
       slider(env, fields, {
-        ...{ label: field.label, title: HSL_TITLES[field.key] + RESET },
+        label: field.label,
+        title: HSL_TITLES[field.key] + RESET,
         name: `Change ${label.toLowerCase()} ${field.label.toLowerCase()}`,
         key: `hsl ${key} ${field.key}`,
         read: (grade) => grade.hsl?.[key]?.[field.key] ?? 0,

@@ -62,7 +62,10 @@ export function blockInfo(project, item) {
   ];
   const told = ways.filter(Boolean);
   return {
-    ...{ ok, name: def.name, label, problem: '' },
+    ok,
+    name: def.name,
+    label,
+    problem: '',
     text: label.slice(def.name.length).replace(/^ · /, ''),
     title: told.length ? `${label}. It ${inWords(told)}.` : label,
     inPct: percent(I, D),
@@ -109,7 +112,9 @@ const FACTS = {
     return { min, max, step: by, unit, dec: decimals(by) };
   },
   time: ({ phase }, { def }) => ({
-    ...{ min: 0, max: Math.max(0.01, lengthOf(def, phase)), phase },
+    min: 0,
+    max: Math.max(0.01, lengthOf(def, phase)),
+    phase,
     ...SECONDS,
   }),
   timing: ({ min, max }) => ({ min, max, ...SECONDS }),
@@ -189,9 +194,20 @@ export function cardState(project, refs) {
 /** Changes when the card has to be built anew, and not when only values change. */
 export const rowsSignature = ({ state, title, skipped, rows }) =>
   stable([
-    ...[state, title, skipped],
+    state,
+    title,
+    skipped,
     rows.map(({ id, type, label, group, min, max, step, unit, maxChars, lines, options }) => [
-      ...[id, type, label, group, min, max, step, unit, maxChars, lines],
+      id,
+      type,
+      label,
+      group,
+      min,
+      max,
+      step,
+      unit,
+      maxChars,
+      lines,
       options?.map(({ key }) => key),
     ]),
   ]);

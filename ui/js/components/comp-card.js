@@ -39,7 +39,9 @@ export function mountCompCard(host, env) {
   watch(() => rowsSignature(state()));
 
   const card = foldCard(host, kept, {
-    ...{ id: 'component', title: first.title, summary: () => WORDS.component },
+    id: 'component',
+    title: first.title,
+    summary: () => WORDS.component,
   });
   const { head, body } = card;
   card.update();

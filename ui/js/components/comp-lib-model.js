@@ -293,8 +293,13 @@ export function projectCards(project) {
     .map(([key, stored]) => {
       const { ok, name, problem } = compState(project, key);
       return {
-        ...{ id: key, key, name, ok, problem: ok ? '' : problem },
-        ...{ uses: uses.get(key) ?? 0, from: stored?.from?.library ?? '' },
+        id: key,
+        key,
+        name,
+        ok,
+        problem: ok ? '' : problem,
+        uses: uses.get(key) ?? 0,
+        from: stored?.from?.library ?? '',
       };
     })
     .sort(byName);
@@ -306,7 +311,11 @@ export function libraryCards(library, project) {
   const here = new Set(Object.values(compDefs(project)).map((def) => def?.from?.library));
   return entriesOf(library)
     .map(({ folder, name, usable, reason, rev, def }) => ({
-      ...{ id: folder, folder, name: name || folder, usable: !!usable, rev },
+      id: folder,
+      folder,
+      name: name || folder,
+      usable: !!usable,
+      rev,
       reason: cardReason({ usable, reason }),
       def: usable ? def : null,
       inProject: here.has(folder),
@@ -326,8 +335,11 @@ export function tabModel(project, { state, answer, error }) {
     groups: BUILTIN_GROUPS.map((name) => ({ id: groupId(name), name, cards: builtinCards(name) })),
     project: { cards: own, empty: !own.length, emptyText: LW.emptyProject },
     mine: {
-      ...{ state: now, cards: mine, empty: now === 'ready' && !mine.length },
-      ...{ emptyText: LW.emptyMine, message: messages[now] },
+      state: now,
+      cards: mine,
+      empty: now === 'ready' && !mine.length,
+      emptyText: LW.emptyMine,
+      message: messages[now],
     },
   };
 }

@@ -119,7 +119,8 @@ function nameField({ label, value, placeholder = '' }) {
   const problem = box.querySelector('.field-problem');
   input.value = value;
   return {
-    ...{ el: box, input },
+    el: box,
+    input,
     check() {
       problem.textContent = model.saveNameProblem(input.value);
       if (problem.textContent) input.focus();
@@ -131,7 +132,9 @@ function nameField({ label, value, placeholder = '' }) {
 export async function renameLibraryComp(card) {
   const field = nameField({ label: LW.rename.label, value: card.name });
   const name = await openDialog({
-    ...{ title: LW.rename.title, width: 380, body: field.el },
+    title: LW.rename.title,
+    width: 380,
+    body: field.el,
     buttons: [
       { label: LW.save.cancel },
       { label: LW.rename.ok, kind: 'primary', value: true, onClick: () => field.check() },
@@ -147,8 +150,10 @@ export async function renameLibraryComp(card) {
 
 export async function removeLibraryComp(card) {
   const sure = await confirmDialog({
-    ...{ title: LW.removeTitle, message: LW.removeAsk(card.name) },
-    ...{ okLabel: LW.removeOk, danger: true },
+    title: LW.removeTitle,
+    message: LW.removeAsk(card.name),
+    okLabel: LW.removeOk,
+    danger: true,
   });
   if (!sure || !(await ask('component.libraryRemove', { name: card.folder }))) return false;
   toast(LW.removed(card.name), { kind: 'ok', timeout: 3500 });
@@ -172,7 +177,9 @@ export async function revealLibraryComp(card) {
 /** Asks for the name: {name, useValues}, or null. */
 async function askSave({ name, useValues }, hasValues) {
   const field = nameField({
-    ...{ label: LW.save.name, value: name, placeholder: LW.save.namePlaceholder },
+    label: LW.save.name,
+    value: name,
+    placeholder: LW.save.namePlaceholder,
   });
   const body = el(`
     <div class="comp-save">
@@ -184,7 +191,9 @@ async function askSave({ name, useValues }, hasValues) {
   body.querySelector('small').textContent = LW.save.useValuesHelp;
   Object.assign(box, { checked: hasValues && useValues, disabled: !hasValues });
   const done = await openDialog({
-    ...{ title: LW.save.title, width: 420, body },
+    title: LW.save.title,
+    width: 420,
+    body,
     buttons: [
       { label: LW.save.cancel },
       { label: LW.save.ok, kind: 'primary', value: true, onClick: () => field.check() },
@@ -198,7 +207,8 @@ function askReplace(name) {
   const message = el('<p class="modal-text"></p>');
   message.textContent = LW.replace.message(name);
   return openDialog({
-    ...{ title: LW.replace.title, body: message },
+    title: LW.replace.title,
+    body: message,
     buttons: [
       { label: LW.save.cancel },
       { label: LW.replace.other, value: 'other' },

@@ -9,24 +9,24 @@ import { WORDS } from './words.js';
 const LIST_AGE = 30; // seconds for which the library is not read again
 
 const row = (label, icon, run, why = '', kbd = '') => ({
-  ...{ label, icon, run, kbd, disabled: !!why, hint: why },
+  label,
+  icon,
+  run,
+  kbd,
+  disabled: !!why,
+  hint: why,
 });
 
 /** The rows for the picked items {type, id, item}, all of them components. */
 export function compMenuRows(S, items) {
   // Whether there is a newer version is known the next time, if not now.
   if (cameFromLibrary(S, items)) loadLibrary({ maxAge: LIST_AGE });
-  const { save, settings, update } = menuRows(
-    ...[S.project, items, heldCopy(), libraryState().answer],
-  );
+  const { save, settings, update } = menuRows(S.project, items, heldCopy(), libraryState().answer);
   const broken = items.some(({ item }) => !compState(S.project, item.def).ok);
   const alone = items.length !== 1 ? WORDS.pickOne : broken ? WORDS.hasProblem : '';
   const rows = [
     row(WORDS.copy, 'copy', () => copy(S), '', KEYS.copy),
-    row(
-      ...[WORDS.paste, 'clipboard', () => paste(S)],
-      ...[canPaste() ? '' : WORDS.copyFirst, KEYS.paste],
-    ),
+    row(WORDS.paste, 'clipboard', () => paste(S), canPaste() ? '' : WORDS.copyFirst, KEYS.paste),
     row(WORDS.duplicate, 'copy-plus', () => duplicate(S)),
     row(WORDS.separate, 'unlink', () => separate(S), alone),
     { sep: true },

@@ -22,7 +22,9 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
   };
   /** What all rows of the inspector take. */
   const common = (row) => ({
-    ...{ label: row.label, usual: row.default, current: valueOf(row) },
+    label: row.label,
+    usual: row.default,
+    current: valueOf(row),
     write: (value, live) => write(row, value, { live: !!live }),
     reset: () => write(row, null, { word: 'Reset' }),
   });
@@ -79,7 +81,9 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
     const alpha = () => (rowNow(row)?.value ?? '').slice(ALPHA);
     return rows.color(place, {
       ...common(row),
-      ...{ usual: solid(row.default), current: () => solid(valueOf(row)()), mixed: WORDS.mixed },
+      usual: solid(row.default),
+      current: () => solid(valueOf(row)()),
+      mixed: WORDS.mixed,
       write: (value) => write(row, solid(value) + alpha()),
     });
   }
@@ -87,7 +91,11 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
   const number = (place, row) =>
     rows.number(place, {
       ...common(row),
-      ...{ min: row.min, max: row.max, step: row.step, unit: row.unit, dec: row.dec },
+      min: row.min,
+      max: row.max,
+      step: row.step,
+      unit: row.unit,
+      dec: row.dec,
       tip: WORDS.sliderTip(`${Number(row.default.toFixed(row.dec))}${row.unit && ` ${row.unit}`}`),
     });
 
@@ -96,8 +104,10 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
     const keyOf = (value) => row.options.find((one) => isSame(one.value, value))?.key ?? null;
     return rows.select(place, {
       ...common(row),
-      ...{ options: row.options.map(({ key, label }) => [key, label]), mixed: WORDS.mixed },
-      ...{ usual: keyOf(row.default), current: () => keyOf(valueOf(row)()) },
+      options: row.options.map(({ key, label }) => [key, label]),
+      mixed: WORDS.mixed,
+      usual: keyOf(row.default),
+      current: () => keyOf(valueOf(row)()),
       write: (key) => write(row, row.options.find((one) => one.key === key).value),
     });
   }

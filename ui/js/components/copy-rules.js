@@ -33,7 +33,10 @@ export function copyPayload(project, refs, projectId) {
   const keys = [...new Set(items.map(({ def }) => def))];
   const defs = keys.map((key) => [key, compDefEntry(project, key)]).filter(([, def]) => def);
   return {
-    ...{ kind: 'ovr-comps', from: projectId, items, others: copy(FREE) },
+    kind: 'ovr-comps',
+    from: projectId,
+    items,
+    others: copy(FREE),
     layers: project.tracks.map(({ id }) => id).reverse(),
     defs: structuredClone(Object.fromEntries(defs)),
   };

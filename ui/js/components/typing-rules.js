@@ -12,7 +12,12 @@ export function textTargets(project, item) {
   return def.controls
     .filter(({ type, part }) => type === 'text' && part)
     .map(({ id, part, label, max, lines = 1 }) => ({
-      ...{ id, part, label, maxChars: max, lines, value: values[id] },
+      id,
+      part,
+      label,
+      maxChars: max,
+      lines,
+      value: values[id],
     }));
 }
 

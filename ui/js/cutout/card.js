@@ -24,7 +24,9 @@ export function mountCutoutCard(body, env) {
   };
   const write = (label, change, live = false) =>
     tryEdit(S, label, (project) => refs.forEach(({ id }) => M.setCutout(project, id, change)), {
-      ...{ live, src: 'insp', key: `cutout:${label}` },
+      live,
+      src: 'insp',
+      key: `cutout:${label}`,
     });
 
   // --- What is cut out ---------------------------------------------------------------------------------
@@ -61,7 +63,11 @@ export function mountCutoutCard(body, env) {
 
   const slider = (name, label, title, more) =>
     rows.number(body, {
-      ...{ ...PERCENT, ...more, label, title, usual: 0 },
+      ...PERCENT,
+      ...more,
+      label,
+      title,
+      usual: 0,
       current: () => shared(name, 0),
       write: (value, live) => write(`Change ${label.toLowerCase()}`, { [name]: value }, !!live),
     });

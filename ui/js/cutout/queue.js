@@ -93,7 +93,7 @@ export function createCutoutQueue(deps) {
       return;
     }
     const { media, kind, sig } = group;
-    const job = { ...{ key, media, kind, sig, phase: 'saving', pct: 0, message: '' }, jobId: '' };
+    const job = { key, media, kind, sig, phase: 'saving', pct: 0, message: '', jobId: '' };
     state.running = { ...job, stop: false };
     deps.onChange();
     try {

@@ -79,13 +79,20 @@ const STOP = { label: WORDS.stop, act: 'stop' };
 /** What the card says about a view of the queue: {line, sub, bar, pct, button, tone}. */
 export function statusText({ state, pct = 0, step = '', message = '' }) {
   const says = (line, sub = '', more = {}) => ({
-    ...{ line, sub, bar: false, pct: 0, button: null, tone: 'info' },
+    line,
+    sub,
+    bar: false,
+    pct: 0,
+    button: null,
+    tone: 'info',
     ...more,
   });
   switch (state) {
     case 'making':
       return says(progressLine(pct), step ? `${step} ${SHOWN}` : SHOWN, {
-        ...{ bar: true, pct, button: STOP },
+        bar: true,
+        pct,
+        button: STOP,
       });
     case 'working':
     case 'waiting':
@@ -94,7 +101,8 @@ export function statusText({ state, pct = 0, step = '', message = '' }) {
       return says(WORDS.waitingExport, SHOWN);
     case 'failed':
       return says(message || WORDS.unfinished, SHOWN, {
-        ...{ button: { label: WORDS.tryAgain, act: 'retry' }, tone: 'err' },
+        button: { label: WORDS.tryAgain, act: 'retry' },
+        tone: 'err',
       });
     case 'stopped':
       return says(WORDS.stopped, '', { button: { label: WORDS.startAgain, act: 'retry' } });

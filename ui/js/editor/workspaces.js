@@ -9,8 +9,15 @@ export const DEFAULT_WORKSPACE = 'editing';
 export const workspaceOf = (id) => WORKSPACES.find((workspace) => workspace.id === id) ?? null;
 
 const LIBRARY = [
-  ...['audio', 'text', 'motion', 'components', 'captions'],
-  ...['transitions', 'effects', 'filters', 'zarerezav'],
+  'audio',
+  'text',
+  'motion',
+  'components',
+  'captions',
+  'transitions',
+  'effects',
+  'filters',
+  'zarerezav',
 ];
 
 /** What a name of a tab means in the other workspace. */

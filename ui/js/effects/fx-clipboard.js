@@ -29,7 +29,9 @@ const keysOf = (setOrKeys) => {
 export function describe() {
   if (!held) return null;
   const parts = keysOf(held.set).map((key) => ({
-    ...{ key, label: PART_LABELS[key], summary: '' },
+    key,
+    label: PART_LABELS[key],
+    summary: '',
     ...held.parts.find((part) => part.key === key),
   }));
   return { from: held.set.from, name: held.name, count: parts.length, parts };
@@ -79,9 +81,7 @@ export const partNote = (key) => (key === 'cutout' ? 'Takes a while for each cli
 
 // --- Where effects come from and go to ----------------------------------------------------------
 
-const TYPES = [
-  ...['clip', 'overlay', 'title', 'shape', 'comp', 'audio', 'sound', 'adjust', 'caption'],
-];
+const TYPES = ['clip', 'overlay', 'title', 'shape', 'comp', 'audio', 'sound', 'adjust', 'caption'];
 
 /** One key for each item; all captions are one. */
 export const refKey = ({ type, id }) => (type === 'caption' ? 'caption' : `${type}:${id}`);
@@ -108,7 +108,10 @@ export function pickTargets(selection, under) {
 export const pickSource = (selection, under) => refsOf([under])[0] ?? refsOf(selection)[0] ?? null;
 
 const SHAPES = {
-  ...{ rect: 'Rectangle', ellipse: 'Ellipse', triangle: 'Triangle', rounded: 'Rounded box' },
+  rect: 'Rectangle',
+  ellipse: 'Ellipse',
+  triangle: 'Triangle',
+  rounded: 'Rounded box',
 };
 
 function firstLine(text) {

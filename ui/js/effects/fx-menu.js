@@ -70,7 +70,9 @@ export function fxButtons(S) {
   const list = [
     ['Copy effects', 'fx-copy', 'copy-effects', () => without(HINT.nothingToCopy), copyFrom],
     [
-      ...['Paste effects', 'fx-paste', 'paste-effects'],
+      'Paste effects',
+      'fx-paste',
+      'paste-effects',
       () => (!held.has() ? HINT.copyFirst : source() ? '' : 'Pick an item first'),
       () => pasteClipboard(S, targets()),
     ],

@@ -91,8 +91,11 @@ export async function savePresetFrom(S, ref) {
   if (!set) return toast(`${HINT.nothingToSave}.`);
   let saved = null;
   await promptDialog({
-    ...{ title: 'Save as preset', label: 'Name your style', okLabel: 'Save' },
-    ...{ placeholder: 'For example: Soft glow', maxLength: NAME_MAX },
+    title: 'Save as preset',
+    label: 'Name your style',
+    okLabel: 'Save',
+    placeholder: 'For example: Soft glow',
+    maxLength: NAME_MAX,
     async accept(name) {
       const { ok, message, preset } = addPreset(name, set);
       if (!ok) return message;
@@ -108,7 +111,11 @@ export async function savePresetFrom(S, ref) {
 
 export const renamePresetFlow = ({ id, name: value }) =>
   promptDialog({
-    ...{ title: 'Rename preset', label: 'New name', okLabel: 'Rename', value, maxLength: NAME_MAX },
+    title: 'Rename preset',
+    label: 'New name',
+    okLabel: 'Rename',
+    value,
+    maxLength: NAME_MAX,
     async accept(name) {
       const { ok, message } = renamePreset(id, name);
       return ok ? settingsProblem() : message;

@@ -41,7 +41,8 @@ export function vfxGroup(host, { id }, kind, rows, type, S) {
 
   const updates = [
     rows.select(host, {
-      ...{ label, title },
+      label,
+      title,
       options: [['none', 'None'], ...list.map((def) => [def.id, def.label])],
       current: () => spec()?.id ?? 'none',
       write: (value) => change(`Change ${label.toLowerCase()}`, value === 'none' ? null : value),
@@ -61,7 +62,8 @@ export function vfxGroup(host, { id }, kind, rows, type, S) {
     if (vfxKeyProps(spec()?.id).includes(prop))
       return kfNumber({ S, fields: [], rows }, body, { ...range, type, id, prop, put }).update;
     return rows.number(body, {
-      ...{ ...range, current: () => spec()?.[key] ?? usual },
+      ...range,
+      current: () => spec()?.[key] ?? usual,
       write: (v, live) =>
         change(`Change ${name.toLowerCase()}`, { [key]: v }, { live, key: `vfx ${id} ${prop}` }),
     });
@@ -75,7 +77,8 @@ export function vfxGroup(host, { id }, kind, rows, type, S) {
     if (what === 'color') return rows.color(body, { ...common, write: set });
     if (what === 'choice') return rows.select(body, { ...common, options, write: set });
     return rows.select(body, {
-      ...{ ...common, options: OFF_ON },
+      ...common,
+      options: OFF_ON,
       current: () => (spec()?.[key] ? 'on' : ''),
       write: (value) => set(value === 'on'),
     });
@@ -91,7 +94,9 @@ export function vfxGroup(host, { id }, kind, rows, type, S) {
       chip.style.background = `linear-gradient(90deg, ${shadows} 50%, ${highlights} 50%)`;
       chip.addEventListener('click', () =>
         change('Change duotone colours', {
-          ...{ shadows, highlights, useMid: !!mid },
+          shadows,
+          highlights,
+          useMid: !!mid,
           ...(mid && { mid }),
         }),
       );

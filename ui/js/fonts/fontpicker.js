@@ -49,7 +49,10 @@ export function fontPickerRow({ label, role, get, onPick }) {
           if (found.length === ROWS_MAX) return found;
           if (!holds(`${family} ${ref.style}`, words)) continue;
           found.push({
-            ...{ label: family, small: ref.style, value: ref, chosen: now?.id === ref.id },
+            label: family,
+            small: ref.style,
+            value: ref,
+            chosen: now?.id === ref.id,
             draw: (element) => drawIn(element, ref),
           });
         }
@@ -57,7 +60,10 @@ export function fontPickerRow({ label, role, get, onPick }) {
       return found;
     };
     const popover = openFontPopover(button, {
-      ...{ width: 316, height: 340, label, pick: choose },
+      width: 316,
+      height: 340,
+      label,
+      pick: choose,
       note: () => (list === null ? 'The list of fonts is not available right now.' : ''),
       groups(words) {
         if (list === undefined) return null;

@@ -68,7 +68,9 @@ export function mountTextFont(place, env) {
   function row(label, members, body) {
     const isSet = (t) => members.some((name) => t[name] !== undefined && t[name] !== null);
     const frame = rowFrame(host, {
-      ...{ label, usual: false, current: () => texts().some(isSet) },
+      label,
+      usual: false,
+      current: () => texts().some(isSet),
       reset: () =>
         change(`Reset ${label.toLowerCase()}`, (t) => members.forEach((name) => delete t[name])),
     });
@@ -96,11 +98,15 @@ export function mountTextFont(place, env) {
     let list; // undefined while it loads
     const now = shared((t) => M.titleFontOf(t).family);
     const rowOf = (choice) => ({
-      ...{ label: choice.family, value: choice, chosen: same(choice.family, now) },
+      label: choice.family,
+      value: choice,
+      chosen: same(choice.family, now),
       draw: (element) => drawFamily(element, choice),
     });
     const popover = openFontPopover(family, {
-      ...{ width: 300, height: 380, label: 'Font' },
+      width: 300,
+      height: 380,
+      label: 'Font',
       note: () => (list === null ? 'The fonts of this Mac are not available right now.' : ''),
       groups(words) {
         if (list === undefined) return null;
@@ -203,7 +209,10 @@ export function mountTextFont(place, env) {
   const spacing = (key, usual, o) =>
     fields.push(
       rows.number(host, {
-        ...{ ...o, usual, mul: 100, unit: '%' },
+        ...o,
+        usual,
+        mul: 100,
+        unit: '%',
         current: () => shared((t) => t[key] ?? usual),
         write: (value, live) =>
           change(
@@ -217,11 +226,17 @@ export function mountTextFont(place, env) {
       }),
     );
   spacing('letterSpacing', 0, {
-    ...{ label: 'Letter spacing', min: -0.1, max: 0.5, step: 0.01 },
+    label: 'Letter spacing',
+    min: -0.1,
+    max: 0.5,
+    step: 0.01,
     title: 'Space between the letters, a share of the text size. 0 is what the style says.',
   });
   spacing('lineHeight', 1, {
-    ...{ label: 'Line spacing', min: 0.6, max: 2, step: 0.05 },
+    label: 'Line spacing',
+    min: 0.6,
+    max: 2,
+    step: 0.05,
     title: 'Space between the lines. 100% is what the style says.',
   });
 

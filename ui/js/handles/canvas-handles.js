@@ -210,7 +210,8 @@ export function createHandles(S, { area, view, ctx }) {
 
   const moveItem = (event, click) =>
     drag(event, 'Move', (pose, way) => drags.move(pose, way.dx, way.dy, way), {
-      ...{ cursor: 'move', click },
+      cursor: 'move',
+      click,
     });
 
   /** What each handle does when it is pressed. */

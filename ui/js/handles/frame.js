@@ -40,7 +40,9 @@ const MARKUP = {
     const shape = type === 'shape';
     const size = `Drag to change the size${shape ? '. Hold Shift to keep the proportions' : ''}`;
     return [
-      ...[GHOST, BOX, '<i class="ch-stem"></i>'],
+      GHOST,
+      BOX,
+      '<i class="ch-stem"></i>',
       ...CORNERS.map((corner) => knob('size', corner, size)),
       ...(shape
         ? EDGES.map((edge) => knob('size', edge, `Drag to change the ${sideWord(edge)}`))

@@ -54,12 +54,23 @@ export function poseOf(p, type, item, t, text) {
   const crop = { l: at('crop.l'), t: at('crop.t'), r: at('crop.r'), b: at('crop.b') };
   const mask = item.mask && {
     ...item.mask,
-    ...{ x: at('mask.x'), y: at('mask.y'), w: at('mask.w'), h: at('mask.h') },
+    x: at('mask.x'),
+    y: at('mask.y'),
+    w: at('mask.w'),
+    h: at('mask.h'),
     feather: at('mask.feather'),
   };
   return {
-    ...{ type, W, H, ...box, x, y, crop, mask: mask ?? null },
-    ...{ scale: at('scale'), rotation: at('rotation') },
+    type,
+    W,
+    H,
+    ...box,
+    x,
+    y,
+    crop,
+    mask: mask ?? null,
+    scale: at('scale'),
+    rotation: at('rotation'),
     px: box.cx + x * W,
     py: box.cy + y * H,
     mw: item.nest ? W : box.w,
@@ -93,7 +104,8 @@ export function seenBox(pose) {
   const kept = keptBox(pose);
   const [x, y] = [Math.max(left, kept.x), Math.max(top, kept.y)];
   return {
-    ...{ x, y },
+    x,
+    y,
     w: Math.max(0, Math.min(left + w, kept.x + kept.w) - x),
     h: Math.max(0, Math.min(top + h, kept.y + kept.h) - y),
   };

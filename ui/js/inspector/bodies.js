@@ -65,7 +65,9 @@ const applyPlace = (env, body) =>
     'Gives every clip the position and size of this one',
     () =>
       applyToClips(
-        ...[env, 'Apply position and size', SIZE],
+        env,
+        'Apply position and size',
+        SIZE,
         'Every clip has this position and size now.',
       ),
   );
@@ -79,11 +81,14 @@ function videoEnd(env, host) {
     }),
   );
   button(
-    ...[buttons, 'Apply video settings to all clips'],
+    buttons,
+    'Apply video settings to all clips',
     'Gives every clip the size, position and motion effect of this one',
     () =>
       applyToClips(
-        ...[env, 'Apply video settings', [...SIZE, 'effect']],
+        env,
+        'Apply video settings',
+        [...SIZE, 'effect'],
         'Every clip has these video settings now.',
       ),
   );
@@ -143,8 +148,13 @@ function transition(env, host) {
 }
 
 const picture = all(
-  ...[cropSection, maskSection, blurSection, ...numberSections, motionEffectSection],
-  ...[filterSection, looksSection],
+  cropSection,
+  maskSection,
+  blurSection,
+  ...numberSections,
+  motionEffectSection,
+  filterSection,
+  looksSection,
   (env, host) => colourSection(env, host),
 );
 
@@ -159,7 +169,9 @@ function overlayShape(env, host) {
   const item = () => firstItem(env) ?? {};
   fields.push(
     rows.select(body, {
-      ...{ label: 'Shape', usual: FULL[0], current: () => item().mode ?? FULL[0] },
+      label: 'Shape',
+      usual: FULL[0],
+      current: () => item().mode ?? FULL[0],
       options: M.OVERLAY_MODES.map(({ id, label }) => [id, label]),
       write: (mode) => changeItems(env, 'Change shape', (one) => (one.mode = mode)),
     }),
@@ -191,15 +203,19 @@ function overlaySpeed(env, host) {
 }
 
 const overlay = all(
-  ...[overlayShape, placeSection, cropSection, maskSection, blurSection, ...numberSections],
-  ...[
-    filterSection,
-    looksSection,
-    (env, host) => colourSection(env, host),
-    motion,
-    overlaySound,
-    overlaySpeed,
-  ],
+  overlayShape,
+  placeSection,
+  cropSection,
+  maskSection,
+  blurSection,
+  ...numberSections,
+
+  filterSection,
+  looksSection,
+  (env, host) => colourSection(env, host),
+  motion,
+  overlaySound,
+  overlaySpeed,
 );
 
 function adjust(env, host) {
@@ -346,7 +362,14 @@ export const STACK = {
   none: [projectSection],
   clip: [place, clipSound, clipSpeed, picture, transition],
   title: [
-    ...[wordsSection, font, textLookSection, titled('Text', textColourRows), textFxSection],
-    ...[placeSection, motion, maskSection, timing],
+    wordsSection,
+    font,
+    textLookSection,
+    titled('Text', textColourRows),
+    textFxSection,
+    placeSection,
+    motion,
+    maskSection,
+    timing,
   ],
 };

@@ -113,7 +113,8 @@ function effectCard(env, host, { key, label, on }) {
   const isOff = () => !!firstItem(env)?.fxOff?.includes(key);
 
   const { head, body, update } = card(host, kept, {
-    ...{ id: key, title: label },
+    id: key,
+    title: label,
     summary() {
       const has =
         firstItem(env) && sharedEffects(S.project, ids).find((one) => one.key === key)?.has;

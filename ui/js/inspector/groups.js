@@ -25,7 +25,8 @@ export function changeItems({ S, refs }, label, fn, opts) {
     }
   };
   return S.updateItem(first.type, first.id, (_, project) => all(project), {
-    ...{ label, src: 'insp' },
+    label,
+    src: 'insp',
     ...opts,
   });
 }
@@ -170,7 +171,10 @@ export function blurRows(env, body) {
   if (!soft()) return;
   fields.push(
     rows.select(body, {
-      ...{ label: 'Fade', title: 'Where the soft edge lies', options: EDGE_DIRS, usual: 'in' },
+      label: 'Fade',
+      title: 'Where the soft edge lies',
+      options: EDGE_DIRS,
+      usual: 'in',
       current: () => firstItem(env)?.blurEdgeDir ?? 'in',
       write: (dir) =>
         changeItems(env, 'Change soft edge', (item, project) =>
@@ -184,7 +188,8 @@ export function blurRows(env, body) {
 
 export const volume = (env, body, more) =>
   number(env, body, 'volume', {
-    ...{ mark: 1, curve: { toPos: K.volumeToSlider, fromPos: K.sliderToVolume } },
+    mark: 1,
+    curve: { toPos: K.volumeToSlider, fromPos: K.sliderToVolume },
     ...more,
   });
 
@@ -198,11 +203,15 @@ export function shapeLook(env, host) {
   const { width, height } = S.project.canvas;
   fields.push(
     rows.color(body, {
-      ...{ label: 'Fill', usual: FILL, current: () => item().fill ?? FILL },
+      label: 'Fill',
+      usual: FILL,
+      current: () => item().fill ?? FILL,
       write: (fill) => changeItems(env, 'Change fill', (one) => (one.fill = fill)),
     }),
     rows.color(body, {
-      ...{ label: 'Outline', usual: LINE, current: () => item().stroke?.color ?? LINE },
+      label: 'Outline',
+      usual: LINE,
+      current: () => item().stroke?.color ?? LINE,
       write: (color) =>
         changeItems(
           env,
@@ -221,8 +230,15 @@ export function shapeLook(env, host) {
     );
   fields.push(
     rows.number(body, {
-      ...{ label: 'Outline width', min: 0, max: 0.05, step: 0.001, usual: 0, write },
-      ...{ mul: Math.min(width, height), unit: ' px', current: () => item().stroke?.width ?? 0 },
+      label: 'Outline width',
+      min: 0,
+      max: 0.05,
+      step: 0.001,
+      usual: 0,
+      write,
+      mul: Math.min(width, height),
+      unit: ' px',
+      current: () => item().stroke?.width ?? 0,
     }),
   );
   env.watch(() => item().kind);
@@ -233,7 +249,9 @@ export function shapeLook(env, host) {
 // --- Time ---------------------------------------------------------------------------------------------
 
 const place = (env, prop) => ({
-  ...{ slider: false, usual: undefined, max: Math.max(3600, env.S.duration) },
+  slider: false,
+  usual: undefined,
+  max: Math.max(3600, env.S.duration),
   put: (project, item, v) => M.setItemFields(project, item.id, { [prop]: v }),
 });
 

@@ -20,7 +20,9 @@ export function noiseRow(env, body) {
   env.watch(() => targets().length > 0);
   if (!targets().length) return;
   const select = rows.select(body, {
-    ...{ label: 'Reduce background noise', title: 'Makes hum and hiss quieter.', usual: 'off' },
+    label: 'Reduce background noise',
+    title: 'Makes hum and hiss quieter.',
+    usual: 'off',
     options: NOISE_LEVELS,
     current: () => (noiseBusyFor(targets()) ? noiseRun.level : noiseLevelOf(targets()) || null),
     write: (level) => setNoise(S, refs, level),

@@ -27,7 +27,12 @@ function frameRows(env, body) {
   const sizes = el('<div class="sec-body"></div>');
   const number = (key, label) =>
     rows.number(sizes, {
-      ...{ label, min: 16, max: 8192, step: 2, unit: ' px', slider: false },
+      label,
+      min: 16,
+      max: 8192,
+      step: 2,
+      unit: ' px',
+      slider: false,
       current: () => canvas()[key],
       write: (v) => set({ [key]: v }),
     });
@@ -103,12 +108,20 @@ export function projectSection(env, host) {
   if (!S.nestPath.length)
     fields.push(
       rows.number(body, {
-        ...{ label: 'Bottom shade', min: 0, max: 1, step: 0.01, mul: 100, unit: '%', usual: 0 },
+        label: 'Bottom shade',
+        min: 0,
+        max: 1,
+        step: 0.01,
+        mul: 100,
+        unit: '%',
+        usual: 0,
         title: 'Darkens the lower part of the picture, so that captions can be read.',
         current: () => S.project.look?.shade ?? 0,
         write: (shade, live) =>
           tryEdit(S, 'Change bottom shade', (project) => ((project.look ??= {}).shade = shade), {
-            ...{ live: !!live, src: 'insp', key: 'insp:shade' },
+            live: !!live,
+            src: 'insp',
+            key: 'insp:shade',
           }),
       }),
     );

@@ -83,7 +83,9 @@ export function motionEffectRows(env, body) {
   const effect = () => M.clipEffect(firstItem(env) ?? {});
   fields.push(
     rows.select(body, {
-      ...{ label: 'Effect', title: 'Zooms or moves the picture all the time.', usual: 'none' },
+      label: 'Effect',
+      title: 'Zooms or moves the picture all the time.',
+      usual: 'none',
       options: M.EFFECTS.map(({ id, label }) => [id, label]),
       current: () => effect()?.type ?? 'none',
       write: (id) => changeItems(env, 'Change effect', (item) => (item.effect = effectObject(id))),
@@ -95,7 +97,9 @@ export function motionEffectRows(env, body) {
   const usual = M.EFFECTS.find(({ id }) => id === type()).amount;
   fields.push(
     rows.number(body, {
-      ...{ ...AMOUNT, usual, txLabel: 'Change effect strength' },
+      ...AMOUNT,
+      usual,
+      txLabel: 'Change effect strength',
       current: () => effect()?.amount ?? usual,
       write: (amount, live) =>
         changeItems(
@@ -128,7 +132,11 @@ export function filterRows(env, body) {
   if (own())
     fields.push(
       rows.number(body, {
-        ...{ label: 'Strength', min: 0, max: 1, usual: 1, ...PERCENT },
+        label: 'Strength',
+        min: 0,
+        max: 1,
+        usual: 1,
+        ...PERCENT,
         txLabel: 'Change filter strength',
         current: () => own()?.strength ?? 1,
         write(strength, live) {
@@ -215,7 +223,9 @@ export function textColourRows(env, body) {
   env.watch(() => firstItem(env)?.style);
   env.fields.push(
     env.rows.color(body, {
-      ...{ label: 'Colour', usual, current: () => firstItem(env)?.color ?? usual },
+      label: 'Colour',
+      usual,
+      current: () => firstItem(env)?.color ?? usual,
       write: (color) =>
         changeItems(env, 'Change text colour', (item) => (item.color = color), {
           key: `insp:${env.refs[0].id}:color`,

@@ -38,7 +38,9 @@ export function itemRows(S, { resets = false } = {}) {
   /** The frame of a row; `reset` puts the usual value back where writing it is not enough. */
   const frame = (host, { label, usual, current, write, reset = write }) =>
     rowFrame(host, {
-      ...{ label, usual, current },
+      label,
+      usual,
+      current,
       reset: resets && usual !== undefined && (() => reset(usual, false)),
     });
 
@@ -46,7 +48,8 @@ export function itemRows(S, { resets = false } = {}) {
     number(host, { title, tip, unit = '', ...o }) {
       const row = frame(host, o);
       const field = txSlider(S, row.body, {
-        ...{ ...o, value: o.current() ?? o.usual ?? o.min ?? 0 },
+        ...o,
+        value: o.current() ?? o.usual ?? o.min ?? 0,
         unit: unit.length > SHORT ? '' : unit,
         title:
           tip ??

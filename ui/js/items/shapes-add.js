@@ -40,7 +40,10 @@ function add(S, label, usual, make) {
 /** Answers the new shape's id, or null. */
 export function addShapeAtPlayhead(S, kind) {
   const spec = {
-    ...{ kind, start: newStart(S), duration: 3, fill: '#2F6FE4' },
+    kind,
+    start: newStart(S),
+    duration: 3,
+    fill: '#2F6FE4',
     ...startSize(kind, S.project.canvas),
   };
   const [picked] = S.selection;

@@ -102,14 +102,18 @@ export function mountTextFxPanel(
 
     const set = (what, member, v, live) =>
       change(what, (title) => (title.fx?.[key] ? { [key]: { [member]: v } } : {}), {
-        ...{ live: !!live, key: `textfx ${texts.map(({ id }) => id).join()} ${key} ${member}` },
+        live: !!live,
+        key: `textfx ${texts.map(({ id }) => id).join()} ${key} ${member}`,
       });
     for (const [member, { label: control, ...range }] of Object.entries(controls)) {
       const what = `${name} ${control.toLowerCase()}`;
       const usual = standard(member);
       updates.push(
         rows.number(settings, {
-          ...{ label: control, txLabel: `Change ${what}`, usual, ...range },
+          label: control,
+          txLabel: `Change ${what}`,
+          usual,
+          ...range,
           current: () => now()[member] ?? usual,
           write: (v, live) => set(`Change ${what}`, member, v, live),
           reset: () => set(`Reset ${what}`, member, usual),
@@ -118,7 +122,8 @@ export function mountTextFxPanel(
     }
     updates.push(
       rows.color(settings, {
-        ...{ label: 'Colour', usual: standard('color') },
+        label: 'Colour',
+        usual: standard('color'),
         current: () => now().color ?? standard('color'),
         write: (v) => set(`Change ${name} colour`, 'color', v),
         reset: () => set(`Reset ${name} colour`, 'color', standard('color')),
@@ -153,8 +158,11 @@ export function mountBlendRow(host, refs, { S = session, rows = itemRows(S) } = 
   const root = el('<div data-blend-row></div>');
   host.append(root);
   const refresh = rows.select(root, {
-    ...{ label: 'Blend', title: 'How it mixes with what is under it.', usual: 'normal' },
-    ...{ options: Object.entries(BLEND_LABELS), mixed: 'Different modes' },
+    label: 'Blend',
+    title: 'How it mixes with what is under it.',
+    usual: 'normal',
+    options: Object.entries(BLEND_LABELS),
+    mixed: 'Different modes',
     current() {
       const modes = new Set(
         blended.map(({ type, id }) => findItem(S.project, type, id)?.blend ?? 'normal'),

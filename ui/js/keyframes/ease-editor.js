@@ -112,7 +112,9 @@ export function openEaseEditor({ anchor, start, startLabel, tryRun, stopTry, onC
       { at: [x2, y2], from: points[i + 1], move: (s, x, y) => setHandle(s, i, 2, x, y), words: `Handle before ${end(i + 1)}.` }, // prettier-ignore
     ]);
     const inner = points.slice(1, -1).map((at, i) => ({
-      ...{ at, point: i + 1, words: `Point ${i + 1} of ${segs.length - 1}.` },
+      at,
+      point: i + 1,
+      words: `Point ${i + 1} of ${segs.length - 1}.`,
       move: (s, x, y) => setPoint(s, i + 1, x, y),
     }));
     return [...handles, ...inner];
@@ -313,7 +315,9 @@ export function openEaseEditor({ anchor, start, startLabel, tryRun, stopTry, onC
     if (!name.hidden && savedCurves().length >= MAX_SAVED) naming(false);
   });
   const popover = openPopover(anchor, root, {
-    ...{ width: WIDTH, className: 'ee-pop', label: 'Your own curve' },
+    width: WIDTH,
+    className: 'ee-pop',
+    label: 'Your own curve',
     onClose() {
       stop();
       clearTimeout(timer);

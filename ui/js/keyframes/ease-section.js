@@ -26,7 +26,11 @@ export const curveSvg = (ease, w = 30, h = 20) => `
 
 const rename = ({ id, name: value }) =>
   promptDialog({
-    ...{ title: 'Rename curve', label: 'New name', okLabel: 'Rename', value, maxLength: NAME_MAX },
+    title: 'Rename curve',
+    label: 'New name',
+    okLabel: 'Rename',
+    value,
+    maxLength: NAME_MAX,
     accept: async (name) => (await renameSavedCurve(id, name)).message,
   });
 

@@ -31,7 +31,10 @@ const easeOf = (S, { type, id, props, t }) => {
 export function drawCurve(S, key, anchor, use) {
   const start = easeOf(S, key);
   return openEaseEditor({
-    ...{ anchor, start, startLabel: easeLabel(start, savedCurves()), onUse: use },
+    anchor,
+    start,
+    startLabel: easeLabel(start, savedCurves()),
+    onUse: use,
     tryRun: (ease, label) => tryKey(S, key, ease, label),
     stopTry: () => stopTry(S),
   });
@@ -51,7 +54,8 @@ export function curveRows(S, { type, id, t, x, y, ease }) {
   return [
     ...(curves.length ? [{ title: 'My curves' }] : []),
     ...curves.map((curve) => ({
-      ...{ label: curve.name, checked: K.easeKey(curve) === now },
+      label: curve.name,
+      checked: K.easeKey(curve) === now,
       run: () => ease(curveFor(curve)),
     })),
     { label: 'Custom…', checked: own, run: () => drawCurve(S, key, pointAnchor(x, y), ease) },

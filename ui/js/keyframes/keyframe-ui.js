@@ -82,7 +82,10 @@ export function kfNumber(env, host, o) {
     });
 
   const update = rows.number(host, {
-    ...{ ...range, label, current, write: change },
+    ...range,
+    label,
+    current,
+    write: change,
     reset: (usual) => clear(`Reset ${name}`, usual),
   });
   const { row, field } = update;
@@ -129,10 +132,7 @@ function keyControls(S, ref, { prop, label, fps, edit, clear }) {
     event.preventDefault();
     showMenu(event.clientX, event.clientY, [
       { label: here() ? 'Remove keyframe here' : 'Add keyframe here', run: toggle },
-      {
-        ...{ label: 'Remove all keyframes', disabled: !hasKeys(item(), prop) },
-        run: clearAll,
-      },
+      { label: 'Remove all keyframes', disabled: !hasKeys(item(), prop), run: clearAll },
     ]);
   });
 

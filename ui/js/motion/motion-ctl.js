@@ -113,7 +113,9 @@ function choosePreset(env, anchor, side) {
   const { S, ctx, refs } = env;
   let popover = null;
   const browser = createMotionBrowser({
-    ...{ ctx, state: browserState(side), fixedSide: side },
+    ctx,
+    state: browserState(side),
+    fixedSide: side,
     current() {
       const ids = new Set(refs.map((ref) => motionAt(S, ref)[side]?.id ?? null));
       return ids.size === 1 ? { id: [...ids][0] } : {};
@@ -125,7 +127,9 @@ function choosePreset(env, anchor, side) {
     },
   });
   popover = openPopover(anchor, browser.el, {
-    ...{ width: POPOVER, className: 'mo-pop', label: `${SIDE_WORD[side]} motion` },
+    width: POPOVER,
+    className: 'mo-pop',
+    label: `${SIDE_WORD[side]} motion`,
     onClose: browser.destroy,
   });
   $('input', browser.el).focus();
@@ -144,7 +148,8 @@ function settings(env, host, side, has) {
   };
   const patch = (what, change, opts) =>
     patchSide(S, refs, side, change, {
-      ...{ key: `mo:${refs.map(({ id }) => id)}:${side}:${what}`, ...opts },
+      key: `mo:${refs.map(({ id }) => id)}:${side}:${what}`,
+      ...opts,
     });
   const usual = (key) => {
     const id = shared((one) => one.id);
@@ -153,7 +158,9 @@ function settings(env, host, side, has) {
   const number = (key, o) =>
     fields.push(
       rows.number(host, {
-        ...{ txLabel: 'Change motion', usual: usual(key), ...o },
+        txLabel: 'Change motion',
+        usual: usual(key),
+        ...o,
         current: () => shared((one) => one[key]),
         write: (v, live) => patch(key, { [key]: v }, { live: !!live }),
       }),
@@ -171,13 +178,23 @@ function settings(env, host, side, has) {
   }
   if (loop)
     number('speed', {
-      ...{ label: 'Speed', min: LOOP_SPEED_MIN, max: LOOP_SPEED_MAX, step: 0.05, dec: 2 },
-      ...{ unit: ' /s', title: 'How often it moves in a second.' },
+      label: 'Speed',
+      min: LOOP_SPEED_MIN,
+      max: LOOP_SPEED_MAX,
+      step: 0.05,
+      dec: 2,
+      unit: ' /s',
+      title: 'How often it moves in a second.',
       curve: logCurve(LOOP_SPEED_MIN, LOOP_SPEED_MAX),
     });
   else {
     number('dur', {
-      ...{ label: 'Speed', min: DUR_MIN, max: DUR_MAX, step: 0.01, dec: 2, unit: ' s' },
+      label: 'Speed',
+      min: DUR_MIN,
+      max: DUR_MAX,
+      step: 0.01,
+      dec: 2,
+      unit: ' s',
       curve: logCurve(DUR_MIN, DUR_MAX),
     });
     const line = el('<p class="col-hint mo-dur"></p>');
@@ -189,8 +206,12 @@ function settings(env, host, side, has) {
   }
   if (has.amount)
     number('amount', {
-      ...{ label: 'Strength', min: loop ? -AMOUNT_MAX : 0, max: AMOUNT_MAX, step: 0.05 },
-      ...{ mul: 100, unit: '%' },
+      label: 'Strength',
+      min: loop ? -AMOUNT_MAX : 0,
+      max: AMOUNT_MAX,
+      step: 0.05,
+      mul: 100,
+      unit: '%',
     });
   if (has.stagger) {
     const stagger = (key) => ({
@@ -202,7 +223,13 @@ function settings(env, host, side, has) {
     const gap = stagger('gap');
     fields.push(
       rows.number(host, {
-        ...{ label: 'Gap', min: 0, max: STAGGER_GAP_MAX, step: 0.01, dec: 2, unit: ' s', ...gap },
+        label: 'Gap',
+        min: 0,
+        max: STAGGER_GAP_MAX,
+        step: 0.01,
+        dec: 2,
+        unit: ' s',
+        ...gap,
         title: 'The time from one letter, word or line to the next.',
       }),
     );

@@ -39,8 +39,14 @@ const DROP_TIME = 1500; // ms between the last move over the list and the paths 
 
 // Lives as long as the page.
 const kept = {
-  ...{ tab: 'music', q: '', filter: 'all', cat: '', source: 'all' },
-  ...{ moreCats: false, open: new Set(), limit: 0 },
+  tab: 'music',
+  q: '',
+  filter: 'all',
+  cat: '',
+  source: 'all',
+  moreCats: false,
+  open: new Set(),
+  limit: 0,
 };
 
 const player = { audio: null, key: '' };
@@ -101,9 +107,13 @@ export function audioPanel(S, ctx) {
   }
   const soundRow = (sound) =>
     rowHtml({
-      ...{ key: `s:${sound.key}`, label: sound.label, note: sound.pack ? sound.sourceName : '' },
-      ...{ title: sound.description, star: starHtml(KIND, sound.key, { row: true }) },
-      ...{ time: `${Number(sound.duration.toFixed(1))} s`, add: !adding.has(sound.key) },
+      key: `s:${sound.key}`,
+      label: sound.label,
+      note: sound.pack ? sound.sourceName : '',
+      title: sound.description,
+      star: starHtml(KIND, sound.key, { row: true }),
+      time: `${Number(sound.duration.toFixed(1))} s`,
+      add: !adding.has(sound.key),
     });
   const more = (n, what) =>
     n > 0
@@ -121,7 +131,10 @@ export function audioPanel(S, ctx) {
     return found
       .map((media) =>
         rowHtml({
-          ...{ key: `m:${media.id}`, label: media.name, time: duration(media.duration), add: true },
+          key: `m:${media.id}`,
+          label: media.name,
+          time: duration(media.duration),
+          add: true,
         }),
       )
       .join('');
@@ -268,7 +281,9 @@ export function audioPanel(S, ctx) {
 
   const packRows = (pack) => [
     {
-      ...{ label: PW.licence, disabled: !pack.license, run: () => showLicence(pack) },
+      label: PW.licence,
+      disabled: !pack.license,
+      run: () => showLicence(pack),
       hint: pack.license ? '' : PW.noLicence,
     },
     { label: PW.finder, run: () => revealPack(pack) },

@@ -64,8 +64,10 @@ export function captionGallery(S) {
     const { style } = box.closest('.cap-card').dataset;
     try {
       const sample = stage.captionSample(style, {
-        ...{ width, height: Math.round(width * SHAPE) },
-        ...{ settings: look(), fontUrl },
+        width,
+        height: Math.round(width * SHAPE),
+        settings: look(),
+        fontUrl,
       });
       live.set(box, sample);
       box.replaceChildren(sample);

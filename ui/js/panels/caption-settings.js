@@ -50,13 +50,18 @@ function motionRows(host, { rows, now, own, change }) {
   const of = (side) => now().motion[side];
   const list = (side, key, label, entries) =>
     rows.select(box, {
-      ...{ label, options: entries.map((entry) => [entry.id, entry.label]) },
+      label,
+      options: entries.map((entry) => [entry.id, entry.label]),
       current: () => of(side)[key],
       write: (id) => put(side, key, id),
     });
   const seconds = (side, max) =>
     rows.number(box, {
-      ...{ label: 'Duration', min: 0.05, max, step: 0.01, unit: 's' },
+      label: 'Duration',
+      min: 0.05,
+      max,
+      step: 0.01,
+      unit: 's',
       current: () => of(side).duration,
       write: (v, live) => put(side, 'duration', v, live),
     });
@@ -103,7 +108,12 @@ function motionRows(host, { rows, now, own, change }) {
       on('in', 'followSpeech', 'Follow the speech'),
       seconds('in', 1.5),
       rows.number(box, {
-        ...{ label: 'Distance', min: 0, max: 1.5, step: 0.05, mul: 100, unit: '%' },
+        label: 'Distance',
+        min: 0,
+        max: 1.5,
+        step: 0.05,
+        mul: 100,
+        unit: '%',
         current: () => of('in').distance,
         write: (v, live) => put('in', 'distance', v, live),
       }),
@@ -137,7 +147,9 @@ export function captionSettings(S, root, addStyle) {
   const own = () => S.project.captions ?? {};
   const change = (label, key, fn, live = false) =>
     tryEdit(S, label, (project) => fn((project.captions ??= M.captionDefaults())), {
-      ...{ live, src: 'capset', key: `cap:${key}` },
+      live,
+      src: 'capset',
+      key: `cap:${key}`,
     });
 
   /** With `reset` the row has a button that writes that value. */
@@ -179,18 +191,30 @@ export function captionSettings(S, root, addStyle) {
   updates.push(addStyle?.(root, S) ?? (() => {}));
 
   const layout = section(root, 'Layout').body;
-  choice(layout, 'mode', {
-    ...{ label: 'Mode', edit: 'Change caption mode', options: names(MODES) },
-  });
+  choice(layout, 'mode', { label: 'Mode', edit: 'Change caption mode', options: names(MODES) });
   const perLine = number(layout, 'maxWords', {
-    ...{ label: 'Words per line', edit: 'Change words per line', min: 1, max: 8, usual: 3 },
+    label: 'Words per line',
+    edit: 'Change words per line',
+    min: 1,
+    max: 8,
+    usual: 3,
   });
   number(layout, 'y', {
-    ...{ label: 'Position', edit: 'Move captions', min: 0.1, max: 0.95, usual: 0.66, ...PERCENT },
+    label: 'Position',
+    edit: 'Move captions',
+    min: 0.1,
+    max: 0.95,
+    usual: 0.66,
+    ...PERCENT,
   });
   number(layout, 'size', {
-    ...{ label: 'Size', edit: 'Change caption size', min: 0.5, max: 2, usual: 1 },
-    ...{ ...PERCENT, step: 0.05 },
+    label: 'Size',
+    edit: 'Change caption size',
+    min: 0.5,
+    max: 2,
+    usual: 1,
+    ...PERCENT,
+    step: 0.05,
   });
 
   const words = el('<p class="col-hint"></p>');
@@ -204,7 +228,8 @@ export function captionSettings(S, root, addStyle) {
 
   const spoken = section(root, 'Spoken word').body;
   choice(spoken, 'active', {
-    ...{ label: 'Marking', edit: 'Change spoken word marking' },
+    label: 'Marking',
+    edit: 'Change spoken word marking',
     options: names(M.CAPTION_ACTIVE),
   });
 
@@ -212,7 +237,8 @@ export function captionSettings(S, root, addStyle) {
   color(text, 'color', 'Text colour');
   color(text, 'highlight', 'Highlight');
   choice(text, 'uppercase', {
-    ...{ label: 'Capital letters', edit: 'Change capital letters' },
+    label: 'Capital letters',
+    edit: 'Change capital letters',
     options: [FOLLOW, ['true', 'On'], ['false', 'Off']],
     read: (v) => (typeof v === 'boolean' ? String(v) : ''),
   });
@@ -220,7 +246,9 @@ export function captionSettings(S, root, addStyle) {
   const spacing = section(root, 'Fonts and spacing').body;
   const fonts = FONT_ROLES.map(([role, label]) => {
     const row = fontPickerRow({
-      ...{ label, role, get: () => now().fonts[role] },
+      label,
+      role,
+      get: () => now().fonts[role],
       onPick: (ref) =>
         change('Change caption font', `font-${role}`, (captions) => {
           captions.fonts = { ...captions.fonts, [role]: ref };
@@ -242,18 +270,35 @@ export function captionSettings(S, root, addStyle) {
     poster.hidden = fonts.some(([role]) => roles.includes(role));
   });
   number(spacing, 'lineHeight', {
-    ...{ label: 'Line spacing', edit: 'Change line spacing', min: 0.6, max: 2, usual: 1 },
-    ...{ ...PERCENT, step: 0.05, reset: null },
+    label: 'Line spacing',
+    edit: 'Change line spacing',
+    min: 0.6,
+    max: 2,
+    usual: 1,
+    ...PERCENT,
+    step: 0.05,
+    reset: null,
   });
   number(spacing, 'letterSpacing', {
-    ...{ label: 'Letter spacing', edit: 'Change letter spacing', min: -0.1, max: 0.5, usual: 0 },
-    ...{ ...PERCENT, reset: null },
+    label: 'Letter spacing',
+    edit: 'Change letter spacing',
+    min: -0.1,
+    max: 0.5,
+    usual: 0,
+    ...PERCENT,
+    reset: null,
   });
 
   const motion = section(root, 'Motion').body;
   number(motion, 'speed', {
-    ...{ label: 'Speed', edit: 'Change caption speed', min: 0.25, max: 3, usual: 1 },
-    ...{ ...PERCENT, step: 0.05, reset: 1 },
+    label: 'Speed',
+    edit: 'Change caption speed',
+    min: 0.25,
+    max: 3,
+    usual: 1,
+    ...PERCENT,
+    step: 0.05,
+    reset: 1,
   });
   updates.push(motionRows(motion, { rows, now, own, change }));
 
@@ -261,7 +306,12 @@ export function captionSettings(S, root, addStyle) {
   const rate = () => S.project.canvas?.fps || 30;
   updates.push(
     rows.number(timing, {
-      ...{ label: 'Text comes in early', min: 0, max: 15, step: 1, unit: 'frames', usual: 0 },
+      label: 'Text comes in early',
+      min: 0,
+      max: 15,
+      step: 1,
+      unit: 'frames',
+      usual: 0,
       current: () => Math.round((now().lead || 0) * rate()),
       write: (frames, live) =>
         change(
@@ -278,7 +328,11 @@ export function captionSettings(S, root, addStyle) {
     on: (on) => change('Fill the width', 'fit', (captions) => (captions.fit = on ? FILLED : 0)),
   });
   const width = rows.number(timing, {
-    ...{ label: 'How much of the width', min: 0.5, max: 1, usual: FILLED, ...PERCENT },
+    label: 'How much of the width',
+    min: 0.5,
+    max: 1,
+    usual: FILLED,
+    ...PERCENT,
     current: () => now().fit || FILLED,
     write: (v, live) => change('Fill the width', 'fit', (captions) => (captions.fit = v), !!live),
   });
@@ -288,7 +342,8 @@ export function captionSettings(S, root, addStyle) {
   if (tick && !sounds.some(([name]) => name === tick)) sounds.push([tick, tick]);
   updates.push(
     rows.select(timing, {
-      ...{ label: 'Tick sound', options: [['', 'Off'], ...sounds] },
+      label: 'Tick sound',
+      options: [['', 'Off'], ...sounds],
       current: () => own().tick ?? '',
       write: (name) =>
         change('Change tick sound', 'tick', (captions) => (captions.tick = name || null)),

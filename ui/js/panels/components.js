@@ -28,11 +28,16 @@ const SEEN = 0.1; // seconds after the way in
 const CARDS = {
   ready: ({ id, name, tip }) => ({ name, tip: LW.cardTipBuiltin(name, tip), def: builtinDef(id) }),
   project: ({ name, problem, uses }) => ({
-    ...{ name, problem, tip: LW.cardTipProject(name) },
+    name,
+    problem,
+    tip: LW.cardTipProject(name),
     sub: problem || LW.usedIn(uses),
   }),
   mine: ({ name, reason, inProject, def }) => ({
-    ...{ name, problem: reason, tip: LW.cardTipMine(name), def },
+    name,
+    problem: reason,
+    tip: LW.cardTipMine(name),
+    def,
     sub: reason || (inProject ? LW.inProjectAlready : ''),
   }),
 };
@@ -108,7 +113,8 @@ export function componentsPanel(S, ctx) {
     const html = [
       ...groups.map(({ id, name, cards }) => sectionHtml(id, name, gridHtml('ready', cards))),
       sectionHtml(
-        ...['project', LW.project],
+        'project',
+        LW.project,
         project.empty ? textHtml(project.emptyText) : gridHtml('project', project.cards),
       ),
       sectionHtml('mine', LW.mine, mineHtml(mine), reveal),
@@ -166,8 +172,11 @@ export function componentsPanel(S, ctx) {
     if (!record || record.kind === 'ready') return;
     const rows = [
       {
-        ...{ label: LW.menu.add, icon: 'plus', run: () => addHere(card) },
-        ...{ disabled: !!record.problem, hint: record.problem },
+        label: LW.menu.add,
+        icon: 'plus',
+        run: () => addHere(card),
+        disabled: !!record.problem,
+        hint: record.problem,
       },
     ];
     if (record.kind === 'mine')
@@ -176,7 +185,9 @@ export function componentsPanel(S, ctx) {
         { label: LW.menu.reveal, icon: 'folder-open', run: () => revealLibraryComp(record) },
         { sep: true },
         {
-          ...{ label: LW.menu.remove, icon: 'trash', danger: true },
+          label: LW.menu.remove,
+          icon: 'trash',
+          danger: true,
           run: () => removeLibraryComp(record),
         },
       );

@@ -52,10 +52,18 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     env?.ends.forEach((end) => end());
     const watched = [];
     env = {
-      ...{ S, ctx, mode, refs: selection(), cards: CARDS, rebuild: build },
+      S,
+      ctx,
+      mode,
+      refs: selection(),
+      cards: CARDS,
+      rebuild: build,
       rows: itemRows(S, { resets: mode === 'stack' }),
       kept: { folded: kept.folded, open },
-      ...{ fields: [], changes: [], ends: [], watched },
+      fields: [],
+      changes: [],
+      ends: [],
+      watched,
       watch: (fn) => watched.push(fn),
     };
   }

@@ -36,7 +36,8 @@ const TEXTS = {
  * picked item can have it.
  */
 const vfx = (which, key, refusal) => ({
-  ...{ key, refusal },
+  key,
+  refusal,
   isOn: (item, id) => item[key]?.id === id,
   put: (S, refs, id, on) =>
     tryEdit(S, `${on ? 'Remove' : 'Add'} ${which}`, (project) =>
@@ -84,11 +85,15 @@ const KINDS = {
 
 const row = (kind) => (def) => ({ kind, ...def });
 const BLUR_CARD = {
-  ...{ kind: 'blur', id: 'blur', label: 'Blur' },
+  kind: 'blur',
+  id: 'blur',
+  label: 'Blur',
   text: 'Makes the picture soft. Set how much with the Blur slider.',
 };
 const CUTOUT_CARD = {
-  ...{ kind: 'cutout', id: 'cutout', label: 'Remove background' },
+  kind: 'cutout',
+  id: 'cutout',
+  label: 'Remove background',
   text: 'Takes away what is behind the person.',
 };
 

@@ -56,7 +56,13 @@ export function filtersPanel(S) {
   const cards = new Map();
 
   const strength = txSlider(S, find('.flt-strength'), {
-    ...{ label: 'Strength', min: 0, max: 1, step: 0.01, mul: 100, unit: '%', value: 1 },
+    label: 'Strength',
+    min: 0,
+    max: 1,
+    step: 0.01,
+    mul: 100,
+    unit: '%',
+    value: 1,
     txLabel: 'Change filter strength',
     current: () => shownStrength(filterTarget(S)),
     write: (v, live) => setStrength(S, v, { live }),

@@ -137,7 +137,9 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   ctx.captionHandles = captions;
   const typing = installTextEdit(S, { area, view });
   const full = createFullView({
-    ...{ root: box, view, state },
+    root: box,
+    view,
+    state,
     hooks: {
       playing,
       play: () => player.toggle(),

@@ -112,7 +112,10 @@ export function projectPanel(S, ctx) {
   const bins = () =>
     JSON.stringify([
       S.root.media.map(({ id, name, folder }) => [
-        ...[id, name, folder, isMissing(id)],
+        id,
+        name,
+        folder,
+        isMissing(id),
         mediaUrl(S.id, id, 'thumbs'),
       ]),
       M.folderList(S.root).map(({ id, name, parent }) => [id, name, parent]),

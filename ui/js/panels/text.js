@@ -13,7 +13,8 @@ const kept = { style: 'plain', favs: false };
 
 /** How the next text looks, and how it comes and goes. */
 export const titleDefaults = () => ({
-  ...{ style: kept.style, ...M.titleLookDefaults(kept.style) },
+  style: kept.style,
+  ...M.titleLookDefaults(kept.style),
   ...rememberedMotion(),
 });
 
@@ -124,8 +125,10 @@ export function textPanel(S, ctx) {
   });
   const shapes = () =>
     syncFlat(root, 'shapes', {
-      ...{ card: '.txt-shape', idOf: (card) => card.dataset.shape },
-      ...{ order: SHAPE_CARDS.map(({ id }) => id), active: false },
+      card: '.txt-shape',
+      idOf: (card) => card.dataset.shape,
+      order: SHAPE_CARDS.map(({ id }) => id),
+      active: false,
     });
   paint();
   showFavourites();

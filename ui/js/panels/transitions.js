@@ -60,7 +60,8 @@ export function transitionsPanel(S) {
   const cards = new Map($$('.trc', root).map((card) => [card.dataset.card, card]));
   if (hasSounds())
     switchRow($('.trl-sound', root), {
-      ...{ label: SW.toggle, get: soundOn },
+      label: SW.toggle,
+      get: soundOn,
       on(value) {
         setSoundOn(value);
         paint();

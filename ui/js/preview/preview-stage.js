@@ -50,8 +50,13 @@ export function linkStage(S, host, on) {
       if (destroyed || mine !== builds) return;
       sharp = isHigh(S);
       const made = draw.createStage({
-        ...{ host, gsap, audioEngine, urls: urls(), ghosts: draw.createGhosts },
-        ...{ colourPass: colour.startFilterPreview, lastDraw: colour.lastDraw },
+        host,
+        gsap,
+        audioEngine,
+        urls: urls(),
+        ghosts: draw.createGhosts,
+        colourPass: colour.startFilterPreview,
+        lastDraw: colour.lastDraw,
       });
       stage = made;
       made.on('time', (t) => {

@@ -193,12 +193,20 @@ export function deletePlan(root, parts) {
   const total = media.length + sequences.length;
   const used = usedMedia.length + usedSeqs.length;
   return {
-    ...{ media, folders, sequences, usedMedia, unusedMedia, usedSeqs, unusedSeqs },
+    media,
+    folders,
+    sequences,
+    usedMedia,
+    unusedMedia,
+    usedSeqs,
+    unusedSeqs,
     where: unique([
       ...usedMedia.flatMap((id) => usage.get(id)),
       ...usedSeqs.flatMap((id) => users.get(id)),
     ]),
-    ...{ total, used, unused: total - used },
+    total,
+    used,
+    unused: total - used,
     main: parts.sequences.includes('main'),
   };
 }

@@ -46,8 +46,14 @@ export function sequenceGroup(S, host, env) {
       open,
       unused,
       rows.map((one) => [
-        ...[one.id, one.name, one.width, one.height, one.fps],
-        ...[Math.round(one.duration * 100), one.usedBy.length, view.where[one.id]],
+        one.id,
+        one.name,
+        one.width,
+        one.height,
+        one.fps,
+        Math.round(one.duration * 100),
+        one.usedBy.length,
+        view.where[one.id],
       ]),
     ]);
     if (now === drawn) return;

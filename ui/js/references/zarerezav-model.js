@@ -56,8 +56,16 @@ export function cardState(record, facts, live) {
   const changed = hasSheet && String(then ?? '').trim() !== String(record.note ?? '').trim();
 
   const state = (key, label, tone, text = '', more = {}) => ({
-    ...{ key, label, tone, text, retry: false, needsAnalysis: false },
-    ...{ ready: hasSheet && !stale, prepared, pct: null, ...more },
+    key,
+    label,
+    tone,
+    text,
+    retry: false,
+    needsAnalysis: false,
+    ready: hasSheet && !stale,
+    prepared,
+    pct: null,
+    ...more,
   });
   if (facts?.gone)
     return state(

@@ -443,9 +443,7 @@ export async function loadSuggest(S, fresh = false) {
   const found = { key, value: null, error: '' };
   try {
     if (fresh) await S.flush(); // the program reads the project's file
-    found.value = await api('reference.suggest', {
-      ...{ projectId: S.id, ids: readyIds(cardsOf(S)) },
-    });
+    found.value = await api('reference.suggest', { projectId: S.id, ids: readyIds(cardsOf(S)) });
   } catch (error) {
     found.error = error.message;
   }
@@ -465,8 +463,13 @@ async function takeStrays(S) {
   const strays = all.filter(({ onDisk, inProject }) => onDisk && !inProject);
   if (!strays.length || S !== open) return;
   const records = strays.map(({ id, name, source, url, note }) => ({
-    ...{ id, source: source === 'link' ? 'link' : 'file', name: String(name ?? '') },
-    ...{ note: cutText(note, NOTE_MAX), added: '', state: 'new', ...(url && { url }) },
+    id,
+    source: source === 'link' ? 'link' : 'file',
+    name: String(name ?? ''),
+    note: cutText(note, NOTE_MAX),
+    added: '',
+    state: 'new',
+    ...(url && { url }),
   }));
   S.editForGood(
     'Find videos of Za-Rerezav',

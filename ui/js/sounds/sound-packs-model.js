@@ -55,18 +55,29 @@ export function mergeSounds(builtin, packs) {
   const own = (builtin ?? [])
     .filter((sound) => sound?.name)
     .map((sound) => ({
-      ...{ key: sound.name, name: sound.name, label: sound.label || sound.name },
-      ...{ category: sound.category || 'Other', duration: sound.duration || 0 },
-      ...{ description: sound.description || '', source: '', sourceName: PW.builtIn },
+      key: sound.name,
+      name: sound.name,
+      label: sound.label || sound.name,
+      category: sound.category || 'Other',
+      duration: sound.duration || 0,
+      description: sound.description || '',
+      source: '',
+      sourceName: PW.builtIn,
     }));
   const added = packsOf(packs).flatMap((pack) =>
     (pack.items ?? [])
       .filter((item) => item?.id)
       .map((item) => ({
-        ...{ key: packKey(pack.id, item.id), name: packKey(pack.id, item.id) },
-        ...{ label: item.label || item.id, category: item.category || 'Other' },
-        ...{ duration: item.duration || 0, description: '', source: pack.id },
-        ...{ sourceName: pack.name || pack.id, pack: pack.id, id: item.id },
+        key: packKey(pack.id, item.id),
+        name: packKey(pack.id, item.id),
+        label: item.label || item.id,
+        category: item.category || 'Other',
+        duration: item.duration || 0,
+        description: '',
+        source: pack.id,
+        sourceName: pack.name || pack.id,
+        pack: pack.id,
+        id: item.id,
         url: item.url || `sounds/${pack.id}/${item.file || `${item.id}.mp3`}`,
       })),
   );
@@ -77,7 +88,9 @@ export const sourceOptions = (packs) => [
   { value: 'all', label: PW.allSources },
   { value: 'builtin', label: PW.builtIn },
   ...packsOf(packs).map(({ id, name, count, items }) => ({
-    ...{ value: id, label: name || id, count: count ?? items?.length ?? 0 },
+    value: id,
+    label: name || id,
+    count: count ?? items?.length ?? 0,
   })),
 ];
 export const validSource = (source, packs) =>

@@ -69,7 +69,9 @@ export async function showLicence(pack) {
     body.textContent = text;
     openDialog({
       title: `Licence: ${pack.name}`,
-      ...{ width: 560, body, buttons: [{ label: 'Close', kind: 'primary' }] },
+      width: 560,
+      body,
+      buttons: [{ label: 'Close', kind: 'primary' }],
     });
   } catch (error) {
     oops(error);
@@ -80,8 +82,10 @@ export const revealPack = (pack) => api('sounds.reveal', { id: pack?.id ?? '' })
 
 export async function removePack(pack) {
   const sure = await confirmDialog({
-    ...{ title: PW.removeTitle(pack.name), message: PW.removeText(pack.name) },
-    ...{ okLabel: PW.removeOk, danger: true },
+    title: PW.removeTitle(pack.name),
+    message: PW.removeText(pack.name),
+    okLabel: PW.removeOk,
+    danger: true,
   });
   if (!sure) return;
   try {

@@ -164,7 +164,7 @@ function mainBoxes(S) {
     const cut = cutInto(clips, i);
     if (!cut) return;
     const { pre, post } = cut.span;
-    const mark = { ...{ id, what: 'cut', type: 'transition', key: `cut ${id}` }, cut };
+    const mark = { id, what: 'cut', type: 'transition', key: `cut ${id}`, cut };
     boxes.push({ ...mark, start: cut.at - pre, end: cut.at + post });
   });
   return boxes;

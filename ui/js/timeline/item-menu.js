@@ -54,7 +54,11 @@ const SEP = { sep: true };
 const MARKER_BLUE = 8;
 const film = ({ type }) => type === 'clip' || type === 'overlay';
 const row = (label, icon, run, why, more) => ({
-  ...{ label, icon, run, disabled: !!why, hint: why || '' },
+  label,
+  icon,
+  run,
+  disabled: !!why,
+  hint: why || '',
   ...more,
 });
 
@@ -268,7 +272,8 @@ export function createItemMenu(S, ctx, tl) {
 
   const deleteRow = (n, words) =>
     row(n > 1 ? `Delete ${n} ${words}` : 'Delete', 'trash', () => deleteSelection(S), '', {
-      ...{ kbd: keysText('delete'), danger: true },
+      kbd: keysText('delete'),
+      danger: true,
     });
 
   function build(under, at) {

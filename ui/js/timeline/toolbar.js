@@ -60,10 +60,7 @@ export function createToolbar(tl) {
   });
   const bar = el('<div class="tl-bar" role="toolbar" aria-label="Timeline"></div>');
   const sep = () => el('<i class="tl-sep"></i>');
-  bar.append(
-    ...[undo, redo, sep(), split, remove, sep(), pauses, captions, gaps, info],
-    ...zoom.els,
-  );
+  bar.append(undo, redo, sep(), split, remove, sep(), pauses, captions, gaps, info, ...zoom.els);
 
   function infoText() {
     const n = S.layout.clips.length;

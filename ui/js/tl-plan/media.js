@@ -77,8 +77,16 @@ export function newSequenceItem(nest, length, row) {
     type: 'overlay',
     item: {
       nest,
-      ...{ in: 0, duration, mode: 'full', speed: 1, volume: 1 },
-      ...{ x: 0, y: 0, scale: 1, rotation: 0, opacity: 1 },
+      in: 0,
+      duration,
+      mode: 'full',
+      speed: 1,
+      volume: 1,
+      x: 0,
+      y: 0,
+      scale: 1,
+      rotation: 0,
+      opacity: 1,
     },
   };
 }

@@ -20,7 +20,11 @@ function refused(project, ids, { dt = 0, toTrack }, why, all) {
     .map((id) => all.get(id))
     .filter(Boolean)
     .map(({ id, type, track, start, duration }, i) => ({
-      ...{ id, from: id, type, start: Math.max(0, start + dt), duration },
+      id,
+      from: id,
+      type,
+      start: Math.max(0, start + dt),
+      duration,
       track: i === 0 && row?.kind === kindOf(type) ? toTrack : track,
       newTrack: false,
       fromTrack: track,
@@ -44,7 +48,12 @@ function tried(project, ids, change, opts, all = places(project)) {
     .map((id) => now.get(id))
     .filter(Boolean)
     .map(({ id, type, track, start, duration }) => ({
-      ...{ id, from: from.get(id) ?? id, type, track, start, duration },
+      id,
+      from: from.get(id) ?? id,
+      type,
+      track,
+      start,
+      duration,
       newTrack: !known.has(track),
       fromTrack: all.get(from.get(id) ?? id)?.track,
     }));
@@ -52,7 +61,11 @@ function tried(project, ids, change, opts, all = places(project)) {
   const sounds = M.linkedSounds(copy)
     .filter((room) => room.track && moved.has(room.id))
     .map(({ id, track, start, duration, muted }) => ({
-      ...{ of: id, track, start, duration, muted },
+      of: id,
+      track,
+      start,
+      duration,
+      muted,
       newTrack: !known.has(track),
     }));
   return { ok: true, why: '', ghosts, sounds, notes: r.notes ?? [], r };

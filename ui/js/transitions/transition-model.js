@@ -34,7 +34,13 @@ export function cutInto(segs, index) {
   const [lenA, lenB] = [before, after].map(({ start, end }) => end - start);
   const tr = cleanTransition(after.clip.transition);
   return {
-    ...{ index, clip: after.clip, prev: before.clip, at: after.start, lenA, lenB, tr },
+    index,
+    clip: after.clip,
+    prev: before.clip,
+    at: after.start,
+    lenA,
+    lenB,
+    tr,
     def: tr && transitionDef(tr.type),
     span: transitionSpan(tr, lenA, lenB),
   };
@@ -100,7 +106,11 @@ const words = new Map(
     const dirs = dirParam(def)?.options ?? [];
     const older = [...ALIASES].filter(([, now]) => now.type === preset.kind);
     const text = [
-      ...[preset.label, preset.group, def.label, preset.description, preset.kind],
+      preset.label,
+      preset.group,
+      def.label,
+      preset.description,
+      preset.kind,
       ...dirs.map(([, label]) => label),
       ...older.map(([id]) => id),
     ];

@@ -162,35 +162,17 @@ export function openSettings(ctx) {
 export function menuItems(S, ctx, id) {
   const plain = !cutAt(S, id)?.tr;
   const play = () => playTransition(S, id) || toast(BUSY);
+  // prettier-ignore
   return [
-    {
-      label: plain ? 'Add a transition…' : 'Change…',
-      icon: 'transition',
-      run: () => openLibrary(ctx),
-    },
-    {
-      ...{ label: 'Settings', icon: 'adjustments-horizontal', kbd: '↩', disabled: plain },
-      run: () => openSettings(ctx),
-    },
+    { label: plain ? 'Add a transition…' : 'Change…', icon: 'transition', run: () => openLibrary(ctx) },
+    { label: 'Settings', icon: 'adjustments-horizontal', kbd: '↩', disabled: plain, run: () => openSettings(ctx) },
     { label: 'Play', icon: 'player-play', disabled: plain, run: play },
     { sep: true },
-    {
-      ...{ label: 'Copy', icon: 'copy', kbd: keysText('copy'), disabled: plain },
-      run: () => copyTransition(S, id),
-    },
-    {
-      ...{ label: 'Paste to this cut', icon: 'clipboard-paste', kbd: keysText('paste') },
-      ...{ disabled: !held, run: () => pasteTransition(S, id) },
-    },
-    {
-      ...{ label: 'Apply to all cuts', icon: 'copy-check', disabled: plain },
-      run: () => applyAll(S, cutAt(S, id).tr, id),
-    },
+    { label: 'Copy', icon: 'copy', kbd: keysText('copy'), disabled: plain, run: () => copyTransition(S, id) },
+    { label: 'Paste to this cut', icon: 'clipboard-paste', kbd: keysText('paste'), disabled: !held, run: () => pasteTransition(S, id) },
+    { label: 'Apply to all cuts', icon: 'copy-check', disabled: plain, run: () => applyAll(S, cutAt(S, id).tr, id) },
     { sep: true },
-    {
-      ...{ label: 'Remove', icon: 'trash', kbd: keysText('delete'), disabled: plain },
-      run: () => removeCut(S, id),
-    },
+    { label: 'Remove', icon: 'trash', kbd: keysText('delete'), disabled: plain, run: () => removeCut(S, id) },
   ];
 }
 

@@ -73,7 +73,8 @@ export function mountTransition(host, { S, ctx, refs, fields, watch, ends, rows 
   const full = () => fullTransition(now()) ?? fullTransition({ type: def.id });
   const set = (name, value, live, label) =>
     patchCut(S, id, { [name]: value }, label, {
-      ...{ live: !!live, key: `insp:${id}:transition:${name}` },
+      live: !!live,
+      key: `insp:${id}:transition:${name}`,
     });
   const env = { S, ctx, id, def, host, rows, fields, ends, cut, now, full, set };
 
@@ -147,8 +148,14 @@ function duration({ S, def, host, rows, fields, cut, now, set }) {
   const write = (d, live) => set('duration', snapDur(d, S.fps, range), live, label);
   fields.push(
     rows.number(host, {
-      ...{ label: 'Duration', ...range, step: 0.01, dec: 2, unit: ' s', usual: def.duration },
-      ...{ curve: logCurve(def.min, def.max), txLabel: label },
+      label: 'Duration',
+      ...range,
+      step: 0.01,
+      dec: 2,
+      unit: ' s',
+      usual: def.duration,
+      curve: logCurve(def.min, def.max),
+      txLabel: label,
       current: () => now()?.duration ?? def.duration,
       write,
     }),
@@ -179,7 +186,10 @@ function duration({ S, def, host, rows, fields, cut, now, set }) {
 function setting({ host, rows, fields, full, set }, param) {
   const { key, label, kind, hint: title, options, min, max, step, mul, dec, unit } = param;
   const common = {
-    ...{ label, title, usual: param.def ?? undefined, current: () => full()[key] },
+    label,
+    title,
+    usual: param.def ?? undefined,
+    current: () => full()[key],
     write: (value, live) => set(key, value, live),
   };
   const row = {
@@ -190,7 +200,9 @@ function setting({ host, rows, fields, full, set }, param) {
       rows.color(host, { ...common, current: () => full()[key] ?? param.shown?.(full()) }),
     toggle: () =>
       rows.select(host, {
-        ...{ ...common, options: OFF_ON, usual: param.def ? 'on' : '' },
+        ...common,
+        options: OFF_ON,
+        usual: param.def ? 'on' : '',
         current: () => (full()[key] ? 'on' : ''),
         write: (value) => set(key, value === 'on'),
       }),
@@ -238,7 +250,9 @@ function easing({ S, host, fields, ends, now, set }, param) {
   fold();
 
   const field = easeField(S, {
-    ...{ first: 'Standard', label: EASING, getSpec: spec },
+    first: 'Standard',
+    label: EASING,
+    getSpec: spec,
     chosen: () => now()?.ease ?? '',
     getDur: () => now()?.duration,
     write: (ease, live) => set('ease', ease || null, live, EASING),

@@ -125,7 +125,8 @@ function soundMenu(S, ctx, id) {
   const keys = now && !fits.includes(now) ? [now, ...fits] : fits;
   return [
     ...keys.map((key) => ({
-      ...{ label: labelOf(S, key), checked: key === now },
+      label: labelOf(S, key),
+      checked: key === now,
       run: () => setCutSound(S, id, key),
     })),
     ...(keys.length ? [{ sep: true }] : []),

@@ -6,17 +6,25 @@ import { reducedMotion } from '../keyframes/ease-try.js';
 import { ensureGsap, loadStage } from '../stage-api.js';
 
 const ANGLES = {
-  ...{ right: 0, 'down-right': 45, down: 90, 'down-left': 135 },
-  ...{ left: 180, 'up-left': 225, up: 270, 'up-right': 315 },
+  right: 0,
+  'down-right': 45,
+  down: 90,
+  'down-left': 135,
+  left: 180,
+  'up-left': 225,
+  up: 270,
+  'up-right': 315,
 };
 const OWN = {
-  ...{ center: 'circle-dot', all: 'expand', in: 'zoom-in', out: 'zoom-out' },
-  ...{
-    cw: 'rotate-cw',
-    ccw: 'rotate-ccw',
-    horizontal: 'move-horizontal',
-    vertical: 'move-vertical',
-  },
+  center: 'circle-dot',
+  all: 'expand',
+  in: 'zoom-in',
+  out: 'zoom-out',
+
+  cw: 'rotate-cw',
+  ccw: 'rotate-ccw',
+  horizontal: 'move-horizontal',
+  vertical: 'move-vertical',
 };
 
 /** The icon of a direction. */

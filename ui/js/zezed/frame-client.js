@@ -5,8 +5,16 @@ const LONGEST = 2000; // ms that a busy page may take to answer
 
 const SIDES = ['left', 'top', 'right', 'bottom'];
 const LOOK = [
-  ...['fontSize', 'color', 'fontWeight', 'fontStyle', 'textTransform', 'fontFamily'],
-  ...['opacity', 'letterSpacing', 'textAlign', 'lineHeight'],
+  'fontSize',
+  'color',
+  'fontWeight',
+  'fontStyle',
+  'textTransform',
+  'fontFamily',
+  'opacity',
+  'letterSpacing',
+  'textAlign',
+  'lineHeight',
 ];
 const number = (v, other = 0) => (Number.isFinite(v) ? v : other);
 const word = (v) => (typeof v === 'string' && /^[\w-]{1,40}$/.test(v) ? v : '');

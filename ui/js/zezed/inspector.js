@@ -130,7 +130,9 @@ export function createZezedInspector(comp, root, ctx) {
       const read = key === 'weight' ? Number : String;
       return updates.push(
         rows.select(body, {
-          ...{ label, mixed: different, options: key === 'weight' ? weights() : fonts() },
+          label,
+          mixed: different,
+          options: key === 'weight' ? weights() : fonts(),
           current: () => (current(key).mixed ? null : String(now() ?? '')),
           write: (v) => change(key, read(v), { now: true }),
         }),
@@ -138,7 +140,11 @@ export function createZezedInspector(comp, root, ctx) {
     }
     updates.push(
       rows.number(body, {
-        ...{ label, ...NUMBERS[key], different, usual: null, current: now },
+        label,
+        ...NUMBERS[key],
+        different,
+        usual: null,
+        current: now,
         write: (v, live) => change(key, v, { live }),
       }),
     );
@@ -212,7 +218,10 @@ export function createZezedInspector(comp, root, ctx) {
       if (!editable.includes(key)) continue;
       updates.push(
         rows.number(body, {
-          ...{ label, ...SECONDS, min, max: Math.max(1, comp.duration) },
+          label,
+          ...SECONDS,
+          min,
+          max: Math.max(1, comp.duration),
           current: () => comp.byId.get(id)?.[key] ?? 0,
           write: (v, live) => write([{ target: id, set: { [key]: v } }], `Change ${key}`, { live }),
         }),
@@ -252,7 +261,10 @@ export function createZezedInspector(comp, root, ctx) {
   function later() {
     const { body } = section(host, 'Time');
     const field = numberField({
-      ...{ label: 'Move later by', ...SECONDS, min: -3600, max: 3600 },
+      label: 'Move later by',
+      ...SECONDS,
+      min: -3600,
+      max: 3600,
       onChange(by, final) {
         if (!final || !by) return;
         const edits = shiftPlan(items(), by, comp.duration);

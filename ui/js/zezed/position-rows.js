@@ -45,7 +45,9 @@ export function positionRows(body, { comp, id, rows, facts, write }) {
 
   function rowOf(side, other, across) {
     return rows.number(body, {
-      ...{ label: LABELS[side], ...RANGE, current: () => now(side) },
+      label: LABELS[side],
+      ...RANGE,
+      current: () => now(side),
       write(value, live) {
         const { info, then } = facts();
         const [a, b] = [way(side, value), way(other, now(other))];

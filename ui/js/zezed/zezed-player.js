@@ -156,7 +156,9 @@ export function createZezedPlayer(comp, root, ctx = {}) {
     },
   );
   const full = createFullView({
-    ...{ root: box, view, state },
+    root: box,
+    view,
+    state,
     hooks: {
       playing: wantsToPlay,
       play: () => player.toggle(),
@@ -445,7 +447,10 @@ export function createZezedPlayer(comp, root, ctx = {}) {
   ];
 
   hands = createZezedCanvas({
-    ...{ comp, over, area, frame },
+    comp,
+    over,
+    area,
+    frame,
     frameMap: player.frameMap,
     playing: () => player.playing,
     pause: player.pause,

@@ -130,7 +130,8 @@ export function createZezedTimeline(comp, host, ctx) {
   const shapeOf = (lanes) =>
     JSON.stringify(
       lanes.map(({ track, name, items }) => [
-        ...[track, name],
+        track,
+        name,
         items.map(({ id, kind, editable }) => [id, kind, editable]),
       ]),
     );

@@ -203,7 +203,9 @@ export function readControls(read, list, def, template, opts) {
       const max = { ...whole, hi: LIMITS.textMax, other: LIMITS.textMaxDefault };
       made.max = read.number(`${where}.max`, control.max, max);
       made.lines = read.number(`${where}.lines`, control.lines, {
-        ...{ ...whole, hi: LIMITS.textLines, other: 1 },
+        ...whole,
+        hi: LIMITS.textLines,
+        other: 1,
       });
       const letterCase = read.choice(`${where}.case`, control.case, ['upper', 'lower']);
       return letterCase ? { ...made, case: letterCase } : made;

@@ -17,8 +17,17 @@ export const CONTRACT = 1;
 
 const MB = 1024 * 1024;
 const SETTINGS = [
-  ...['contract', 'name', 'rev', 'description', 'frame', 'size', 'place', 'length', 'timing'],
-  ...['fonts', 'controls'],
+  'contract',
+  'name',
+  'rev',
+  'description',
+  'frame',
+  'size',
+  'place',
+  'length',
+  'timing',
+  'fonts',
+  'controls',
 ];
 const STORED = ['html', 'css', 'motion', 'files', 'hash', 'from', 'key', 'json', 'fileKey'];
 const HASH = /^[0-9a-f]{64}$/;
@@ -273,7 +282,11 @@ function summarise(read, def, template) {
 export function cleanDef(input, opts = {}) {
   const read = reader();
   const refused = () => ({
-    ...{ ok: false, def: null, errors: read.errors, warnings: read.warnings, summary: null },
+    ok: false,
+    def: null,
+    errors: read.errors,
+    warnings: read.warnings,
+    summary: null,
   });
   if (!isPlain(input)) {
     read.problem('component', 'must be an object {json, html, css, motion}.');

@@ -96,7 +96,13 @@ export function renderComponent(def, values, opts = {}) {
     markup: `<div class="${names.root}" data-ci="${names.inst}" style="${markupValue(rootStyle)}">${html}</div>`,
     html,
     ...sheet,
-    ...{ rootClass: names.root, rootStyle, parts, pieces },
-    ...{ hidden: resolved.hidden, texts: resolved.texts, vars: resolved.vars, cues: resolved.cues },
+    rootClass: names.root,
+    rootStyle,
+    parts,
+    pieces,
+    hidden: resolved.hidden,
+    texts: resolved.texts,
+    vars: resolved.vars,
+    cues: resolved.cues,
   };
 }

@@ -48,8 +48,11 @@ export function liveRenderer(def, values, o = {}) {
   const names = compPrefixes(o.key, o.inst);
   const fixed = {
     v: controlValues(def, values, o.valueOpts),
-    ...{ C: names.cls, id: names.id, tm: compTiming(def, o) },
-    ...{ W: o.W ?? def.size.w, H: o.H ?? def.size.h },
+    C: names.cls,
+    id: names.id,
+    tm: compTiming(def, o),
+    W: o.W ?? def.size.w,
+    H: o.H ?? def.size.h,
   };
   const kind = LIVE_KINDS[info.kind];
   const [from, to] = kind.rest?.(fixed) ?? [Infinity, 0];

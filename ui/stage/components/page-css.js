@@ -5,9 +5,19 @@ import { compPrefixes, prefixesOf } from './names.js';
 
 const FORMATS = { woff2: 'woff2', ttf: 'truetype', otf: 'opentype' };
 const TWINS = new Set([
-  ...['background-clip', 'mask', 'mask-image', 'mask-size', 'mask-position', 'mask-repeat'],
-  ...['mask-mode', 'mask-composite', 'mask-origin', 'mask-clip', 'backdrop-filter'],
-  ...['text-fill-color', 'box-decoration-break'],
+  'background-clip',
+  'mask',
+  'mask-image',
+  'mask-size',
+  'mask-position',
+  'mask-repeat',
+  'mask-mode',
+  'mask-composite',
+  'mask-origin',
+  'mask-clip',
+  'backdrop-filter',
+  'text-fill-color',
+  'box-decoration-break',
 ]);
 
 /** The rules that declare a definition's own fonts. `opts`: {key, assetUrl(path)}. */
@@ -97,7 +107,9 @@ export function componentCss(def, opts) {
     fontFaceCss(def, { key: opts.key, assetUrl: address }),
     pieceRules(root),
     writeSheet(rules, {
-      ...{ before: `.${root} `, cls, id },
+      before: `.${root} `,
+      cls,
+      id,
       declaration: declarationWriter(def, { ...opts, assetUrl: address }),
     }),
   ];

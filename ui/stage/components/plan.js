@@ -92,7 +92,8 @@ export function motionPlan(def, values, opts = {}) {
       duration: time.duration,
       ease: step.ease ?? 'power1.out',
       set: time.duration === 0,
-      ...{ stagger: time.stagger, staggerFrom },
+      stagger: time.stagger,
+      staggerFrom,
       offsets: Array.from({ length: pieces }, (_, i) =>
         offsetOf(staggerFrom, i, pieces, time.stagger),
       ),

@@ -4,8 +4,15 @@ import { roundTo } from '../model/numbers.js';
 import { tweenEase } from './eases.js';
 
 const AT_REST = {
-  ...{ blur: '0px', brightness: '1', contrast: '1', grayscale: '0', 'hue-rotate': '0deg' },
-  ...{ invert: '0', opacity: '1', saturate: '1', sepia: '0' },
+  blur: '0px',
+  brightness: '1',
+  contrast: '1',
+  grayscale: '0',
+  'hue-rotate': '0deg',
+  invert: '0',
+  opacity: '1',
+  saturate: '1',
+  sepia: '0',
 };
 const FUNCTION = /([a-z-]+)\(((?:[^()]|\([^()]*\))*)\)/g;
 const zeros = (text) => text.replace(/-?\d*\.?\d+/g, '0');

@@ -35,5 +35,9 @@ export function builtinDef(key) {
 /** What the tab shows of one group, or of all: [{key, id, name, tip, group}]. */
 export const builtinCards = (group) =>
   BUILTINS.filter((one) => !group || one.group === group).map(({ key, input, tip, ...one }) => ({
-    ...{ key, id: key, name: input.json.name, tip, group: one.group },
+    key,
+    id: key,
+    name: input.json.name,
+    tip,
+    group: one.group,
   }));

@@ -65,8 +65,14 @@ function knownState(entry, key, opts) {
 export function defState(entry, key, opts = {}) {
   if (!isPlain(entry))
     return {
-      ...{ ok: false, def: null, problem: COMP_TEXT.missing, name: 'Component' },
-      ...{ fileKey: key, size: null, frame: null, fill: false },
+      ok: false,
+      def: null,
+      problem: COMP_TEXT.missing,
+      name: 'Component',
+      fileKey: key,
+      size: null,
+      frame: null,
+      fill: false,
     };
   const state = knownState(entry, key, opts);
   return { ...state, fileKey: state.fileKey ?? key };

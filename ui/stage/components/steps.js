@@ -10,11 +10,34 @@ export const SPLITS = ['letter', 'word', 'line'];
 
 /** What a step may animate, besides custom properties. */
 export const MOTION_PROPS = [
-  ...['opacity', 'autoAlpha', 'visibility', 'x', 'y', 'xPercent', 'yPercent'],
-  ...['scale', 'scaleX', 'scaleY', 'rotation', 'rotationX', 'rotationY', 'skewX', 'skewY'],
-  ...['transformOrigin', 'transformPerspective', 'filter', 'clipPath', 'color'],
-  ...['backgroundColor', 'backgroundPosition', 'borderRadius', 'letterSpacing'],
-  ...['strokeDashoffset', 'strokeDasharray', 'fill', 'stroke'],
+  'opacity',
+  'autoAlpha',
+  'visibility',
+  'x',
+  'y',
+  'xPercent',
+  'yPercent',
+  'scale',
+  'scaleX',
+  'scaleY',
+  'rotation',
+  'rotationX',
+  'rotationY',
+  'skewX',
+  'skewY',
+  'transformOrigin',
+  'transformPerspective',
+  'filter',
+  'clipPath',
+  'color',
+  'backgroundColor',
+  'backgroundPosition',
+  'borderRadius',
+  'letterSpacing',
+  'strokeDashoffset',
+  'strokeDasharray',
+  'fill',
+  'stroke',
 ];
 
 const CUSTOM = /^--[A-Za-z][\w-]*$/;
@@ -34,8 +57,19 @@ const propHint = (name) =>
     : ` Allowed: ${MOTION_PROPS.join(', ')} and custom properties like --size.`;
 
 const KEYS = [
-  ...['part', 'phase', 'at', 'dur', 'stretch', 'split', 'layers', 'layer', 'stagger'],
-  ...['staggerFrom', 'from', 'to', 'ease'],
+  'part',
+  'phase',
+  'at',
+  'dur',
+  'stretch',
+  'split',
+  'layers',
+  'layer',
+  'stagger',
+  'staggerFrom',
+  'from',
+  'to',
+  'ease',
 ];
 
 function keyProblem(key) {
@@ -173,7 +207,9 @@ export function readSteps(read, list, def, controls, template) {
     onlyKeys(`${where}.at`, at, ['control', 'plus']);
     const cue = controlOf(at.control);
     const plus = read.number(`${where}.at.plus`, at.plus, {
-      ...{ lo: -LIMITS.stepTimeMax, hi: LIMITS.stepTimeMax, other: 0 },
+      lo: -LIMITS.stepTimeMax,
+      hi: LIMITS.stepTimeMax,
+      other: 0,
     });
     if (cue?.type !== 'time')
       read.problem(`${where}.at.control`, `${said(at.control)} is not a time control.`);
@@ -201,7 +237,9 @@ export function readSteps(read, list, def, controls, template) {
       made.stagger = { control: stagger.control };
     } else {
       const clean = read.number(`${where}.stagger`, stagger, {
-        ...{ lo: 0, hi: LIMITS.staggerMax, other: 0 },
+        lo: 0,
+        hi: LIMITS.staggerMax,
+        other: 0,
       });
       if (clean) made.stagger = clean;
     }

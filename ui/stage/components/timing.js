@@ -25,9 +25,15 @@ export function compTiming(def, item) {
   const I = inLength * squeeze;
   const O = outLength * squeeze;
   return {
-    ...{ D: n6(D), I: n6(I), O: n6(O), holdStart: n6(I), holdEnd: n6(D - O) },
-    ...{ hold: n6(Math.max(0, D - I - O)), kIn: n6(factor.in * squeeze) },
-    ...{ kOut: n6(factor.out * squeeze), squeeze: n6(squeeze) },
+    D: n6(D),
+    I: n6(I),
+    O: n6(O),
+    holdStart: n6(I),
+    holdEnd: n6(D - O),
+    hold: n6(Math.max(0, D - I - O)),
+    kIn: n6(factor.in * squeeze),
+    kOut: n6(factor.out * squeeze),
+    squeeze: n6(squeeze),
   };
 }
 
@@ -71,7 +77,9 @@ export function stepTime(def, step, tm, all, pieces = 1) {
   const dur = secondsOf(step.dur, all);
   const stagger = secondsOf(step.stagger, all);
   const made = (start, duration, between) => ({
-    ...{ start: n6(start), duration: n6(duration), stagger: n6(between) },
+    start: n6(start),
+    duration: n6(duration),
+    stagger: n6(between),
   });
   if (step.phase !== 'hold') {
     const k = step.phase === 'in' ? tm.kIn : tm.kOut;
@@ -101,8 +109,14 @@ export function controlRows(def, values, item, opts) {
     if (!(length > 0)) continue;
     const n = (k) => roundTo(length * k, 4);
     rows.push({
-      ...{ id: `timing.${phase}`, type: 'timing', label, value: n(factor[phase]) },
-      ...{ default: n(1), min: n(LIMITS.speedMin), max: n(LIMITS.speedMax), unit: 's' },
+      id: `timing.${phase}`,
+      type: 'timing',
+      label,
+      value: n(factor[phase]),
+      default: n(1),
+      min: n(LIMITS.speedMin),
+      max: n(LIMITS.speedMax),
+      unit: 's',
     });
   }
   return rows;

@@ -86,7 +86,8 @@ export function planProject(projectFile, options = {}) {
   const cutouts = cutoutNeeds(sequence ? projectToDraw(stored) : project);
   const missing = missingAmong(project, uses);
   return {
-    ...{ ok: true, plan },
+    ok: true,
+    plan,
     ...(files.length ? { files } : {}),
     ...(cutouts.length ? { cutouts } : {}),
     ...(missing ? { missing } : {}),
@@ -225,7 +226,12 @@ export function compose(projectFile, out, options) {
       remove(join(out, name));
   writeFile(join(out, 'hyperframes.json'), rendererSettings());
   return {
-    ...{ ok: true, dir: out, duration: Number(duration.toFixed(3)), width, height, fps },
+    ok: true,
+    dir: out,
+    duration: Number(duration.toFixed(3)),
+    width,
+    height,
+    fps,
     names: Object.fromEntries([...files].map(([name, { known }]) => [name, known])),
     ...(parts && !options.at ? { range: parts[0] } : {}),
     ...(ground ? { ground: ground.why ?? 'plain' } : {}),

@@ -40,8 +40,17 @@ function sampleGroup(P, styleId, text) {
   const { lines, roles } = captionLines(words, key, mode, style, ctx);
   const end = words.length * STEP + 60;
   return {
-    ...{ id: 'sample', start: 0.05, end, mode, words, lines, roles },
-    ...{ key: words[key].id, first: words[0].id, x: 0.5, y: 0.5 },
+    id: 'sample',
+    start: 0.05,
+    end,
+    mode,
+    words,
+    lines,
+    roles,
+    key: words[key].id,
+    first: words[0].id,
+    x: 0.5,
+    y: 0.5,
   };
 }
 
@@ -81,8 +90,12 @@ export function captionSample(styleId, options = {}) {
     canvas: { width: WIDTH, height: tall, fps: 30 },
     captions: {
       ...options.settings,
-      ...{ enabled: true, style: styleId, y: 0.5, size: options.settings?.size ?? 1 },
-      ...{ maxWords: 8, words: [] },
+      enabled: true,
+      style: styleId,
+      y: 0.5,
+      size: options.settings?.size ?? 1,
+      maxWords: 8,
+      words: [],
     },
   });
   ensureFontFaces(doc, P, options.fontUrl);

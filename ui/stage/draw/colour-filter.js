@@ -23,8 +23,18 @@ const SOFT_BLUR = 5; // px, as all lengths here, at a box 1080 px wide
 const GLOW_BLUR = 22;
 
 const AMOUNTS = [
-  ...['exposure', 'contrast', 'saturation', 'temperature', 'tint', 'fade', 'mono'],
-  ...['vignette', 'grain', 'glow', 'sharpen', 'soft'],
+  'exposure',
+  'contrast',
+  'saturation',
+  'temperature',
+  'tint',
+  'fade',
+  'mono',
+  'vignette',
+  'grain',
+  'glow',
+  'sharpen',
+  'soft',
 ];
 
 const toneOf = (tone, s) =>
@@ -90,7 +100,11 @@ export function filterParts(id, strength) {
     useMatrix: !isIdentity(matrix),
     tables,
     useTables: !Object.values(tables).every(straight),
-    ...{ sharpen, soft, glow, vignette, grain },
+    sharpen,
+    soft,
+    glow,
+    vignette,
+    grain,
   };
 }
 

@@ -28,9 +28,18 @@ export function componentSampleMarkup(def, options = {}) {
   const canvas = { width: frame.width || 1080, height: frame.height || 1920, fps: 30 };
   const length = Math.max(0.2, Number(def?.length) || 2);
   const item = {
-    ...{ id: `card${cards}`, def: key, track: 'V2', start: 0, duration: length },
-    ...{ x: 0, y: 0, scale: 1, rotation: 0, opacity: 1 },
-    ...{ values: isPlain(options.values) ? options.values : {}, timing: options.timing },
+    id: `card${cards}`,
+    def: key,
+    track: 'V2',
+    start: 0,
+    duration: length,
+    x: 0,
+    y: 0,
+    scale: 1,
+    rotation: 0,
+    opacity: 1,
+    values: isPlain(options.values) ? options.values : {},
+    timing: options.timing,
   };
   const Q = { canvas, compDefs: { [key]: def }, comps: [item], media: [] };
   const { assetUrl = () => '' } = options;

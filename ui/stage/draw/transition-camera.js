@@ -38,7 +38,9 @@ function pan(t, p, size) {
   const d = t.distance * (v[0] && v[1] ? Math.SQRT1_2 : 1);
   const at = (k) => ({ x: v[0] * k, y: v[1] * k });
   return moved(
-    ...[p, size, t.blur],
+    p,
+    size,
+    t.blur,
     (x) => at(d * 0.55 * x * x),
     (x) => at(-d * (1 - x) ** 3),
   );
@@ -49,12 +51,16 @@ function zoomThrough(t, p, size) {
   const pose = (power, bend) => ({ scale: exp(power), bend });
   if (t.dir === 'out')
     return moved(
-      ...[p, size, t.blur],
+      p,
+      size,
+      t.blur,
       (x) => pose(-0.36 * min(1.2, s) * x ** 3.4, 0.4 * k * x * x),
       (x) => pose(1.25 * s * (1 - x) ** 2.45, k * (1 - x) ** 1.8),
     );
   return moved(
-    ...[p, size, t.blur],
+    p,
+    size,
+    t.blur,
     (x) => pose(1.08 * s * x ** 2.7, k * x ** 1.8),
     (x) => pose(-0.223 * min(1.5, s) * (1 - x) ** 3.3, 0.4 * k * (1 - x) ** 2),
   );
@@ -67,7 +73,9 @@ function spinThrough(t, p, size) {
   const a = sign * k * (145 + (28 - 145) * z);
   const b = sign * k * (72 + (86 - 72) * z);
   return moved(
-    ...[p, size, t.blur],
+    p,
+    size,
+    t.blur,
     (x) => ({ rotate: a * x * x, scale: 1 - 0.13 * z * x ** 1.6 }),
     (x) => ({ rotate: -b * (1 - x) ** 3, scale: exp(0.975 * z * (1 - x) ** 2.7) }),
   );
@@ -85,7 +93,9 @@ function shakeAt(t, u, e) {
   const cross = 0.05 * e * sin(2 * PI * f2 * u + 3 * (r6 - 0.2)) * t.strength;
   const [x, y] = t.axis === 'vertical' ? [cross, 0.75 * main] : [main, cross];
   return {
-    ...{ x, y, scale: 1 + 0.15 * e ** 2.4 * min(1.5, t.strength) },
+    x,
+    y,
+    scale: 1 + 0.15 * e ** 2.4 * min(1.5, t.strength),
     bend: 0.32 * t.bend * e ** 1.6,
   };
 }
@@ -93,7 +103,9 @@ function shakeAt(t, u, e) {
 function cameraShake(t, p, size) {
   const { pre, post } = sides(p, size);
   return moved(
-    ...[p, size, t.blur],
+    p,
+    size,
+    t.blur,
     (x) => shakeAt(t, (x - 1) * pre, x ** 1.7),
     (x) => shakeAt(t, x * post, (1 - x) ** 2.1),
   );
@@ -125,8 +137,11 @@ function tear(t, p, size) {
   const f = t.strength * (q === null ? 0.6 + 0.15 * before : 1 - 0.68 * q);
   const bands = q === null ? t.bands : max(3, Math.round(t.bands * (1 - 0.6 * q)));
   const cam = {
-    ...{ tears: tearsAt(t, step, f, bands), teeth: 0.07 * f, split: t.split * f },
-    ...{ step, seed: t.seed },
+    tears: tearsAt(t, step, f, bands),
+    teeth: 0.07 * f,
+    split: t.split * f,
+    step,
+    seed: t.seed,
   };
   const jump = ((((step % 3) + 3) % 3) - 1) * 0.03 * f;
   return { [q === null ? 'out' : 'in']: { cam, x: jump, scale: 1.08 } };

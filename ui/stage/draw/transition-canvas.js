@@ -37,8 +37,10 @@ function run(g, angle, x, y, w, h, stops) {
   const half = (Math.abs(dx) * w + Math.abs(dy) * h) / 2;
   const [cx, cy] = [x + w / 2, y + h / 2];
   const gradient = g.createLinearGradient(
-    ...[cx - dx * half, cy - dy * half],
-    ...[cx + dx * half, cy + dy * half],
+    cx - dx * half,
+    cy - dy * half,
+    cx + dx * half,
+    cy + dy * half,
   );
   for (const [at, color, opacity = 1] of stops)
     gradient.addColorStop(clamp(at, 0, 1), rgba(color, opacity));

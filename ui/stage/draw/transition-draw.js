@@ -20,7 +20,11 @@ export function kitBoxes(box, film) {
   if (!trx?.classList.contains('ovr-trx')) return null;
   const pass = trx.querySelector('canvas.ovr-trp');
   return {
-    ...{ box, trx, pass, host: pass?.parentElement ?? null, film },
+    box,
+    trx,
+    pass,
+    host: pass?.parentElement ?? null,
+    film,
     tint: trx.querySelector('i.ovr-trt'),
     // By its own name: the clip's blur has a filter too, and that one must stay as it is.
     streak: trx.querySelector('filter[data-ovrb^="ovrtb-"]'),
@@ -64,8 +68,9 @@ export function applyLayer(e, layer, W, H, k) {
   // The film's pictures are set visible one by one, so only opacity hides a whole box.
   putStyle(e.box, { opacity: L.show ? '' : '0', ...(L.carry ? none : shape) });
   putStyle(e.trx, {
-    ...{ transform: css.transform, opacity: css.opacity },
-    ...{ 'transform-origin': css.origin === '50% 50%' ? '' : css.origin },
+    transform: css.transform,
+    opacity: css.opacity,
+    'transform-origin': css.origin === '50% 50%' ? '' : css.origin,
     filter: [streak, css.filter].filter(Boolean).join(' '),
     ...(L.carry ? shape : none),
   });

@@ -22,8 +22,10 @@ import { PLAIN_KINDS } from './transition-plain.js';
 
 const DRAWINGS = new Map(
   Object.entries({
-    ...{ ...PLAIN_KINDS, ...CAMERA_KINDS },
-    ...{ 'film-burn': BURN_DRAWING, 'light-leak': LIGHT_LEAK },
+    ...PLAIN_KINDS,
+    ...CAMERA_KINDS,
+    'film-burn': BURN_DRAWING,
+    'light-leak': LIGHT_LEAK,
   }),
 );
 
@@ -39,8 +41,12 @@ const mixPose = ([a, b], k) => {
 function poseLayer({ xPercent = 0, yPercent = 0, scale = 1, rotation = 0, blur, brightness }, t) {
   const [dx, dy] = t.streak ? dirVec(t.dir).map((v) => Math.abs(v) * blur * 1.8) : [0, 0];
   return {
-    ...{ x: xPercent / 100, y: yPercent / 100, scale, rotate: rotation },
-    ...{ blur: t.streak ? [dx, dy] : (blur ?? 0), brightness: brightness ?? 1 },
+    x: xPercent / 100,
+    y: yPercent / 100,
+    scale,
+    rotate: rotation,
+    blur: t.streak ? [dx, dy] : (blur ?? 0),
+    brightness: brightness ?? 1,
   };
 }
 
@@ -66,7 +72,8 @@ export function frameOf(def, t, p, size) {
   const F = drawing.keys ? keysFrame(drawing, t, p, size) : (drawing.frame?.(t, p, size) ?? {});
   const before = p < (drawing.keys ? 0.5 : size.cut);
   return {
-    ...{ ...F, top: F.top ?? 'in' },
+    ...F,
+    top: F.top ?? 'in',
     out: { ...F.out, show: def.overlap || before },
     in: { ...F.in, show: def.overlap || !before },
   };

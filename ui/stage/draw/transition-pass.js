@@ -48,8 +48,12 @@ function bytesTexture(gl, unit, width, height, bytes) {
 function makeKit(doc) {
   const canvas = doc.createElement('canvas');
   const gl = canvas.getContext('webgl2', {
-    ...{ alpha: true, antialias: false, depth: false, stencil: false },
-    ...{ premultipliedAlpha: true, preserveDrawingBuffer: true },
+    alpha: true,
+    antialias: false,
+    depth: false,
+    stencil: false,
+    premultipliedAlpha: true,
+    preserveDrawingBuffer: true,
   });
   if (!gl) return null;
   const program = compile(gl);

@@ -99,7 +99,9 @@ function putTitleMotion(project, { item }, data) {
 const PUT = {
   ...Object.fromEntries(EFFECT_KEYS.map((key) => [key, effectPart(key)])),
   style: fieldsPart((data) => ({
-    ...{ style: data.style, size: data.size, color: data.color },
+    style: data.style,
+    size: data.size,
+    color: data.color,
     ...withNulls(data, TITLE_FONT_FIELDS),
   })),
   shape: fieldsPart(({ fill, stroke, radius }) => ({ fill, stroke, radius })),

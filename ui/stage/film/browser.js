@@ -4,17 +4,26 @@ import { join } from 'node:path';
 
 // Letters and colours as the renderer's own browser draws them.
 const FLAGS = [
-  ...['--remote-debugging-pipe', '--hide-scrollbars', '--mute-audio', '--no-first-run'],
-  ...['--font-render-hinting=none', '--disable-lcd-text', '--force-color-profile=srgb'],
-  ...['--force-device-scale-factor=1', '--disable-dev-shm-usage'],
+  '--remote-debugging-pipe',
+  '--hide-scrollbars',
+  '--mute-audio',
+  '--no-first-run',
+  '--font-render-hinting=none',
+  '--disable-lcd-text',
+  '--force-color-profile=srgb',
+  '--force-device-scale-factor=1',
+  '--disable-dev-shm-usage',
   // A frame is drawn when one is asked for, not when the next sixtieth of a second comes.
-  ...['--enable-begin-frame-control', '--run-all-compositor-stages-before-draw'],
+  '--enable-begin-frame-control',
+  '--run-all-compositor-stages-before-draw',
   '--allow-file-access-from-files', // a page's fonts lie beside it
 ];
 
 // Drawing programs of a page run without a graphics card, as they do in the renderer.
 const PROGRAMS = [
-  ...['--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader'],
+  '--use-gl=angle',
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
   '--disable-gpu-compositing',
 ];
 

@@ -14,10 +14,21 @@ const timescale = (fps) => ['-video_track_timescale', String(TICKS * fps)];
  * presets would leave out more than others.
  */
 const encoder = ({ preset, crf, colours }, fps) => [
-  ...['-c:v', 'libx264', '-preset', preset, '-crf', String(crf), '-bf', '0', '-x264-params'],
+  '-c:v',
+  'libx264',
+  '-preset',
+  preset,
+  '-crf',
+  String(crf),
+  '-bf',
+  '0',
+  '-x264-params',
   `aq-mode=3:aq-strength=0.8:deblock=1,1:chroma-qp-offset=${colours}:` +
     'colorprim=bt709:transfer=bt709:colormatrix=bt709',
-  ...[...COLOURS, '-color_range', 'tv', ...timescale(fps)],
+  ...COLOURS,
+  '-color_range',
+  'tv',
+  ...timescale(fps),
 ];
 
 /** Saves one piece, {from, frames, …}, with what is `over` it, {box, draw}, if there is anything. */

@@ -54,7 +54,9 @@ export function shownFrom({ file, at, speed }, fps) {
     // The frame on screen began before its second: it is found by its time, not by the seek.
     input: ['-noaccurate_seek', '-ss', num(at, 6), '-i', file],
     filters: [
-      ...['settb=1/1000000', `setpts=(PTS-${late})${pace}`, `fps=${fps}:start_time=0:round=up`],
+      'settb=1/1000000',
+      `setpts=(PTS-${late})${pace}`,
+      `fps=${fps}:start_time=0:round=up`,
       'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
     ],
   };

@@ -20,7 +20,9 @@ function boxAround([left, top, right, bottom], { width, height }) {
   const x = Math.max(0, even(left));
   const y = Math.max(0, even(top));
   return {
-    ...{ x, y, width: Math.min(even(width), even(right + 2)) - x },
+    x,
+    y,
+    width: Math.min(even(width), even(right + 2)) - x,
     height: Math.min(even(height), even(bottom + 2)) - y,
   };
 }

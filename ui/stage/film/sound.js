@@ -6,8 +6,15 @@ import { ffmpeg, streamOf } from './ffmpeg.js';
 
 /** What a sound may have without needing the renderer. */
 const PLAIN = new Set([
-  ...['id', 'class', 'src', 'data-start', 'data-duration', 'data-track-index'],
-  ...['data-media-start', 'data-playback-rate', 'data-volume'],
+  'id',
+  'class',
+  'src',
+  'data-start',
+  'data-duration',
+  'data-track-index',
+  'data-media-start',
+  'data-playback-rate',
+  'data-volume',
 ]);
 const MOST = 200; // files that are open at once
 
@@ -45,7 +52,12 @@ const BEFORE = 469 * FRAME;
 /** Lays `sounds` {path, channels, start, length, at, volume} together from `from` to `to` seconds. */
 function mixOf(sounds, from, to) {
   const inputs = sounds.flatMap(({ path, at, length: own }) => [
-    ...['-ss', String(at), '-t', String(own), '-i', path],
+    '-ss',
+    String(at),
+    '-t',
+    String(own),
+    '-i',
+    path,
   ]);
   const heard = sounds.map(({ channels, start, volume, length: own }, i) => {
     const both = channels === 1 ? 'pan=stereo|c0=c0|c1=c0,' : '';

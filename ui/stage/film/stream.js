@@ -31,8 +31,11 @@ export function streamHead({ width, height }) {
   about.writeUInt16LE(32, 14);
   about.write('MPNG', 16);
   const track = [
-    ...[numbered('d7', 1), numbered('73c5', 1), numbered('83', 1)],
-    ...[element('86', Buffer.from('V_MS/VFW/FOURCC')), element('63a2', about)],
+    numbered('d7', 1),
+    numbered('73c5', 1),
+    numbered('83', 1),
+    element('86', Buffer.from('V_MS/VFW/FOURCC')),
+    element('63a2', about),
     element('e0', numbered('b0', width), numbered('ba', height)),
   ];
   return Buffer.concat([

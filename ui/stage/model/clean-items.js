@@ -193,7 +193,15 @@ function cleanSound(stored) {
 }
 
 const NOT_ADJUST = [
-  ...['lut', 'denoise', 'reverse', 'reversed', 'speed', 'in', 'volume', 'media', 'blend'],
+  'lut',
+  'denoise',
+  'reverse',
+  'reversed',
+  'speed',
+  'in',
+  'volume',
+  'media',
+  'blend',
   'motion',
 ];
 
@@ -214,10 +222,40 @@ function cleanAdjust(stored, index) {
 }
 
 const NOT_COMP = [
-  ...['crop', 'cutout', 'fit', 'filter', 'grade', 'lut', 'denoise', 'reverse', 'reversed'],
-  ...['speed', 'in', 'out', 'volume', 'media', 'mode', 'effect', 'transition', 'fx', 'kind'],
-  ...['w', 'h', 'radius', 'fill', 'stroke', 'text', 'style', 'anim', 'size', 'color', 'nest'],
-  ...['still', 'detached', 'cut', 'link'],
+  'crop',
+  'cutout',
+  'fit',
+  'filter',
+  'grade',
+  'lut',
+  'denoise',
+  'reverse',
+  'reversed',
+  'speed',
+  'in',
+  'out',
+  'volume',
+  'media',
+  'mode',
+  'effect',
+  'transition',
+  'fx',
+  'kind',
+  'w',
+  'h',
+  'radius',
+  'fill',
+  'stroke',
+  'text',
+  'style',
+  'anim',
+  'size',
+  'color',
+  'nest',
+  'still',
+  'detached',
+  'cut',
+  'link',
 ];
 
 function cleanComp(stored) {

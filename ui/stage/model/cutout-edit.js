@@ -90,7 +90,15 @@ function layerAbove(project, trackId, start, duration) {
 }
 
 const NOT_POPPED = [
-  ...['transition', 'effect', 'gap', 'out', 'denoise', 'detached', 'reversed', 'reverse', 'group'],
+  'transition',
+  'effect',
+  'gap',
+  'out',
+  'denoise',
+  'detached',
+  'reversed',
+  'reverse',
+  'group',
 ];
 
 /**

@@ -93,7 +93,14 @@ export function openedMask(project, item) {
 
 /** What a pop-out copy takes from its card. */
 export const POP_FOLLOW = [
-  ...['x', 'y', 'scale', 'rotation', 'opacity', 'fit', 'speed', 'disabled'],
+  'x',
+  'y',
+  'scale',
+  'rotation',
+  'opacity',
+  'fit',
+  'speed',
+  'disabled',
   ...EFFECT_KEYS.filter((key) => EFFECT_KINDS[key].follows).flatMap(membersOf),
 ];
 

@@ -25,8 +25,15 @@ const PICTURES = { clip: picture, overlay: picture };
 
 /** A new mask. */
 export const MASK_DEFAULT = Object.freeze({
-  ...{ shape: 'rect', x: 0.5, y: 0.5, w: 0.8, h: 0.8 },
-  ...{ radius: 0.2, rotation: 0, feather: 0, invert: false },
+  shape: 'rect',
+  x: 0.5,
+  y: 0.5,
+  w: 0.8,
+  h: 0.8,
+  radius: 0.2,
+  rotation: 0,
+  feather: 0,
+  invert: false,
 });
 
 const isSet = (value) => !!value && value.id !== 'none';

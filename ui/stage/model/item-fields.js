@@ -12,12 +12,24 @@ const FINE = { step: 0.005, mul: 100, dec: 1, unit: '%' };
 const SECONDS = { step: 0.05, dec: 2, unit: ' s' };
 
 const side = (label) => ({
-  ...{ label, kinds: FOOTAGE, effect: 'crop', keys: true },
-  ...{ usual: 0, min: 0, max: 0.95, ...FINE },
+  label,
+  kinds: FOOTAGE,
+  effect: 'crop',
+  keys: true,
+  usual: 0,
+  min: 0,
+  max: 0.95,
+  ...FINE,
 });
 const box = (label, min, max, usual) => ({
-  ...{ label, kinds: VISUAL, effect: 'mask', keys: true },
-  ...{ usual, min, max, ...FINE },
+  label,
+  kinds: VISUAL,
+  effect: 'mask',
+  keys: true,
+  usual,
+  min,
+  max,
+  ...FINE,
 });
 
 /**
@@ -30,21 +42,13 @@ const box = (label, min, max, usual) => ({
  * a check says of a kind that has none and of a bad number. A kind with numbers of its own has them
  * under `of`.
  */
+// prettier-ignore
 export const ITEM_FIELDS = {
   x: { label: 'Position X', kinds: VISUAL, keys: true, usual: 0, min: -1, max: 1, ...FINE },
-  y: {
-    ...{ label: 'Position Y', kinds: VISUAL, keys: true, usual: 0, min: -1, max: 1, ...FINE },
-    of: { title: { usual: 0.22, min: 0.05, max: 0.95 } },
-  },
+  y: { label: 'Position Y', kinds: VISUAL, keys: true, usual: 0, min: -1, max: 1, ...FINE, of: { title: { usual: 0.22, min: 0.05, max: 0.95 } } },
   scale: { label: 'Scale', kinds: VISUAL, keys: true, usual: 1, min: 0.05, max: 4, ...PERCENT },
-  rotation: {
-    ...{ label: 'Rotation', kinds: VISUAL, keys: true },
-    ...{ usual: 0, min: -360, max: 360, step: 1, unit: '°' },
-  },
-  opacity: {
-    ...{ label: 'Opacity', kinds: VISUAL, keys: true, usual: 1, min: 0, max: 1, ...PERCENT },
-    holds: [0, 1],
-  },
+  rotation: { label: 'Rotation', kinds: VISUAL, keys: true, usual: 0, min: -360, max: 360, step: 1, unit: '°' },
+  opacity: { label: 'Opacity', kinds: VISUAL, keys: true, usual: 1, min: 0, max: 1, ...PERCENT, holds: [0, 1] },
 
   'crop.l': side('Left'),
   'crop.t': side('Top'),
@@ -58,67 +62,45 @@ export const ITEM_FIELDS = {
   'mask.feather': { ...box('Feather', 0, 0.5, 0), ...PERCENT, step: 0.005, mul: 200 },
   'mask.radius': { ...box('Roundness', 0, 0.5, 0.1), ...PERCENT, keys: false },
 
-  volume: {
-    ...{ label: 'Volume', kinds: [...FOOTAGE, 'sound'], keys: true },
-    ...{ usual: 1, min: 0, max: VOLUME_MAX, ...PERCENT },
-    of: { overlay: { usual: 0 } },
-  },
+  volume: { label: 'Volume', kinds: [...FOOTAGE, 'sound'], keys: true, usual: 1, min: 0, max: VOLUME_MAX, ...PERCENT, of: { overlay: { usual: 0 } } },
 
   blur: {
-    ...{ label: 'Blur', kinds: [...FOOTAGE, 'comp', 'adjust'], effect: 'blur', keys: true },
-    ...{ usual: 0, min: 0, max: 1, ...PERCENT, holds: [0, 1, 4], spare: true },
+    label: 'Blur',
+    kinds: [...FOOTAGE, 'comp', 'adjust'],
+    effect: 'blur',
+    keys: true,
+    usual: 0,
+    min: 0,
+    max: 1,
+    ...PERCENT,
+    holds: [0, 1, 4],
+    spare: true,
     only: 'Only clips, pictures and adjustment layers can blur.',
   },
   blurEdge: {
-    ...{ label: 'Soft edge', kinds: [...FOOTAGE, 'comp'], effect: 'blur' },
-    ...{ usual: 0, min: 0, max: 1, ...PERCENT, holds: [0, 1, 3], spare: true },
+    label: 'Soft edge',
+    kinds: [...FOOTAGE, 'comp'],
+    effect: 'blur',
+    usual: 0,
+    min: 0,
+    max: 1,
+    ...PERCENT,
+    holds: [0, 1, 3],
+    spare: true,
     only: 'Only clips and pictures can have a soft edge.',
     wrong: 'blurEdge must be a number from 0 to 1.',
   },
 
   speed: { label: 'Speed', kinds: [...FOOTAGE, 'sound'], usual: 1, min: SPEED_MIN, max: SPEED_MAX },
-  strength: {
-    ...{ label: 'Strength', kinds: ['adjust'], usual: 1, min: 0, max: 1, ...PERCENT },
-    holds: [0, 1],
-  },
+  strength: { label: 'Strength', kinds: ['adjust'], usual: 1, min: 0, max: 1, ...PERCENT, holds: [0, 1] },
   size: { label: 'Text size', kinds: ['title'], usual: 1, min: 0.4, max: 2.5, ...PERCENT },
-  w: {
-    ...{ label: 'Width', kinds: ['shape'], usual: 0.4, min: 0.02, max: 2, ...FINE },
-    holds: [0.005, 4],
-  },
-  h: {
-    ...{ label: 'Height', kinds: ['shape'], usual: 0.25, min: 0.02, max: 2, ...FINE },
-    holds: [0.005, 4],
-  },
-  radius: {
-    ...{ label: 'Roundness', kinds: ['shape'], usual: 0.12, min: 0, max: 0.5, ...PERCENT },
-    holds: [0, 0.5],
-  },
-  fadeIn: {
-    label: 'Fade in',
-    kinds: ['sound'],
-    usual: 0,
-    min: 0,
-    max: 10,
-    step: 0.1,
-    dec: 1,
-    unit: ' s',
-  },
-  fadeOut: {
-    label: 'Fade out',
-    kinds: ['sound'],
-    usual: 0,
-    min: 0,
-    max: 10,
-    step: 0.1,
-    dec: 1,
-    unit: ' s',
-  },
+  w: { label: 'Width', kinds: ['shape'], usual: 0.4, min: 0.02, max: 2, ...FINE, holds: [0.005, 4] },
+  h: { label: 'Height', kinds: ['shape'], usual: 0.25, min: 0.02, max: 2, ...FINE, holds: [0.005, 4] },
+  radius: { label: 'Roundness', kinds: ['shape'], usual: 0.12, min: 0, max: 0.5, ...PERCENT, holds: [0, 0.5] },
+  fadeIn: { label: 'Fade in', kinds: ['sound'], usual: 0, min: 0, max: 10, step: 0.1, dec: 1, unit: ' s' },
+  fadeOut: { label: 'Fade out', kinds: ['sound'], usual: 0, min: 0, max: 10, step: 0.1, dec: 1, unit: ' s' },
   start: { label: 'Start', kinds: PLACED, usual: 0, min: 0, max: 3600, ...SECONDS },
-  duration: {
-    ...{ label: 'Duration', kinds: PLACED, usual: 3, min: 0.1, max: 3600, ...SECONDS },
-    of: { title: { min: 0.2 }, comp: { min: 0.2 } },
-  },
+  duration: { label: 'Duration', kinds: PLACED, usual: 3, min: 0.1, max: 3600, ...SECONDS, of: { title: { min: 0.2 }, comp: { min: 0.2 } } },
   in: { label: 'Start in file', kinds: ['overlay', 'sound'], usual: 0, min: 0, ...SECONDS },
 };
 

@@ -86,7 +86,11 @@ const joinGap = (was = 0, own = 0, other = 0) =>
   (own === other ? own : Math.max(0, roundMs(own + other - was))) || undefined;
 
 const RULES = {
-  ...{ keys: byMember(), grade: byMember(), group: quietly, link: quietly, gap: joinGap },
+  keys: byMember(),
+  grade: byMember(),
+  group: quietly,
+  link: quietly,
+  gap: joinGap,
   // The copy that plays backwards is named anew for a part that neither side played.
   reversed: (was, own, other) => joinValue(was, own, other, () => undefined),
 };
@@ -117,7 +121,9 @@ function joinItems(was, own, other, tell) {
   const joined = {};
   for (const type of ITEM_TYPES)
     joined[type] = joinMaps(
-      ...[old[type], mine[type], theirs[type]],
+      old[type],
+      mine[type],
+      theirs[type],
       (a, b, c) => joinItem(type, a, b, c, tell(type, b)),
       isChanged,
     );

@@ -128,29 +128,43 @@ const LOOPS = [
 ];
 
 const IN_OUT = {
-  ...{ sides: ['in', 'out'], text: false, dirs: false, amount: true },
+  sides: ['in', 'out'],
+  text: false,
+  dirs: false,
+  amount: true,
   defaults: { dur: 0.5, ease: 'cubic-out', amount: 1 },
 };
 
 export const PRESET_TABLE = [
   ...BLOCKS.map(([id, label, group, defaults, rule, more]) => ({
-    ...{ id, label, group },
+    id,
+    label,
+    group,
     ...IN_OUT,
     defaults: { ...IN_OUT.defaults, ...defaults },
     ...more,
     rule,
   })),
   ...TEXTS.map(([id, label, unit, fallback, defaults, stagger, rule, more]) => ({
-    ...{ id, label, group: 'Text' },
+    id,
+    label,
+    group: 'Text',
     ...IN_OUT,
-    ...{ text: true, fallback },
+    text: true,
+    fallback,
     defaults: { ...IN_OUT.defaults, ...defaults },
     stagger: { unit, gap: null, share: 0.5, from: 'start', ...stagger },
     ...more,
     rule,
   })),
   ...LOOPS.map(([id, label, speed, rule]) => ({
-    ...{ id, label, group: 'Loop', sides: ['loop'], text: false, dirs: false, amount: true },
+    id,
+    label,
+    group: 'Loop',
+    sides: ['loop'],
+    text: false,
+    dirs: false,
+    amount: true,
     defaults: { speed, amount: 1, ease: 'linear' },
     rule,
   })),

@@ -29,7 +29,13 @@ function putComponent(project, { key, def, files }) {
   const { rev, created, changed, controls, dropped, summary } = done;
   const warnings = sentences(done.warnings);
   return {
-    ...{ key: done.key, rev, created, changed, controls, warnings, dropped },
+    key: done.key,
+    rev,
+    created,
+    changed,
+    controls,
+    warnings,
+    dropped,
     summary: summary?.text ?? null,
   };
 }
@@ -130,15 +136,24 @@ export function listComponents(project) {
         sequence,
       }));
       const sequences = [...new Set(items.map(({ sequence }) => sequence))].map((id) => ({
-        ...{ id, name: names.get(id) },
+        id,
+        name: names.get(id),
         uses: items.filter(({ sequence }) => sequence === id).length,
       }));
       const shown = { key, name, ok, uses: items.length, sequences, items };
       if (!ok) return { ...shown, problem };
       const { rev, hash, from, length, timing, size, frame, files } = def;
       return {
-        ...{ ...shown, rev, hash, ...(from && { from }), length, timing, size, frame },
-        ...{ controls: C.controlList(def), files },
+        ...shown,
+        rev,
+        hash,
+        ...(from && { from }),
+        length,
+        timing,
+        size,
+        frame,
+        controls: C.controlList(def),
+        files,
       };
     }),
   };
@@ -178,9 +193,13 @@ export const exportComponent = reading((project, { key, values }) => {
     made.def = read.def;
   }
   return {
-    ...{ name: made.def.name, rev: made.def.rev, folder: defToFolder(made.def) },
-    ...{ files: made.def.files.map(({ path }) => path), fileKey },
-    ...{ used: made.used, skipped: made.skipped },
+    name: made.def.name,
+    rev: made.def.rev,
+    folder: defToFolder(made.def),
+    files: made.def.files.map(({ path }) => path),
+    fileKey,
+    used: made.used,
+    skipped: made.skipped,
   };
 });
 
@@ -200,8 +219,13 @@ export function checkLibrary({ items }) {
       const { from, ...def } = read.def;
       C.stampHash(def);
       return {
-        ...{ folder, ok: true, def, hash: def.hash, summary: read.summary.text },
-        ...{ controls: C.controlList(def), warnings: sentences(read.warnings) },
+        folder,
+        ok: true,
+        def,
+        hash: def.hash,
+        summary: read.summary.text,
+        controls: C.controlList(def),
+        warnings: sentences(read.warnings),
       };
     }),
   };

@@ -138,7 +138,13 @@ function fontData(t) {
   const font = M.titleFontOf(t);
   const { family, weight, bold, italic, underline, strike, align, fakeBold, fakeItalic } = font;
   return {
-    ...{ family, weight, bold, italic, underline, strike, align },
+    family,
+    weight,
+    bold,
+    italic,
+    underline,
+    strike,
+    align,
     madeUpBold: fakeBold,
     madeUpItalic: fakeItalic,
     words: fontWords(font),
@@ -188,7 +194,11 @@ const shapeData = (s) => ({
   track: s.track,
   kind: s.kind,
   ...span(s),
-  ...{ w: s.w, h: s.h, radius: s.radius, fill: s.fill, stroke: s.stroke },
+  w: s.w,
+  h: s.h,
+  radius: s.radius,
+  fill: s.fill,
+  stroke: s.stroke,
   motion: s.motion ?? null,
 });
 

@@ -138,7 +138,13 @@ function addOverlay(project, a) {
   const track = placeOn(project, 'video', a.track, start, part.duration);
   const id = M.uid('o');
   (project.overlays ??= []).push({
-    ...{ id, media: media.id, track, start, ...part, mode, volume },
+    id,
+    media: media.id,
+    track,
+    start,
+    ...part,
+    mode,
+    volume,
     // Shown at once, without the soft fade of older projects.
     cut: true,
   });

@@ -93,7 +93,12 @@ export const keyOps = {
 export function motionPresets() {
   return {
     presets: PRESETS.map(({ id, label, group, sides, text, dirs }) => ({
-      ...{ id, label, group, sides, text, dirs },
+      id,
+      label,
+      group,
+      sides,
+      text,
+      dirs,
       defaults: presetDefaults(id, sides[0] === 'loop' ? 'loop' : 'in'),
     })),
     eases: EASES.filter(({ id }) => id !== 'custom'),

@@ -28,13 +28,15 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
   let stuck = { at: -1, since: 0 };
 
   const report = ({ el, seg, rolls }) => ({
-    ...{ seg, rolls, at: placeOf(el), rate: deck.rateOf(el) },
-    ...{
-      ready: el.readyState >= READY,
-      seeking: isSeeking(el),
-      sought: justSought(el),
-      broken: !!el.error,
-    },
+    seg,
+    rolls,
+    at: placeOf(el),
+    rate: deck.rateOf(el),
+
+    ready: el.readyState >= READY,
+    seeking: isSeeking(el),
+    sought: justSought(el),
+    broken: !!el.error,
     duration: el.duration,
   });
 

@@ -60,7 +60,10 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   const numbers = numbersFor(win);
   const deck = createDeck(engine, numbers.follow);
   const clock = createClock({
-    ...{ win, engine, latency: numbers.preroll.latency, step },
+    win,
+    engine,
+    latency: numbers.preroll.latency,
+    step,
     lost: () => sync(true),
   });
 
@@ -84,7 +87,11 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   let destroyed = false;
 
   const main = createMainPicture({
-    ...{ doc, park, asset, deck, numbers },
+    doc,
+    park,
+    asset,
+    deck,
+    numbers,
     levelOf: ({ clip, start }, t) =>
       owns(mainKey(clip)) || !itemSoundOn(P, clip) ? 0 : valueAt(clip, 'volume', t - start),
   });
@@ -231,7 +238,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     main.load(track, boxes);
     const sourceOf = ({ i }) => itemSource(track.segs[i].clip, P);
     pool ??= ghosts?.({
-      ...{ doc, park },
+      doc,
+      park,
       srcOf: (piece) => sourceAsset(asset, track.segs[piece.i].clip, sourceOf(piece)),
       alphaOf: (piece) => !!sourceOf(piece).cut,
       hostOf: (piece) => hostOf(piece.i),

@@ -13,9 +13,25 @@ import { clamp } from '../model/numbers.js';
 
 // What can be shown this way.
 const MEMBERS = [
-  ...['x', 'y', 'scale', 'rotation', 'opacity', 'crop', 'mask', 'keys'],
-  ...['w', 'h', 'radius', 'fill', 'stroke'],
-  ...['filter', 'grade', 'vlook', 'vover', ...SPARE_FIELDS, 'blurEdgeDir'],
+  'x',
+  'y',
+  'scale',
+  'rotation',
+  'opacity',
+  'crop',
+  'mask',
+  'keys',
+  'w',
+  'h',
+  'radius',
+  'fill',
+  'stroke',
+  'filter',
+  'grade',
+  'vlook',
+  'vover',
+  ...SPARE_FIELDS,
+  'blurEdgeDir',
 ];
 
 const elementOf = (markup) => {
@@ -78,12 +94,22 @@ export function retouch(scene, canvas, project, time) {
 
   const footage = [
     ...scene.clips.map(({ seg, xf }) => ({
-      ...{ type: 'clip', kind: 'm', item: seg.clip, el: xf, start: seg.start, end: seg.end },
+      type: 'clip',
+      kind: 'm',
+      item: seg.clip,
+      el: xf,
+      start: seg.start,
+      end: seg.end,
       opts: {},
     })),
     ...scene.overlays.map(({ item, box }) => ({
-      ...{ type: 'overlay', kind: 'o', item, el: box.firstChild, start: item.start },
-      ...{ end: item.start + item.duration, opts: overlayOpts(P, item) },
+      type: 'overlay',
+      kind: 'o',
+      item,
+      el: box.firstChild,
+      start: item.start,
+      end: item.start + item.duration,
+      opts: overlayOpts(P, item),
     })),
   ].filter(({ el, start, end }) => el && time >= start - 1 && time <= end + 1);
   const befores = footage.map(({ item, kind }) => itemColour(P, item, { film: false, kind }));

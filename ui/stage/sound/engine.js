@@ -22,12 +22,20 @@ const routed = new WeakMap();
  */
 export function createAudioEngine({ win = globalThis, urls, onChange = () => {} }) {
   const stats = {
-    ...{ late: 0, lateNotes: [], missing: 0, scheduled: 0, stops: 0 },
-    ...{ fetched: 0, longestFetch: 0, mostBytes: 0 },
+    late: 0,
+    lateNotes: [],
+    missing: 0,
+    scheduled: 0,
+    stops: 0,
+    fetched: 0,
+    longestFetch: 0,
+    mostBytes: 0,
   };
   const context = () => (destroyed ? null : sharedContext(win));
   const store = createSoundStore({
-    ...{ stats, fetch: (...args) => win.fetch(...args), now: () => win.performance.now() },
+    stats,
+    fetch: (...args) => win.fetch(...args),
+    now: () => win.performance.now(),
     addressOf: (src) => (src.sfx ? urls.sfx(src.sfx) : urls.media(src.wav, src.variant)),
     decode: async (bytes) => {
       const ctx = context();

@@ -153,8 +153,14 @@ export function planSegments(project, { overlays = [], sounds = [], ticks = [] }
       segment('ov', overlayKey(item), item, item.start, item.start + item.duration),
     );
   const effect = (kind, key, item, t1, env) => ({
-    ...{ keys: [key], kind, src: { sfx: item.sfx }, t0: item.start, t1 },
-    ...{ off: item.in || 0, env, fallback: null },
+    keys: [key],
+    kind,
+    src: { sfx: item.sfx },
+    t0: item.start,
+    t1,
+    off: item.in || 0,
+    env,
+    fallback: null,
   });
   const own = sounds.flatMap((item) => {
     const end = item.start + item.duration;

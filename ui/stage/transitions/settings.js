@@ -5,26 +5,43 @@ export const DIRS4 = ['left', 'right', 'up', 'down'];
 export const DIRS_DIAGONAL = ['up-left', 'up-right', 'down-left', 'down-right'];
 
 export const DIR_LABELS = {
-  ...{ left: 'Left', right: 'Right', up: 'Up', down: 'Down', in: 'In', out: 'Out' },
-  ...{ cw: 'Clockwise', ccw: 'Anticlockwise' },
-  ...{ 'up-left': 'Up and left', 'up-right': 'Up and right' },
-  ...{ 'down-left': 'Down and left', 'down-right': 'Down and right' },
-  ...{
-    horizontal: 'Sideways',
-    vertical: 'Up and down',
-    center: 'From the middle',
-    all: 'All over',
-  },
+  left: 'Left',
+  right: 'Right',
+  up: 'Up',
+  down: 'Down',
+  in: 'In',
+  out: 'Out',
+  cw: 'Clockwise',
+  ccw: 'Anticlockwise',
+  'up-left': 'Up and left',
+  'up-right': 'Up and right',
+  'down-left': 'Down and left',
+  'down-right': 'Down and right',
+
+  horizontal: 'Sideways',
+  vertical: 'Up and down',
+  center: 'From the middle',
+  all: 'All over',
 };
 
 const PERCENT = { mul: 100, dec: 0, unit: '%' };
 
 export const P_CHOICE = (key, label, options, def, more) => ({
-  ...{ key, label, kind: 'choice', options, def },
+  key,
+  label,
+  kind: 'choice',
+  options,
+  def,
   ...more,
 });
 export const P_NUM = (key, label, min, max, step, def, more) => ({
-  ...{ key, label, kind: 'num', min, max, step, def },
+  key,
+  label,
+  kind: 'num',
+  min,
+  max,
+  step,
+  def,
   ...more,
 });
 export const P_COLOR = (key, label, def, more) => ({ key, label, kind: 'color', def, ...more });
@@ -37,22 +54,30 @@ export const P_DIR = (dirs, def, more) => {
 
 /** Its standard is null: the kind's own easing, which `shown` names. */
 export const P_EASE = (shown, more) => ({
-  ...{ key: 'ease', label: 'Easing', kind: 'ease', def: null, shown },
-  ...{ hint: 'How the speed changes on the way.', ...more },
+  key: 'ease',
+  label: 'Easing',
+  kind: 'ease',
+  def: null,
+  shown,
+  hint: 'How the speed changes on the way.',
+  ...more,
 });
 export const P_AMOUNT = (more) =>
   P_NUM('amount', 'Strength', 0, 2, 0.05, 1, {
-    ...{ ...PERCENT, hint: 'How strong the movement is.' },
+    ...PERCENT,
+    hint: 'How strong the movement is.',
     ...more,
   });
 export const P_BLUR = (def, more) =>
   P_NUM('blur', 'Motion blur', 0, 2, 0.05, def, {
-    ...{ ...PERCENT, hint: 'How much the picture blurs while it moves.' },
+    ...PERCENT,
+    hint: 'How much the picture blurs while it moves.',
     ...more,
   });
 export const P_SOFT = (def, more) =>
   P_NUM('softness', 'Soft edge', 0, 1, 0.01, def, {
-    ...{ ...PERCENT, hint: 'How soft the edge is.' },
+    ...PERCENT,
+    hint: 'How soft the edge is.',
     ...more,
   });
 export const P_SEED = P_NUM('seed', 'Variation', 0, 999, 1, 1, {
@@ -62,7 +87,8 @@ export const P_SEED = P_NUM('seed', 'Variation', 0, 999, 1, 1, {
 /** Where in the transition the clips change. */
 export const CUT = (def, more) =>
   P_NUM('cut', 'Cut point', 0.1, 0.9, 0.01, def, {
-    ...{ ...PERCENT, hint: 'Where in the transition the clips change.' },
+    ...PERCENT,
+    hint: 'Where in the transition the clips change.',
     ...more,
   });
 export const HOLD = (max, def, hint) =>

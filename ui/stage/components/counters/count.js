@@ -38,9 +38,13 @@ export const numberSigns = (sep) => ({
  * does so in its out part.
  */
 export const clockOf = (v, tm, extra) => ({
-  ...{ delay: v.delay ?? 0, countTime: v.countTime ?? 1, ease: v.ease ?? 'smooth' },
-  ...{ stagger: v.stagger ?? 0, exit: v.exit === true },
-  ...{ exitAt: tm?.holdEnd ?? 1e9, exitTime: tm?.O ?? 0 },
+  delay: v.delay ?? 0,
+  countTime: v.countTime ?? 1,
+  ease: v.ease ?? 'smooth',
+  stagger: v.stagger ?? 0,
+  exit: v.exit === true,
+  exitAt: tm?.holdEnd ?? 1e9,
+  exitTime: tm?.O ?? 0,
   ...extra,
 });
 

@@ -9,13 +9,17 @@ const star = Array.from({ length: 10 }, (_, i) => {
 
 export const ICONS = {
   person: {
-    ...{ label: 'Person', from: 5, to: 19 },
+    label: 'Person',
+    from: 5,
+    to: 19,
     path: 'M12 1.5a4.5 4.5 0 1 1 0 9a4.5 4.5 0 1 1 0 -9zM12 12c4.2 0 7 2.7 7 6.6v2.4a1.5 1.5 0 0 1 -1.5 1.5h-11a1.5 1.5 0 0 1 -1.5 -1.5v-2.4c0 -3.9 2.8 -6.6 7 -6.6z',
   },
   dot: { label: 'Dot', from: 2, to: 22, path: 'M12 2a10 10 0 1 1 0 20a10 10 0 1 1 0 -20z' },
   star: { label: 'Star', from: 1.35, to: 22.65, path: `M${star.join('L')}z` },
   square: {
-    ...{ label: 'Square', from: 2.5, to: 21.5 },
+    label: 'Square',
+    from: 2.5,
+    to: 21.5,
     path: 'M6.5 2.5h11a4 4 0 0 1 4 4v11a4 4 0 0 1 -4 4h-11a4 4 0 0 1 -4 -4v-11a4 4 0 0 1 4 -4z',
   },
 };

@@ -63,7 +63,9 @@ function camera({ v, C, lt, W, H }) {
     html`<text class="${C}${name}" x="${num(at)}" y="${num(i + 67)}">${text}</text>`;
   return {
     frame: drawing(
-      ...[W, H, s.time],
+      W,
+      H,
+      s.time,
       html`<g transform="${moved(s.shake)}">
         ${v.brackets && line(brackets(W, H, i, length))}
         ${v.grid && [line(frame, thin, 0.55), line(thirds.join(''), thin, 0.3)]}
@@ -82,7 +84,9 @@ function corner({ v, C, lt, tm, W, H }) {
   const round = v.corner === 'round';
   return {
     frame: drawing(
-      ...[W, H, num(s.grown, 4)],
+      W,
+      H,
+      num(s.grown, 4),
       html`<path
         class="${C}line"
         d="${arms + middle}"

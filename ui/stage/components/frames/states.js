@@ -46,19 +46,26 @@ export function cameraState(v, lt, W, H) {
   const length = clamp(clampNum(v.length, 4, 2000, 120), 4, Math.max(4, short / 2 - inset));
   const level = clampNum(v.level, 0, 100, 80);
   return {
-    ...{ inset, length, weight: clampNum(v.weight, 0.5, 20, 4) },
+    inset,
+    length,
+    weight: clampNum(v.weight, 0.5, 20, 4),
     shake: jitterAt(lt, v.jitter ? (v.jit ?? 2) : 0, 1),
-    ...{ lit: blinkOn(lt, v.blink ?? 1), time: timeCode(lt) },
+    lit: blinkOn(lt, v.blink ?? 1),
+    time: timeCode(lt),
     grid: (short - 2 * inset) / 2,
     tick: clamp(((W - 2 * inset) * 0.55) / 20, 6, 22),
-    ...{ level, charge: (46 * level) / 100 },
+    level,
+    charge: (46 * level) / 100,
   };
 }
 
 export function cornerState(v, lt, tm) {
   const grown = shownAt(clockOf(v, tm, { stagger: 0 }), lt);
   return {
-    ...{ grown, inset: v.inset ?? 60, length: (v.length ?? 140) * grown, weight: v.weight ?? 5 },
+    grown,
+    inset: v.inset ?? 60,
+    length: (v.length ?? 140) * grown,
+    weight: v.weight ?? 5,
     cross: v.cross ? clampNum(v.crossSize, 2, 200, 30) * grown : 0,
     shake: jitterAt(lt, v.jitter ? (v.jit ?? 2) : 0, 2),
   };

@@ -40,8 +40,12 @@ const SHARED = `
 
 const STEPS = [
   {
-    ...{ part: 'root', phase: 'in', dur: 0.5, ease: 'power3.out' },
-    ...{ from: { opacity: 0, y: 28, scale: 0.96 }, to: { opacity: 1, y: 0, scale: 1 } },
+    part: 'root',
+    phase: 'in',
+    dur: 0.5,
+    ease: 'power3.out',
+    from: { opacity: 0, y: 28, scale: 0.96 },
+    to: { opacity: 1, y: 0, scale: 1 },
   },
   { part: 'root', phase: 'out', dur: 0.5, ease: 'power2.in', to: { opacity: 0, y: -18 } },
 ];
@@ -51,8 +55,12 @@ const slot = (part) => `<div class="slot" data-part="ovr-live-${part}"></div>`;
 const cap = (part) => `<div class="cap" data-part="${part}"></div>`;
 const counter = (row) =>
   piece({
-    ...{ group: 'Counters', timing: [0.5, 0.6], steps: STEPS },
-    ...{ ...row, css: SHARED + row.css, markup: `${PLATE}<div class="card">${row.markup}</div>` },
+    group: 'Counters',
+    timing: [0.5, 0.6],
+    steps: STEPS,
+    ...row,
+    css: SHARED + row.css,
+    markup: `${PLATE}<div class="card">${row.markup}</div>`,
   });
 
 const AMOUNT = [-100000, 100000, 1];
@@ -68,7 +76,10 @@ const BACK = 'Count back when it leaves';
 
 export const COUNTER_PIECES = [
   counter({
-    ...{ key: 'k-ctimer', name: 'Timer', size: [860, 440], length: 7 },
+    key: 'k-ctimer',
+    name: 'Timer',
+    size: [860, 440],
+    length: 7,
     tip: 'Counts time up or down with rolling digits and a progress bar.',
     description:
       'A clock that counts time up or down, with rolling digits and an optional progress bar.',
@@ -105,7 +116,10 @@ export const COUNTER_PIECES = [
 `,
   }),
   counter({
-    ...{ key: 'k-croll', name: 'Number roll', size: [900, 360], length: 4.5 },
+    key: 'k-croll',
+    name: 'Number roll',
+    size: [900, 360],
+    length: 4.5,
     tip: 'A number whose digits roll like an odometer.',
     description: 'A number whose digits roll like an odometer and settle one after another.',
     settings: {
@@ -136,7 +150,10 @@ export const COUNTER_PIECES = [
     css: '.word { color: var(--accent) }',
   }),
   counter({
-    ...{ key: 'k-creel', name: 'Word reel', size: [860, 720], length: 5 },
+    key: 'k-creel',
+    name: 'Word reel',
+    size: [860, 720],
+    length: 5,
     tip: 'A list that spins and lands on one entry.',
     description:
       'A list that spins and lands on one entry, with the entries above and below fading out.',
@@ -149,8 +166,11 @@ export const COUNTER_PIECES = [
           ['custom', 'Your own list'],
         ]),
         text(
-          ...['list', 'Your own list (one per line, or commas)'],
-          ...['Spring, Summer, Autumn, Winter', 200, { lines: 4 }],
+          'list',
+          'Your own list (one per line, or commas)',
+          'Spring, Summer, Autumn, Winter',
+          200,
+          { lines: 4 },
         ),
         number('target', 'Land on entry number', 3, [1, 60, 1]),
         number('countFrom', 'Start on entry number', 1, [1, 60, 1]),
@@ -177,7 +197,10 @@ export const COUNTER_PIECES = [
 `,
   }),
   counter({
-    ...{ key: 'k-cruler', name: 'Ruler number', size: [900, 440], length: 4.5 },
+    key: 'k-cruler',
+    name: 'Ruler number',
+    size: [900, 440],
+    length: 4.5,
     tip: 'A number in a box with a ruler sliding under it.',
     description: 'A number in a box with a ruler sliding under it while the number counts.',
     settings: {
@@ -219,7 +242,10 @@ svg { display: block; mask-image: linear-gradient(90deg, transparent, #000 18%, 
 `,
   }),
   counter({
-    ...{ key: 'k-cpicto', name: 'Pictogram', size: [960, 640], length: 5 },
+    key: 'k-cpicto',
+    name: 'Pictogram',
+    size: [960, 640],
+    length: 5,
     tip: 'Icons that fill up to a percentage.',
     description:
       'A row of small icons, part of them filled, with a counting percentage and a label.',
@@ -238,8 +264,11 @@ svg { display: block; mask-image: linear-gradient(90deg, transparent, #000 18%, 
       Timing: counterTiming('Counts for', BACK, { after: 0.8 }),
       Look: [...cardLook(), pixels('size', 'Percent size', 120, [60, 200, 1])],
       Colours: colours(
-        ...['ink', ['dim', 'Label colour'], ['accent', 'Filled icon colour']],
-        ...[['empty', 'Empty icon colour', '#2A303B'], 'cardc'],
+        'ink',
+        ['dim', 'Label colour'],
+        ['accent', 'Filled icon colour'],
+        ['empty', 'Empty icon colour', '#2A303B'],
+        'cardc',
       ),
     },
     markup: slot('picto-num') + cap('label') + slot('picto-icons'),
@@ -253,7 +282,10 @@ svg { position: absolute; inset: 0; width: 100%; height: 100% }
 `,
   }),
   counter({
-    ...{ key: 'k-cbar', name: 'Bar counter', size: [860, 660], length: 4.5 },
+    key: 'k-cbar',
+    name: 'Bar counter',
+    size: [860, 660],
+    length: 4.5,
     tip: 'A bar that grows while its number counts.',
     description: 'A bar that grows to a value while its number counts up.',
     settings: {
@@ -291,7 +323,10 @@ svg { position: absolute; inset: 0; width: 100%; height: 100% }
 `,
   }),
   counter({
-    ...{ key: 'k-cring', name: 'Ring gauge', size: [620, 620], length: 4.5 },
+    key: 'k-cring',
+    name: 'Ring gauge',
+    size: [620, 620],
+    length: 4.5,
     tip: 'An open ring that fills while its number counts.',
     description: 'An open ring that fills to a value while the number in the middle counts.',
     settings: {

@@ -28,8 +28,12 @@ const FILL = `
 
 const frame = (row) =>
   piece({
-    ...{ group: 'Frames', size: [1920, 1080], length: 5, timing: [0.3, 0.3] },
-    ...{ ...row, css: FILL + (row.css ?? '') },
+    group: 'Frames',
+    size: [1920, 1080],
+    length: 5,
+    timing: [0.3, 0.3],
+    ...row,
+    css: FILL + (row.css ?? ''),
     markup: `<div class="fill" data-part="ovr-fill-${row.kind}-frame"></div>`,
   });
 
@@ -37,7 +41,10 @@ const PX = { unit: 'px' };
 
 export const FRAME_PIECES = [
   frame({
-    ...{ key: 'k-fcamera', kind: 'camera', name: 'Camera frame', steps: FADES },
+    key: 'k-fcamera',
+    kind: 'camera',
+    name: 'Camera frame',
+    steps: FADES,
     tip: 'A camera screen with REC, battery, focus grid and scale.',
     description:
       'A camera screen: corner brackets, a blinking REC dot, a battery, a focus grid and a scale. It fills the picture.',
@@ -77,7 +84,9 @@ export const FRAME_PIECES = [
 `,
   }),
   frame({
-    ...{ key: 'k-fcorner', kind: 'corner', name: 'Corner frame' },
+    key: 'k-fcorner',
+    kind: 'corner',
+    name: 'Corner frame',
     tip: 'Corner brackets that draw on.',
     description:
       'Four corner brackets that draw on, with an optional centre cross and a small shake. It fills the picture.',

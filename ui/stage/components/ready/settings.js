@@ -2,28 +2,53 @@
 import { COUNT_EASES, SEPARATORS } from '../counters/count.js';
 
 export const text = (id, label, usual, max, more) => ({
-  ...{ id, type: 'text', label, part: id, max, default: usual },
+  id,
+  type: 'text',
+  label,
+  part: id,
+  max,
+  default: usual,
   ...more,
 });
 export const colour = (id, label, usual) => ({
-  ...{ id, type: 'color', label, var: `--${id}`, default: usual },
+  id,
+  type: 'color',
+  label,
+  var: `--${id}`,
+  default: usual,
 });
 export const number = (id, label, usual, [min, max, step], more) => ({
-  ...{ id, type: 'number', label, min, max, step, default: usual },
+  id,
+  type: 'number',
+  label,
+  min,
+  max,
+  step,
+  default: usual,
   ...more,
 });
 export const toggle = (id, label, usual = true, part = id) => ({
-  ...{ id, type: 'toggle', label, part, default: usual },
+  id,
+  type: 'toggle',
+  label,
+  part,
+  default: usual,
 });
 /** Options are {value, label}, or [value, label]. */
 export const choice = (id, label, usual, options) => ({
-  ...{ id, type: 'choice', label, default: usual },
+  id,
+  type: 'choice',
+  label,
+  default: usual,
   options: options.map((one) =>
     Array.isArray(one) ? { value: one[0], label: one[1] } : { ...one },
   ),
 });
 export const font = () => ({
-  ...{ id: 'font', type: 'font', label: 'Font', var: '--font' },
+  id: 'font',
+  type: 'font',
+  label: 'Font',
+  var: '--font',
   default: { builtin: 'OVR Sans' },
 });
 /** A number of pixels that the style sheet reads as --<id>. */
@@ -90,9 +115,16 @@ export function piece(row) {
   const { key, group, name, tip, description, size, length, timing, settings, markup, css } = row;
   const controls = grouped(settings);
   const json = {
-    ...{ contract: 1, name, rev: 1, frame: { width: 1920, height: 1080 } },
-    ...{ size: { w: size[0], h: size[1] }, place: { x: 0.5, y: 0.5 }, length },
-    ...{ timing: { in: timing[0], out: timing[1] }, description, controls },
+    contract: 1,
+    name,
+    rev: 1,
+    frame: { width: 1920, height: 1080 },
+    size: { w: size[0], h: size[1] },
+    place: { x: 0.5, y: 0.5 },
+    length,
+    timing: { in: timing[0], out: timing[1] },
+    description,
+    controls,
   };
   const html = `<div class="wrap">${markup}${flags(controls, markup)}</div>`;
   return { key, group, input: { json, html, css, motion: { steps: row.steps ?? [] } }, tip };

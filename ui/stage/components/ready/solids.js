@@ -137,21 +137,29 @@ const scene = (row) =>
 /** A scene as large as the picture, on its own background. */
 const wide = ({ kind, settings, ...row }) =>
   scene({
-    ...{ size: [1920, 1080], timing: [0.4, 0.5], ...row },
+    size: [1920, 1080],
+    timing: [0.4, 0.5],
+    ...row,
     settings: { ...settings, Background: background() },
     markup: `<div class="back" data-part="backdrop"></div><div class="fill" data-part="ovr-fill-${kind}-scene"></div>`,
   });
 
 export const ISO_BUILTINS = [
   scene({
-    ...{ key: 'k-isoblock', name: 'Block', size: [900, 900], length: 4, timing: [0.4, 0.5] },
+    key: 'k-isoblock',
+    name: 'Block',
+    size: [900, 900],
+    length: 4,
+    timing: [0.4, 0.5],
     tip: 'One 3D block with a label and a value; it drops in and settles.',
     description:
       'One 3D block (cube, slab, cylinder, pyramid or wedge) with a label and a value. It drops in and settles.',
     settings: {
       Block: [
         shape('shape', 'Shape', 'cube'),
-        ...[side('w', 'Width'), side('d', 'Depth'), side('h', 'Height')],
+        side('w', 'Width'),
+        side('d', 'Depth'),
+        side('h', 'Height'),
         entrance(),
       ],
       Label: [
@@ -163,7 +171,8 @@ export const ISO_BUILTINS = [
         toggle('badge', 'Show the value'),
         amount('value', 'Value', 953),
         unitText('unit', 'Unit', 'MB'),
-        ...[decimals(), separator('comma')],
+        decimals(),
+        separator('comma'),
       ],
       Camera: camera(25),
       Look: look('shadow'),
@@ -180,7 +189,10 @@ export const ISO_BUILTINS = [
 `,
   }),
   wide({
-    ...{ key: 'k-isostack', kind: 'isostack', name: 'Stack', length: 5 },
+    key: 'k-isostack',
+    kind: 'isostack',
+    name: 'Stack',
+    length: 5,
     tip: 'Blocks that land one by one, with a total that counts up.',
     description:
       'Blocks that land one by one in a stack, a row or a grid, with a total that counts up.',
@@ -215,7 +227,10 @@ export const ISO_BUILTINS = [
     },
   }),
   wide({
-    ...{ key: 'k-isocompare', kind: 'isocompare', name: 'Compare', length: 6 },
+    key: 'k-isocompare',
+    kind: 'isocompare',
+    name: 'Compare',
+    length: 6,
     tip: 'Two solids sized by two numbers, with a ratio callout.',
     description:
       'Two 3D solids side by side, sized in proportion to two numbers, with labels that count up and a ratio callout.',
@@ -262,17 +277,25 @@ export const ISO_BUILTINS = [
 `,
   }),
   wide({
-    ...{ key: 'k-isobars', kind: 'isobars', name: 'Bars 3D', length: 5 },
+    key: 'k-isobars',
+    kind: 'isobars',
+    name: 'Bars 3D',
+    length: 5,
     tip: '3D bars that grow from the floor, one picked out.',
     description:
       'Two to eight 3D bars that grow from the floor, with labels, values and one bar picked out.',
     settings: {
       Data: [
         text(
-          ...['data', 'Bars (one "label, value" per line, or separated by ;)'],
-          ...['Jan, 12\nFeb, 19\nMar, 8\nApr, 24', 200, { lines: 4 }],
+          'data',
+          'Bars (one "label, value" per line, or separated by ;)',
+          'Jan, 12\nFeb, 19\nMar, 8\nApr, 24',
+          200,
+          { lines: 4 },
         ),
-        ...[unitText('unit', 'Unit', ''), decimals(), separator('comma')],
+        unitText('unit', 'Unit', ''),
+        decimals(),
+        separator('comma'),
       ],
       Bars: [
         number('highlight', 'Pick out bar number (0 = none)', 4, [0, 8, 1]),
@@ -295,7 +318,10 @@ export const ISO_BUILTINS = [
     },
   }),
   wide({
-    ...{ key: 'k-isoflow', kind: 'isoflow', name: 'Flow', length: 6 },
+    key: 'k-isoflow',
+    kind: 'isoflow',
+    name: 'Flow',
+    length: 6,
     tip: 'Steps as boxes joined by arrows that light up in order.',
     description: 'Two to five steps as 3D boxes joined by arrows; they light up one after another.',
     settings: {
@@ -316,7 +342,11 @@ export const ISO_BUILTINS = [
     css: '.digit { fill: var(--ink) }',
   }),
   scene({
-    ...{ key: 'k-isocallout', name: 'Callout', size: [700, 1000], length: 4, timing: [0.8, 0.5] },
+    key: 'k-isocallout',
+    name: 'Callout',
+    size: [700, 1000],
+    length: 4,
+    timing: [0.8, 0.5],
     tip: 'A 3D arrow or pin with a label card, to point at a spot.',
     description:
       'A 3D arrow or pin that points at a spot, with a label card. Move it so the tip sits on the spot.',
@@ -354,14 +384,22 @@ export const ISO_BUILTINS = [
 `,
     steps: [
       {
-        ...{ part: 'card', phase: 'in', at: 0.3, dur: 0.45, ease: 'back.out(1.6)' },
-        ...{ from: { opacity: 0, y: 26, scale: 0.92 }, to: { opacity: 1, y: 0, scale: 1 } },
+        part: 'card',
+        phase: 'in',
+        at: 0.3,
+        dur: 0.45,
+        ease: 'back.out(1.6)',
+        from: { opacity: 0, y: 26, scale: 0.92 },
+        to: { opacity: 1, y: 0, scale: 1 },
       },
       { part: 'card', phase: 'out', dur: 0.3, ease: 'power2.in', to: { opacity: 0, y: -14 } },
     ],
   }),
   wide({
-    ...{ key: 'k-isotitle', kind: 'isotitle', name: 'Scene title', length: 4 },
+    key: 'k-isotitle',
+    kind: 'isotitle',
+    name: 'Scene title',
+    length: 4,
     tip: 'A 3D title on a floor grid, for opening and closing frames.',
     description:
       'A floor grid with a big 3D title that rises up and a subtitle on the floor. For opening and closing frames.',

@@ -185,7 +185,9 @@ export function isocompare(m) {
       }),
       v.ratio &&
         words(C, ratio.text, W / 2, area.y - 1.6 * size, {
-          ...{ size: 1.8 * size, room: 0.88 * W, opacity: wordsIn(parts[2]) },
+          size: 1.8 * size,
+          room: 0.88 * W,
+          opacity: wordsIn(parts[2]),
         }),
     ];
   };

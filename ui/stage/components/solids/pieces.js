@@ -84,13 +84,18 @@ export function isoblock(m) {
             rx="${num(0.8 * size)}"
           />
           ${words(C, number, left + pill / 2, top + 1.15 * size, {
-            ...{ size, room: pill - size, name: 'plain' },
+            size,
+            room: pill - size,
+            name: 'plain',
           })}
         </g>`,
     ];
   };
   return drawScene(m, {
-    ...{ area, over, solids: there([solid]), floor: { extent: 4, step: 0.5 } },
+    area,
+    over,
+    solids: there([solid]),
+    floor: { extent: 4, step: 0.5 },
     points: cornersOf([-w / 2, -d / 2, 0], [w / 2, d / 2, h]),
   });
 }
@@ -133,8 +138,11 @@ export function isostack(m) {
   };
   const solids = places.map((place, i) =>
     arriving(
-      ...[v, { ...place, w: 1, h }, partAt(c, lt, i, n).u],
-      ...[{ id: `b${i + 1}`, color: colourOf(i) }, 2],
+      v,
+      { ...place, w: 1, h },
+      partAt(c, lt, i, n).u,
+      { id: `b${i + 1}`, color: colourOf(i) },
+      2,
     ),
   );
   const total = v.each * n;
@@ -155,7 +163,11 @@ export function isostack(m) {
   };
   const wide = Math.max(...points.map(([x, y]) => Math.hypot(x, y)));
   return drawScene(m, {
-    ...{ area, over, points, solids: there(solids), floor: { extent: Math.max(4, 1.8 * wide) } },
+    area,
+    over,
+    points,
+    solids: there(solids),
+    floor: { extent: Math.max(4, 1.8 * wide) },
   });
 }
 
@@ -196,8 +208,11 @@ export function isobars(m) {
   const plate = v.baseline ? 0.08 : 0;
   const solids = bars.map(({ x, h }, i) =>
     arriving(
-      ...[v, { x, z: plate, w: BAR, h }, partAt(c, lt, i, n).u],
-      ...[{ id: `bar${i + 1}`, color: colourOf(i), noShadow: plate > 0 }, 2],
+      v,
+      { x, z: plate, w: BAR, h },
+      partAt(c, lt, i, n).u,
+      { id: `bar${i + 1}`, color: colourOf(i), noShadow: plate > 0 },
+      2,
     ),
   );
   const base = { w: 2 * half, d: BAR + 0.5, z: 0, h: plate };
@@ -223,13 +238,12 @@ export function isobars(m) {
       return html`<g data-v="${text}">
         ${
           v.values &&
-          words(C, text, tx, ty - 0.4 * size, {
-            ...{ size: 1.05 * size, room, opacity: wordsIn(u) },
-          })
+          words(C, text, tx, ty - 0.4 * size, { size: 1.05 * size, room, opacity: wordsIn(u) })
         }
         ${small.rows[i].map((line, k) =>
           words(C, line, lx, ly + 0.25 * size + (1 + 1.12 * k) * small.size, {
-            ...{ size: small.size, name: 'small' },
+            size: small.size,
+            name: 'small',
           }),
         )}
       </g>`;
@@ -314,7 +328,8 @@ export function isoflow(m) {
           >${words(C, String(i + 1), 0, 26, { size: 74, name: 'digit' })}</g
         >${fitted.rows[i].map((line, k, all) =>
           words(C, line, mx, back - 0.6 * size - 1.12 * (all.length - 1 - k) * fitted.size, {
-            ...{ size: fitted.size, opacity },
+            size: fitted.size,
+            opacity,
           }),
         )}`;
     });

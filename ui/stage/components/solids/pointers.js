@@ -95,7 +95,10 @@ export function isocallout(m) {
   const tall = 1.95;
   const area = { x: 0.1 * W, y: 0.42 * H, w: 0.8 * W, h: 0.48 * H };
   return drawScene(m, {
-    ...{ area, under, solids: u > 0 ? solids : [], floor: { extent: 2.4, step: 0.4 } },
+    area,
+    under,
+    solids: u > 0 ? solids : [],
+    floor: { extent: 2.4, step: 0.4 },
     points: [...cornersOf([0, 0, 0], [0, 0, tall])],
   });
 }
@@ -171,7 +174,9 @@ export function isotitle(m) {
       <g transform="${matrix}">
         ${under.lines.map((text, i) =>
           words(C, text, 0, 115 * floorSize * i, {
-            ...{ size: 100 * floorSize, name: 'small', opacity: shown },
+            size: 100 * floorSize,
+            name: 'small',
+            opacity: shown,
           }),
         )}
       </g>`;

@@ -95,8 +95,11 @@ export function entranceState(kind, u) {
 
 /** The measures of a solid {x, y, z, w, d, h} on its way in; it falls from `drop` units. */
 export const entering = (o, { w, h, lift }, drop = 2.4) => ({
-  ...{ ...o, z: (o.z ?? 0) + lift * drop },
-  ...{ w: o.w * w, d: (o.d ?? o.w) * w, h: Math.max(0.002, o.h * h) },
+  ...o,
+  z: (o.z ?? 0) + lift * drop,
+  w: o.w * w,
+  d: (o.d ?? o.w) * w,
+  h: Math.max(0.002, o.h * h),
 });
 
 /** The eight corners of a box, for fitting. */

@@ -27,9 +27,19 @@ export function makeCamera(o = {}) {
   const [sinYaw, cosYaw] = [Math.sin(rad(yaw)), Math.cos(rad(yaw))];
   const [sinPitch, cosPitch] = [Math.sin(rad(pitch)), Math.cos(rad(pitch))];
   return {
-    ...{ yaw, pitch, zoom: Math.max(0.01, o.zoom ?? 1), kind: o.kind ?? 'iso' },
-    ...{ dist: Math.max(0.5, o.dist ?? 12), target: o.target ?? [0, 0, 0], scale: o.scale ?? 100 },
-    ...{ cx: o.cx ?? 0, cy: o.cy ?? 0, sinYaw, cosYaw, sinPitch, cosPitch },
+    yaw,
+    pitch,
+    zoom: Math.max(0.01, o.zoom ?? 1),
+    kind: o.kind ?? 'iso',
+    dist: Math.max(0.5, o.dist ?? 12),
+    target: o.target ?? [0, 0, 0],
+    scale: o.scale ?? 100,
+    cx: o.cx ?? 0,
+    cy: o.cy ?? 0,
+    sinYaw,
+    cosYaw,
+    sinPitch,
+    cosPitch,
     forward: [sinYaw * cosPitch, cosYaw * cosPitch, -sinPitch],
   };
 }

@@ -38,7 +38,8 @@ export function ratioWords(a, b, o = {}) {
   const words = {
     n: Number.isFinite(shown) ? formatNumber(shown, { decimals, sep: o.sep ?? 'comma' }) : '∞',
     word: b < a ? (o.smaller ?? 'smaller') : (o.larger ?? 'larger'),
-    ...{ a: o.a ?? 'A', b: o.b ?? 'B' },
+    a: o.a ?? 'A',
+    b: o.b ?? 'B',
   };
   const text = (o.text || '{n}× {word}').replace(/\{(n|word|a|b)\}/g, (_, name) => words[name]);
   return { ratio, text };
