@@ -4,8 +4,11 @@
 #include <cmath>
 
 #include "app/routes.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/environment.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "platform/desktop.h"
 
 namespace ovr {

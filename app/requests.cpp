@@ -7,7 +7,10 @@
 #include "app/routes.h"
 #include "app/settings/settings.h"
 #include "app/setup/missing.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/png.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/engine.h"
 #include "platform/desktop.h"
 

@@ -8,8 +8,11 @@
 #include "ovr-auto/sound.h"
 #include "ovr-auto/words.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/ffmpeg.h"
 
 namespace ovr::captions {

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::checks {
 namespace {

@@ -6,8 +6,11 @@
 
 #include "ovr-auto/loudness.h"
 #include "ovr-auto/stream.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/ffprobe.h"
 
 namespace ovr::checks {

@@ -6,8 +6,10 @@
 
 #include "ovr-core/files.h"
 #include "ovr-core/hash.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::link {
 namespace fs = std::filesystem;

@@ -1,6 +1,7 @@
 #include "ovr-auto/loudness.h"
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace {

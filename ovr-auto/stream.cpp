@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace {

@@ -4,8 +4,11 @@
 #include <cmath>
 
 #include "ovr-auto/sound.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::captions {
 namespace {

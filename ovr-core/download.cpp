@@ -10,8 +10,10 @@
 
 #include "ovr-core/fd.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace fs = std::filesystem;
 

@@ -12,8 +12,12 @@
 #include <ctime>
 #include <mutex>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace fs = std::filesystem;

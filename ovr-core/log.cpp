@@ -12,7 +12,7 @@
 #include <mutex>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 

@@ -18,10 +18,12 @@
 #include <set>
 #include <system_error>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/fd.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
 #include "ovr-core/supervisor.h"
+#include "ovr-core/text.h"
 #include "platform/process.h"
 
 namespace ovr {

@@ -7,8 +7,10 @@
 #include <map>
 #include <mutex>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "platform/process.h"
 
 namespace ovr {

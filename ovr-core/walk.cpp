@@ -4,7 +4,8 @@
 #include <array>
 
 #include "ovr-core/file_kinds.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/names.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace fs = std::filesystem;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/html.h"
 
 namespace ovr::hf::css {

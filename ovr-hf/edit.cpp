@@ -4,7 +4,9 @@
 #include <cmath>
 #include <unordered_set>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/css.h"
 #include "ovr-hf/html.h"
 #include "ovr-hf/item_change.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "ovr-core/helpers.h"
 #include "ovr-hf/values.h"
 
 namespace ovr::hf::model {

@@ -6,7 +6,8 @@
 #include <utility>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::hf::guard {
 namespace fs = std::filesystem;

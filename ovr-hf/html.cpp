@@ -4,7 +4,9 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/references.h"
 
 namespace ovr::hf::html {

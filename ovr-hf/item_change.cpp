@@ -4,7 +4,10 @@
 #include <charconv>
 #include <cmath>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/css.h"
 #include "ovr-hf/edit.h"
 #include "ovr-hf/page_facts.h"

@@ -4,7 +4,7 @@
 #include <iterator>
 #include <limits>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/values.h"
 
 namespace ovr::hf::model {

@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/free_items.h"
 #include "ovr-hf/model.h"
 #include "ovr-hf/page_facts.h"

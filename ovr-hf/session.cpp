@@ -7,9 +7,12 @@
 #include <ranges>
 #include <unordered_set>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/turns.h"
 #include "ovr-hf/guard.h"
 #include "ovr-hf/model.h"

@@ -1,8 +1,11 @@
 #include "ovr-hf/starter.h"
 
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/html.h"
 
 namespace ovr::hf {

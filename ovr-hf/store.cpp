@@ -6,9 +6,12 @@
 #include <optional>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/turns.h"
 #include "ovr-hf/model.h"
 

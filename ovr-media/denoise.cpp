@@ -5,8 +5,10 @@
 #include <cmath>
 #include <limits>
 
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::denoise {
 namespace {

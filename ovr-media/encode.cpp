@@ -4,7 +4,8 @@
 #include <cmath>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 #include "ovr-media/alpha.h"
 #include "platform/encoders.h"
 

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 
 namespace ovr::engine {
 namespace fs = std::filesystem;

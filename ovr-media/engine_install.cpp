@@ -1,8 +1,10 @@
 #include <algorithm>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/engine_package.h"
 #include "ovr-media/renderer.h"

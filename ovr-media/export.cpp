@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/film.h"
 #include "ovr-media/film_page.h"

@@ -5,7 +5,10 @@
 #include <memory>
 #include <mutex>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/names.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace {

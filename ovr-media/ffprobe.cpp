@@ -1,7 +1,10 @@
 #include "ovr-media/ffprobe.h"
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/probe.h"
 
 namespace ovr {

@@ -5,8 +5,11 @@
 #include <cmath>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/film_place.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"

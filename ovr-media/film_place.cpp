@@ -7,8 +7,9 @@
 #include <chrono>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"
 

@@ -4,7 +4,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 #include "ovr-media/alpha.h"
 #include "ovr-media/encode.h"
 #include "ovr-media/master.h"

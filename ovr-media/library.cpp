@@ -5,8 +5,10 @@
 #include <cmath>
 #include <mutex>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/text.h"
 
 namespace ovr::library {
 namespace fs = std::filesystem;

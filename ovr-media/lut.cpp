@@ -6,8 +6,10 @@
 #include <cstdio>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::lut {
 namespace fs = std::filesystem;

@@ -5,8 +5,10 @@
 #include <cstdio>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 #include "ovr-media/denoise.h"
 #include "ovr-media/encode.h"
 #include "ovr-media/lut.h"

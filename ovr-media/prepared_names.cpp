@@ -3,7 +3,7 @@
 #include <charconv>
 #include <cmath>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/names.h"
 #include "ovr-media/denoise.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/prepared.h"

@@ -9,9 +9,13 @@
 
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/numbers.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/sound.h"
 
 namespace ovr {

@@ -12,8 +12,10 @@
 #include "ovr-core/fd.h"
 #include "ovr-core/files.h"
 #include "ovr-core/hash.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/ffprobe.h"
 #include "ovr-media/make_file.h"
 

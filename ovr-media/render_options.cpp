@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <array>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::render {
 namespace fs = std::filesystem;

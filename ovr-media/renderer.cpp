@@ -6,8 +6,11 @@
 #include <map>
 #include <thread>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/run_stage.h"

@@ -4,8 +4,9 @@
 #include <cmath>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 #include "ovr-media/encode.h"
 #include "ovr-media/master.h"
 

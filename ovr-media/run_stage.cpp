@@ -1,8 +1,10 @@
 #include "ovr-media/run_stage.h"
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/renderer.h"
 
 namespace ovr {

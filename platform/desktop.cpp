@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/names.h"
 #include "ovr-core/proc.h"
 #include "platform/process.h"
 

@@ -9,10 +9,12 @@
 #include <ctime>
 #include <system_error>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/fd.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/names.h"
 #include "ovr-core/proc.h"
+#include "ovr-core/random.h"
 
 namespace ovr::platform {
 namespace fs = std::filesystem;

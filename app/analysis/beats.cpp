@@ -7,7 +7,10 @@
 #include "ovr-auto/beats.h"
 #include "ovr-auto/sound.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/ffmpeg.h"
 #include "ovr-media/make_file.h"
 

@@ -10,7 +10,10 @@
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
 #include "ovr-core/hash.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/store.h"
 
 namespace ovr::checks {

@@ -3,7 +3,9 @@
 #include "app/analysis/input.h"
 #include "ovr-auto/delivery.h"
 #include "ovr-auto/pace.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/ffmpeg.h"
 
 namespace ovr {

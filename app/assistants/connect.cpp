@@ -4,8 +4,10 @@
 #include <vector>
 
 #include "app/assistants/providers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "platform/process.h"
 
 namespace fs = std::filesystem;

@@ -6,7 +6,9 @@
 
 #include "app/mcp/catalogue.h"
 #include "ovr-core/embed.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/run_stage.h"
 
 OVR_EMBED(ovr_guide_main, OVR_GUIDE_DIR "/main.txt");

@@ -7,8 +7,10 @@
 #include <toml++/toml.h>
 
 #include "app/settings/settings.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
 #include "platform/process.h"
 
 namespace fs = std::filesystem;

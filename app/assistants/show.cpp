@@ -3,9 +3,12 @@
 #include "app/client/client.h"
 #include "app/compositions/folder.h"
 #include "app/projects/requests.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
 #include "platform/process.h"
 
 namespace ovr {

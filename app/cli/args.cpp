@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::cli {
 

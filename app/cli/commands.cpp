@@ -5,7 +5,10 @@
 #include <filesystem>
 
 #include "app/mcp/tools.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 
 namespace ovr::cli {
 namespace {

@@ -8,8 +8,11 @@
 #include <thread>
 
 #include "app/server/ui_source.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/environment.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
 #include "ovr-core/tools.h"
 
 namespace ovr {

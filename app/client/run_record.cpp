@@ -2,8 +2,9 @@
 
 #include "app/client/client.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 

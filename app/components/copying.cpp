@@ -10,7 +10,9 @@
 #include "app/projects/requests.h"
 #include "app/projects/update.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace fs = std::filesystem;

@@ -11,7 +11,12 @@
 
 #include "ovr-core/download.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/png.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/library.h"
 
 namespace ovr::components {

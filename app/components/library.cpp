@@ -5,8 +5,12 @@
 #include <mutex>
 
 #include "app/projects/update.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/tools.h"
 
 namespace ovr::complib {

@@ -4,8 +4,9 @@
 #include <set>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/text.h"
 #include "ovr-core/turns.h"
 #include "ovr-hf/css.h"
 #include "ovr-hf/model.h"

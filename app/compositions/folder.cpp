@@ -1,6 +1,8 @@
 #include "app/compositions/folder.h"
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
 #include "ovr-hf/store.h"
 
 namespace ovr {

@@ -11,10 +11,13 @@
 #include "app/compositions/see_through.h"
 #include "app/server/server.h"
 #include "app/server/ui_source.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/random.h"
+#include "ovr-core/text.h"
 
 namespace ovr::preview {
 namespace fs = std::filesystem;

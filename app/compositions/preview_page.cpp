@@ -5,8 +5,8 @@
 
 #include "app/compositions/film_fonts.h"
 #include "app/compositions/see_through.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/html.h"
 #include "ovr-hf/model.h"
 

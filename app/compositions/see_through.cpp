@@ -11,8 +11,9 @@
 #include <set>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/names.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/text.h"
 #include "ovr-hf/html.h"
 
 namespace ovr::preview {

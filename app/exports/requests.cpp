@@ -1,7 +1,9 @@
 #include "app/exports/requests.h"
 
 #include "app/projects/requests.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/export.h"
 

@@ -12,8 +12,10 @@
 #include <tuple>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/text.h"
 
 namespace ovr::fonts {
 namespace {

@@ -2,7 +2,9 @@
 
 #include "app/fonts/collection.h"
 #include "app/fonts/fonts.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
 
 namespace ovr {
 

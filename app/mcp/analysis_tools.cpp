@@ -1,6 +1,9 @@
 // Speech, music, checks of finished videos, cut-outs and sound packs.
 #include "app/mcp/tools.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::mcp {
 namespace {

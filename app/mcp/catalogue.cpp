@@ -4,7 +4,8 @@
 
 #include "app/assistants/guide.h"
 #include "ovr-core/embed.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/text.h"
 
 OVR_EMBED(ovr_mcp_tools, OVR_MCP_DIR "/tools.json");
 OVR_EMBED(ovr_mcp_operations, OVR_MCP_DIR "/project_operations.txt");

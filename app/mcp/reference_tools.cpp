@@ -1,7 +1,10 @@
 // Reference videos, whose style a project may take over.
 #include "app/assistants/guide.h"
 #include "app/mcp/tools.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::mcp {
 namespace {

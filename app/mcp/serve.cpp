@@ -11,9 +11,10 @@
 
 #include "app/mcp/server.h"
 #include "app/quit_signals.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::mcp {
 namespace {

@@ -8,8 +8,10 @@
 
 #include "app/mcp/catalogue.h"
 #include "app/mcp/tools.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::mcp {
 namespace {

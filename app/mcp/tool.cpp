@@ -7,7 +7,10 @@
 
 #include "app/projects/update.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/png.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/tools.h"
 #include "ovr-media/renderer.h"
 

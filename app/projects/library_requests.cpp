@@ -6,7 +6,9 @@
 #include "app/projects/import.h"
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
 #include "ovr-media/library.h"
 #include "ovr-media/make_file.h"
 

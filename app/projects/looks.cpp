@@ -4,8 +4,11 @@
 
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/lut.h"
 
 namespace ovr {

@@ -7,7 +7,9 @@
 
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/cache_files.h"
 #include "ovr-media/prepared.h"
 #include "ovr-media/probe.h"

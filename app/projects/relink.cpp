@@ -11,8 +11,9 @@
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
 
 namespace ovr {
 namespace fs = std::filesystem;

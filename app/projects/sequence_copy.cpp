@@ -3,7 +3,8 @@
 #include <cmath>
 
 #include "app/projects/store.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::sequences {
 namespace {

@@ -6,9 +6,13 @@
 #include "app/projects/sequence_import.h"
 #include "app/projects/update.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/numbers.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace fs = std::filesystem;

@@ -9,9 +9,13 @@
 #include <vector>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/turns.h"
 #include "ovr-media/make_file.h"
 #include "platform/trash.h"

@@ -7,8 +7,11 @@
 #include "ovr-auto/style/analyse.h"
 #include "ovr-auto/style/summary.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/probe.h"
 
 namespace ovr::references {

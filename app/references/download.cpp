@@ -4,9 +4,13 @@
 
 #include "app/references/copy.h"
 #include "ovr-auto/link.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::references {
 namespace fs = std::filesystem;

@@ -9,7 +9,11 @@
 #include "app/projects/update.h"
 #include "ovr-auto/style/analyse.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/turns.h"
 
 namespace ovr::references {

@@ -4,7 +4,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::references {
 namespace {

@@ -7,7 +7,8 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 namespace {

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "ovr-core/file_kinds.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "app/server/ui_tree.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
 
 namespace ovr {
 namespace {

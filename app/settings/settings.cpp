@@ -5,8 +5,9 @@
 #include <string>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
 
 namespace ovr::settings {
 namespace fs = std::filesystem;

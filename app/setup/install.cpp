@@ -7,8 +7,11 @@
 #include "app/setup/sources.h"
 #include "ovr-core/download.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
 #include "ovr-media/engine.h"
 
 namespace fs = std::filesystem;

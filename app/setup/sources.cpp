@@ -1,8 +1,9 @@
 #include "app/setup/sources.h"
 
 #include "ovr-core/embed.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 
 OVR_EMBED(ovr_downloads, OVR_ASSETS_DIR "/downloads.json");
 

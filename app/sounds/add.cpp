@@ -13,9 +13,12 @@
 #include "app/sounds/store.h"
 #include "app/sounds/text.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/walk.h"
 
 namespace ovr::sounds {

@@ -4,7 +4,9 @@
 #include <array>
 #include <cmath>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/ffmpeg.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"

@@ -4,8 +4,11 @@
 #include <cmath>
 #include <set>
 
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/tools.h"
 #include "ovr-media/library.h"
 

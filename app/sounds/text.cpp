@@ -4,7 +4,7 @@
 #include <map>
 #include <set>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/text.h"
 
 namespace ovr::sounds {
 namespace {

@@ -4,9 +4,12 @@
 
 #include "app/updates/version.h"
 #include "ovr-core/embed.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-core/tools.h"
 
 OVR_EMBED(ovr_update_config, OVR_ASSETS_DIR "/update.json");

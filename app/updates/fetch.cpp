@@ -8,8 +8,9 @@
 #include "app/updates/folder.h"
 #include "ovr-core/download.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::updates {
 namespace {

@@ -6,9 +6,12 @@
 #include "app/updates/version.h"
 #include "ovr-core/download.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/proc.h"
+#include "ovr-core/random.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "platform/process.h"
 
 namespace ovr::updates {

@@ -4,7 +4,9 @@
 #include <thread>
 
 #include "app/requests.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/environment.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
 
 namespace ovr {
 

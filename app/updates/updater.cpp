@@ -15,8 +15,10 @@
 #include "app/updates/folder.h"
 #include "app/updates/version.h"
 #include "ovr-core/download.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/environment.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
 
 namespace ovr::updates {
 namespace {

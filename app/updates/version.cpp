@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/text.h"
 
 namespace ovr::updates {
 namespace {

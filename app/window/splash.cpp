@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/environment.h"
 #include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/text.h"
 
 namespace ovr::splash {
 

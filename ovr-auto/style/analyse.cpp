@@ -7,8 +7,10 @@
 #include "ovr-auto/style/pictures.h"
 #include "ovr-auto/write_json.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 #include "ovr-media/make_file.h"
 
 namespace fs = std::filesystem;

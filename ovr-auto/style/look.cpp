@@ -8,8 +8,10 @@
 
 #include "ovr-auto/stream.h"
 #include "ovr-auto/style/numbers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/result.h"
 
 namespace ovr::style {
 namespace {

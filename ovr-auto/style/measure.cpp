@@ -9,7 +9,7 @@
 #include "ovr-auto/style/numbers.h"
 #include "ovr-auto/style/texts.h"
 #include "ovr-auto/style/zooms.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
 #include "ovr-core/parallel.h"
 
 namespace ovr::style {

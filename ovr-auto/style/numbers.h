@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "ovr-core/helpers.h"
 #include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 
 // What all measures do with numbers.
 namespace ovr::style {

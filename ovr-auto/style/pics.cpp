@@ -8,8 +8,9 @@
 #include <optional>
 
 #include "ovr-auto/stream.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
 #include "ovr-core/parallel.h"
+#include "ovr-core/result.h"
 
 namespace ovr::style {
 namespace {

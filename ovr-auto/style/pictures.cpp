@@ -7,8 +7,9 @@
 
 #include "ovr-auto/stream.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 
 namespace fs = std::filesystem;
 

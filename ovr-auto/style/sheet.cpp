@@ -5,7 +5,8 @@
 #include <numeric>
 
 #include "ovr-auto/style/numbers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::style {
 namespace {

@@ -9,7 +9,8 @@
 
 #include "ovr-auto/style/layout.h"
 #include "ovr-auto/style/numbers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::style {
 namespace {

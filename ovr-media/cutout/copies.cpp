@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 #include "ovr-media/alpha.h"
 #include "ovr-media/cutout/mattes.h"
 #include "ovr-media/encode.h"

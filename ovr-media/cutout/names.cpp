@@ -5,7 +5,8 @@
 #include <cmath>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 #include "ovr-media/make_file.h"
 
 namespace ovr::cutout {

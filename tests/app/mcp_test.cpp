@@ -3,7 +3,8 @@
 #include "app/mcp/catalogue.h"
 #include "app/mcp/server.h"
 #include "app/mcp/tools.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
 
 namespace ovr::mcp {
 namespace {

@@ -5,7 +5,7 @@
 #include "app/assistants/gate.h"
 #include "app/routes.h"
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "tests/support/temp_dir.h"
 
 using namespace ovr;

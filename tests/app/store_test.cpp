@@ -7,8 +7,9 @@
 #include <vector>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
 #include "tests/support/temp_dir.h"
 
 using namespace ovr;

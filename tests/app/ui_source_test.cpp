@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/random.h"
 
 namespace ovr {
 namespace {

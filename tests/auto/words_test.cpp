@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "ovr-auto/sound.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/numbers.h"
 #include "tests/support/error_of.h"
 
 namespace ovr::captions {

@@ -13,7 +13,6 @@
 #include <vector>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
 #include "tests/core/processes.h"
 #include "tests/support/error_of.h"
@@ -32,7 +31,8 @@ std::chrono::milliseconds since(std::chrono::steady_clock::time_point start) {
 }
 
 TEST(Run, AFullDiskIsToldWhicheverProgramMetIt) {
-  EXPECT_EQ(run(Command{"sh"}.add({"-c", "head -c 1 /dev/zero > /dev/full"}), Cancel()).error(), kDiskFull);
+  EXPECT_EQ(run(Command{"sh"}.add({"-c", "head -c 1 /dev/zero > /dev/full"}), Cancel()).error(),
+            kDiskFull);
 }
 
 TEST(Run, CutsLines) {

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "ovr-core/files.h"
-#include "ovr-core/helpers.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/text.h"
 #include "ovr-core/tools.h"
 #include "tests/support/temp_dir.h"
 

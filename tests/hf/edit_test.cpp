@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/result.h"
 #include "ovr-hf/model.h"
 #include "tests/support/error_of.h"
 

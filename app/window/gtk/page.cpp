@@ -1,8 +1,10 @@
 #include "app/window/gtk/page.h"
 
 #include "app/app.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/environment.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/result.h"
 
 namespace ovr::window {
 namespace {

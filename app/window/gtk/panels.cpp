@@ -4,7 +4,9 @@
 #include <filesystem>
 
 #include "ovr-core/file_kinds.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/names.h"
+#include "ovr-core/text.h"
 
 namespace ovr::window {
 namespace {

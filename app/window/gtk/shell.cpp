@@ -19,8 +19,12 @@
 #include "app/window/gtk/post.h"
 #include "app/window/gtk/splash_window.h"
 #include "app/window/window.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/environment.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::window {
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "ovr-auto/style/numbers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 
 namespace ovr::layout {
 namespace {

@@ -8,7 +8,7 @@
 #include "ovr-auto/style/layout.h"
 #include "ovr-auto/style/layout/panels.h"
 #include "ovr-auto/style/numbers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 
 namespace ovr::layout {
 namespace {

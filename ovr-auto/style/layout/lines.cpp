@@ -4,7 +4,8 @@
 #include <functional>
 
 #include "ovr-auto/style/numbers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::layout {
 namespace {

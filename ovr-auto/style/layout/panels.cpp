@@ -5,7 +5,7 @@
 
 #include "ovr-auto/style/layout/blocks.h"
 #include "ovr-auto/style/numbers.h"
-#include "ovr-core/helpers.h"
+#include "ovr-core/json.h"
 
 namespace ovr::layout {
 namespace {
