@@ -1,5 +1,6 @@
 #include "matte/writer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <fstream>
@@ -64,7 +65,8 @@ bool write_colours(const std::filesystem::path& file, const std::vector<std::uin
 }
 
 MovieWriter::MovieWriter(const std::filesystem::path& file, int width, int height, int timescale,
-                         double frame_rate) {
+                         double frame_rate)
+    : frame_length_(std::max(1L, std::lround(timescale / frame_rate))) {
   const std::string place = "file:" + file.string();
   const AVCodec* codec = avcodec_find_encoder_by_name("libx264");
   if (!codec || avformat_alloc_output_context2(&output_, nullptr, "mov", place.c_str()) < 0) {
@@ -114,6 +116,8 @@ void MovieWriter::send(const AVFrame* frame) {
   while (avcodec_receive_packet(encoder_.get(), packet_.get()) == 0) {
     av_packet_rescale_ts(packet_.get(), encoder_->time_base, stream_->time_base);
     packet_->stream_index = stream_->index;
+    // The encoder tells none, and a last frame that takes no time cannot be read.
+    if (packet_->duration <= 0) packet_->duration = frame_length_;
     if (av_interleaved_write_frame(output_, packet_.get()) < 0) throw Fail(kNotSaved);
   }
 }

@@ -31,6 +31,7 @@ class MovieWriter {
   AVFormatContext* output_ = nullptr;
   AVStream* stream_ = nullptr;
   CodecPtr encoder_;
+  std::int64_t frame_length_;  // in parts of the timescale
   PacketPtr packet_{av_packet_alloc()};
 };
 

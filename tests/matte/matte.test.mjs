@@ -108,7 +108,7 @@ test('a piece of a video has its frames, their times, and a person who moves', (
     const x = (FACE[0] * 360 + 60 * time) / 640;
     return grey(at('m.mov'), x, FACE[1], 0.05, ['-ss', String(seconds)]);
   };
-  assert.ok(face(0, 1.001) > 230 && face(0.9, 1.9) > 230);
+  assert.ok(face(0, 1.001) > 230 && face(0.96, 1.97) > 230, 'the first and the last frame');
   assert.ok(grey(at('m.mov'), 0.8, 0.3, 0.2) < 5);
 
   // The sound of a camera's file begins before its picture, and its times begin anywhere.
