@@ -1,8 +1,10 @@
 #include "matte/segmenter.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 
 #include "matte/fail.h"
 #include "matte/fast.h"
@@ -93,12 +95,13 @@ class Answer {
  public:
   Answer(std::span<const float> values, const Area& area) : values_(values), area_(area) {}
 
-  // Writes the values along a line of the mask at height `y`; what lies outside stays as it is.
-  void onto(float* line, int width, float step, float y) const {
+  // Writes the values along a line of the mask at height `y`, `step` apart from `left` on; what
+  // lies outside stays as it is.
+  void onto(float* line, int width, float step, float y, float left = 0) const {
     const float v = (y - area_.top) / area_.height * kSide - 0.5f;
     for (int x = 0; x < width; ++x) {
       const float u =
-          ((static_cast<float>(x) + 0.5f) * step - area_.left) / area_.width * kSide - 0.5f;
+          (left + (static_cast<float>(x) + 0.5f) * step - area_.left) / area_.width * kSide - 0.5f;
       if (u > -0.5f && u < kSide - 0.5f && v > -0.5f && v < kSide - 0.5f) line[x] = at(u, v);
     }
   }
@@ -168,14 +171,32 @@ Area box_of(std::span<const float> values, const Area& area) {
           down * static_cast<float>(bottom + 1 - top)};
 }
 
-Area square_round(Area area, int width, int height) {
-  // What lies beyond the edges is black, whatever a net makes of it.
-  const float right = std::min(area.left + area.width, static_cast<float>(width)),
-              low = std::min(area.top + area.height, static_cast<float>(height));
-  area.left = std::max(area.left, 0.0f);
-  area.top = std::max(area.top, 0.0f);
-  area.width = right - area.left;
-  area.height = low - area.top;
+// Whether two answers say the same within a box: the finder may guess twice where one person is.
+bool is_same_body(const Answer& a, const Answer& b, const Area& box) {
+  constexpr int kPoints = 48;
+  const float across = box.width / kPoints, down = box.height / kPoints;
+  int either = 0, both = 0;
+  for (int y = 0; y < kPoints; ++y) {
+    std::array<float, kPoints> one{}, other{};
+    const float at = box.top + (static_cast<float>(y) + 0.5f) * down;
+    a.onto(one.data(), kPoints, across, at, box.left);
+    b.onto(other.data(), kPoints, across, at, box.left);
+    for (std::size_t x = 0; x < kPoints; ++x) {
+      either += one[x] > 0.5f || other[x] > 0.5f;
+      both += one[x] > 0.5f && other[x] > 0.5f;
+    }
+  }
+  return 10 * both > 8 * either;
+}
+
+// What lies beyond the edges is black, whatever a net makes of it.
+Area inside(const Area& area, int width, int height) {
+  const float left = std::max(area.left, 0.0f), top = std::max(area.top, 0.0f);
+  return {left, top, std::min(area.left + area.width, static_cast<float>(width)) - left,
+          std::min(area.top + area.height, static_cast<float>(height)) - top};
+}
+
+Area square_round(const Area& area, int width, int height) {
   const float side = 1.15f * std::max(area.width, area.height);
   const auto start = [&](float middle, int limit) {
     const float at = middle - side / 2, room = static_cast<float>(limit) - side;
@@ -218,9 +239,33 @@ std::pair<float, float> middle_of(int place) {
   return {0, 0};
 }
 
-bool is_same_person(const Area& a, const Area& b) {
+// How far the middles of two people's squares are from each other, in sides of the larger one.
+float distance(const Area& a, const Area& b) {
   return std::hypot(a.left + a.width / 2 - b.left - b.width / 2,
-                    a.top + a.height / 2 - b.top - b.height / 2) < std::max(a.width, b.width) / 4;
+                    a.top + a.height / 2 - b.top - b.height / 2) /
+         std::max(a.width, b.width);
+}
+
+// Who is closest to a person, as far as somebody gets from one look to the next; nobody is -1.
+int closest(const Scene& scene, const Person& person) {
+  int found = -1;
+  float least = 0.25f;
+  for (std::size_t i = 0; i < scene.size(); ++i) {
+    const float far = distance(scene[i].body, person.body);
+    if (far >= least) continue;
+    least = far;
+    found = static_cast<int>(i);
+  }
+  return found;
+}
+
+// The person of another look who is this one: each is the closest to the other, so that nobody
+// takes the place of a neighbour.
+const Person* same_in(const Scene& other, const Scene& scene, std::size_t person) {
+  const int found = closest(other, scene[person]);
+  if (found < 0) return nullptr;
+  const Person& there = other[static_cast<std::size_t>(found)];
+  return closest(scene, there) == static_cast<int>(person) ? &there : nullptr;
 }
 
 Area mixed(const Area& a, const Area& b, float share) {
@@ -269,9 +314,10 @@ std::vector<Area> Segmenter::Worker::find(const std::vector<Picture>& copies) {
   std::ranges::stable_sort(guesses, std::greater{}, &Guess::score);
   std::vector<Area> people;
   for (const Guess& guess : guesses) {
-    const auto same = [&](const Area& one) { return is_same_person(one, guess.area); };
+    // People who stand shoulder to shoulder are a tenth of a side apart, guesses of one are closer.
+    const auto same = [&](const Area& one) { return distance(one, guess.area) < 0.08f; };
     if (std::ranges::none_of(people, same)) people.push_back(guess.area);
-    if (people.size() == kMostPeople) break;
+    if (people.size() == 2 * kMostPeople) break;  // some of them are one
   }
   return people;
 }
@@ -286,41 +332,49 @@ const std::vector<float>& Segmenter::Worker::body_in(const std::vector<Picture>&
 }
 
 Scene Segmenter::Worker::look(const Picture& picture) {
+  const int width = picture[0].width, height = picture[0].height;
   const auto copies = copies_of(picture);
   Scene scene;
+  std::vector<std::vector<float>> bodies;
   for (const Area& area : find(copies)) {
-    const Area box = box_of(body_in(copies, area), area);
-    if (box.width > 0) {
-      scene.push_back({area, square_round(box, picture[0].width, picture[0].height)});
-    }
+    const std::vector<float>& body = body_in(copies, area);
+    const Area box = inside(box_of(body, area), width, height);
+    if (box.width <= 0 || box.height <= 0) continue;
+    const auto is_known = [&](std::size_t i) {
+      return is_same_body({bodies[i], scene[i].body}, {body, area}, box);
+    };
+    if (std::ranges::any_of(std::views::iota(0u, scene.size()), is_known)) continue;
+    bodies.push_back(body);
+    scene.push_back({area, square_round(box, width, height)});
+    if (scene.size() == kMostPeople) break;
   }
   return scene;
 }
 
-Scene follow(const Scene& before, Scene now) {
-  for (Person& person : now) {
-    const auto known = std::ranges::find_if(
-        before, [&](const Person& one) { return is_same_person(one.body, person.body); });
-    if (known == before.end()) continue;
+Scene follow(const Scene& before, const Scene& now) {
+  Scene scene = now;
+  for (std::size_t i = 0; i < now.size(); ++i) {
+    const Person* known = same_in(before, now, i);
+    if (!known) continue;
     // Sizes hardly change from one look to the next; what does is the finder's guess.
-    Area& body = person.body;
+    Area& body = scene[i].body;
     const Area& old = known->body;
     const float side = old.width + 0.2f * (body.width - old.width);
     const float x = body.left + body.width / 2 + old.left + old.width / 2,
                 y = body.top + body.height / 2 + old.top + old.height / 2;
     body = {(x - side) / 2, (y - side) / 2, side, side};
-    person.outline = mixed(known->outline, person.outline, 0.4f);
+    scene[i].outline = mixed(known->outline, now[i].outline, 0.4f);
   }
-  return now;
+  return scene;
 }
 
 Scene between(const Scene& before, const Scene& after, float share) {
   Scene scene = before;
-  for (Person& person : scene) {
-    const auto later = std::ranges::find_if(
-        after, [&](const Person& one) { return is_same_person(one.body, person.body); });
-    if (later == after.end()) continue;
-    person = {mixed(person.body, later->body, share), mixed(person.outline, later->outline, share)};
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    const Person* later = same_in(after, before, i);
+    if (!later) continue;
+    scene[i] = {mixed(before[i].body, later->body, share),
+                mixed(before[i].outline, later->outline, share)};
   }
   return scene;
 }

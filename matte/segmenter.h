@@ -21,7 +21,7 @@ using Scene = std::vector<Person>;
 
 // In a video it is enough to look now and then: what was seen now follows on what was seen before,
 // and between the two everybody moves evenly. Nets judge things anew when their view jumps.
-Scene follow(const Scene& before, Scene now);
+Scene follow(const Scene& before, const Scene& now);
 Scene between(const Scene& before, const Scene& after, float share);
 
 // Where people are said to be, on a small copy of the picture, before its edges are worked out.
