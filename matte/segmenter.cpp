@@ -196,14 +196,17 @@ Area inside(const Area& area, int width, int height) {
           std::min(area.top + area.height, static_cast<float>(height)) - top};
 }
 
-Area square_round(const Area& area, int width, int height) {
-  const float side = 1.15f * std::max(area.width, area.height);
-  const auto start = [&](float middle, int limit) {
-    const float at = middle - side / 2, room = static_cast<float>(limit) - side;
-    return room >= 0 ? std::clamp(at, 0.0f, room) : at;
+// What the net for outlines looks at: a square with room round a body. Where that does not fit, the
+// whole height or width is stretched; a net that sees a black border takes shoulders for things.
+Area view_of(const Area& body, int width, int height) {
+  const float side = 1.15f * std::max(body.width, body.height);
+  const float w = std::min(side, static_cast<float>(width)),
+              h = std::min(side, static_cast<float>(height));
+  const auto start = [](float middle, float length, int limit) {
+    return std::clamp(middle - length / 2, 0.0f, static_cast<float>(limit) - length);
   };
-  return {start(area.left + area.width / 2, width), start(area.top + area.height / 2, height), side,
-          side};
+  return {start(body.left + body.width / 2, w, width), start(body.top + body.height / 2, h, height),
+          w, h};
 }
 
 // The squares in which people are looked for: the whole picture, and parts of it where it is much
@@ -345,7 +348,7 @@ Scene Segmenter::Worker::look(const Picture& picture) {
     };
     if (std::ranges::any_of(std::views::iota(0u, scene.size()), is_known)) continue;
     bodies.push_back(body);
-    scene.push_back({area, square_round(box, width, height)});
+    scene.push_back({area, view_of(box, width, height)});
     if (scene.size() == kMostPeople) break;
   }
   return scene;

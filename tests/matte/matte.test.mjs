@@ -87,6 +87,13 @@ test('a person is white, the wall and things are black, whichever way the pictur
   assert.ok(greys(at('w.png'))[0] < 3, 'a wall of bricks is black all over');
 });
 
+test('a close-up keeps its shoulders', () => {
+  ffmpeg('-i', portrait, '-vf', 'crop=200:112:40:14,scale=1280:720', at('close.png'));
+  matte({ in: at('close.png'), out: at('c.png') });
+  assert.ok(grey(at('c.png'), 0.24, 0.88, 0.04) > 200, 'the collar on the left');
+  assert.ok(grey(at('c.png'), 0.5, 0.4, 0.2) > 250 && grey(at('c.png'), 0.85, 0.4, 0.2) < 5);
+});
+
 test('people side by side all stay whole, in a picture and in a film', () => {
   matte({ in: portrait, out: at('m.png') });
   const cut = '[1]format=gray[m];[0][m]alphamerge,crop=206:188:25:0,split=3[a][b][c];[b]hflip[d]';
