@@ -19,11 +19,11 @@ namespace {
 // earlier one did, so that a long list costs little more than one edit.
 class Page {
  public:
-  explicit Page(std::string_view text) : now_(text) { read(); }
+  Page(std::string_view text, const model::Files& files) : files_(files), now_(text) { read(); }
   Page(const Page&) = delete;
 
-  // The id of the item that changed; empty when everything was so already.
-  Result<std::string> change(const Edit& edit) {
+  // The ids of the items that changed; none when everything was so already.
+  Result<std::vector<std::string>> change(const Edit& edit) {
     const model::Item* item = find(edit.target);
     if (!patches_.empty() && (!item || has_changed(*item))) {
       if (auto read = read_again(); !read) return fail(read.error());
@@ -37,22 +37,29 @@ class Page {
       if (auto read = read_again(); !read) return fail(read.error());
       return this->change(edit);
     }
-    if (change->patches.empty()) return std::string();
-    std::string id = item->id;
+    if (change->patches.empty()) return std::vector<std::string>();
+    std::vector<std::string> ids = {item->id};
     for (const std::size_t element : elements_of(*item)) changed_.insert(element);
     std::ranges::move(change->patches, std::back_inserter(patches_));
-    if (change->times) timeline_.move(model_, *item->timing_element, *change->times);
+    if (change->moves_others) {
+      const model::Model before = std::move(model_);
+      if (auto read = read_again(); !read) return fail(read.error());
+      add_moved(before, ids);
+    } else if (change->times) {
+      timeline_.move(model_, *item->timing_element, *change->times);
+    }
     if (change->reshapes) {
       if (auto read = read_again(); !read) return fail(read.error());
       item = find(edit.target);
-      id = item ? item->id : "";
+      ids[0] = item ? item->id : "";
     }
-    return id;
+    return ids;
   }
 
   Result<std::string> text() { return html::apply(now_, std::move(patches_)); }
 
  private:
+  const model::Files& files_;
   std::string_view now_;  // the caller's text, then our own
   std::string text_;
   html::Doc doc_;
@@ -63,8 +70,16 @@ class Page {
 
   void read() {
     doc_ = html::Doc::parse(now_);
-    model_ = model::build_doc(doc_);
-    timeline_ = Timeline(doc_, model_);
+    model_ = model::build_doc(doc_, files_);
+    timeline_ = Timeline(doc_, model_, files_);
+  }
+
+  // Moving something leaves the elements as they are, so that items stay at their places.
+  void add_moved(const model::Model& before, std::vector<std::string>& ids) const {
+    for (std::size_t i = 0; i < std::min(before.items.size(), model_.items.size()); ++i) {
+      const model::Item &was = before.items[i], &is = model_.items[i];
+      if (!is.free && (was.start != is.start || was.duration != is.duration)) ids.push_back(is.id);
+    }
   }
 
   Result<void> read_again() {
@@ -145,15 +160,18 @@ bool needs_version(const std::vector<Edit>& edits) {
   });
 }
 
-Result<Applied> apply_all(const std::string& text, const std::vector<Edit>& edits) {
+Result<Applied> apply_all(const std::string& text, const std::vector<Edit>& edits,
+                          const model::Files& files) {
   Applied applied;
+  std::unordered_set<std::string> known;
   if (edits.empty()) return Applied{text, {}};
-  Page page(text);
+  Page page(text, files);
   for (const Edit& edit : merged(edits)) {
-    auto id = page.change(edit);
-    if (!id) return fail(id.error());
-    if (!id->empty() && std::ranges::find(applied.touched, *id) == applied.touched.end())
-      applied.touched.push_back(std::move(*id));
+    auto ids = page.change(edit);
+    if (!ids) return fail(ids.error());
+    for (std::string& id : *ids) {
+      if (!id.empty() && known.insert(id).second) applied.touched.push_back(std::move(id));
+    }
   }
   auto changed = page.text();
   if (!changed) return fail(changed.error());

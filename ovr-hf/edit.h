@@ -5,6 +5,7 @@
 
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
+#include "ovr-hf/clock.h"
 
 // Changes of a composition's page, item by item. Every other byte stays as it is.
 namespace ovr::hf::edit {
@@ -27,7 +28,8 @@ struct Applied {
 };
 
 // All of the edits, or none and the reason.
-Result<Applied> apply_all(const std::string& text, const std::vector<Edit>& edits);
+Result<Applied> apply_all(const std::string& text, const std::vector<Edit>& edits,
+                          const model::Files& files = {});
 
 bool valid_color(std::string_view text);
 

@@ -31,6 +31,12 @@ std::string time_text(double seconds) {
   return std::string(text, end);
 }
 
+// Sounds, videos and scenes go on in time by themselves.
+bool has_clock(const html::Node& node) {
+  return node.tag == "video" || node.tag == "audio" || node.has("data-composition-id") ||
+         node.has("data-composition-src");
+}
+
 std::string known_keys() {
   std::string keys;
   const auto& fields = model::fields();
@@ -312,27 +318,69 @@ class Change {
       asked.*time = *given;
       wanted.*time = rounded(*given, 3) + 0.0;  // never "-0"
     }
+    const bool open = item_.to_end && !set_.contains("duration");  // it still lasts until the end
+    if (open) asked.duration = wanted.duration = now.start + now.duration - asked.start;
     asked = page_.timeline.on_frames(asked);
-    if (wanted.start < 0) return fail("The start cannot be before the beginning of the video.");
+    const model::Clock& clock = page_.timeline.clock();
+    const std::size_t element = *item_.timing_element;
+    if (wanted.start < item_.from)
+      return fail("The start cannot be before the beginning of " +
+                  std::string(item_.from > 0 ? "its scene." : "the video."));
     const double frame = 1 / std::max(1.0, page_.model.canvas.fps);
     if (wanted.duration <= 0 || asked.duration < frame - 1e-6)
       return fail(name_ + " must last at least one frame.");
-    const double length = page_.model.duration;
-    if (length > 0 && asked.start + asked.duration > length + kRounding + kTolerance)
-      return fail(name_ + " would go past the end of the video (" + fmt_num(3, length) + " s).");
-    const bool moved = std::abs(wanted.start - now.start) > 1e-9;
-    const bool stretched = std::abs(wanted.duration - now.duration) > 1e-9;
-    if (!moved && !stretched) return {};
-    if (item_.track) {
-      if (const auto* other = page_.timeline.taken(*item_.track, asked, *item_.timing_element))
+    if (auto fits = ends_in_time(now, asked); !fits) return fits;
+    const Times by{wanted.start - now.start, wanted.duration - now.duration};
+    if (std::abs(by.start) <= 1e-9 && std::abs(by.duration) <= 1e-9) return {};
+    const auto joined = clock.joined(element);
+    for (const std::size_t one : joined) {
+      const model::Seen seen = clock.seen(one);
+      const Times to = one == element ? asked
+                                      : Times{std::max(0.0, seen.start + by.start),
+                                              seen.duration.value_or(now.duration) + by.duration};
+      if (const auto* other = page_.timeline.in_the_way(one, to);
+          other && std::ranges::find(joined, other->element) == joined.end())
         return fail("This would overlap " + in_quotes(name_of(other->element)) + " (" +
                     fmt_num(2, other->start) + "–" + fmt_num(2, other->end) +
                     " s) on the same track. Move that one first or pick another time.");
+      write_times(one, one == element ? wanted : to, by, open);
     }
-    if (moved) attr(*item_.timing_element, "data-start", time_text(wanted.start));
-    if (stretched) attr(*item_.timing_element, "data-duration", time_text(wanted.duration));
     change_.times = wanted;
+    change_.moves_others = joined.size() > 1 || clock.leads(element);
     return {};
+  }
+
+  Result<void> ends_in_time(const Times& now, const Times& asked) const {
+    const auto passes = [](const Times& times, double end) {
+      return times.start + times.duration > end + kRounding + kTolerance;
+    };
+    const auto told = [&](std::string_view what, double end) {
+      return fail(name_ + " would go past the end of " + std::string(what) + " (" +
+                  fmt_num(3, end) + " s).");
+    };
+    const double length = page_.model.duration;
+    if (!page_.model.grows && length > 0 && passes(asked, length)) return told("the video", length);
+    if (item_.until && passes(asked, *item_.until) && !passes(now, *item_.until))
+      return told("its scene", *item_.until);
+    return {};
+  }
+
+  void write_times(std::size_t element, const Times& to, const Times& by, bool open) {
+    const html::Node& node = page_.doc.nodes[element];
+    const model::Seen seen = page_.timeline.clock().seen(element);
+    const bool moved = std::abs(by.start) > 1e-9, stretched = std::abs(by.duration) > 1e-9;
+    if (moved) attr(element, "data-start", time_text(rounded(to.start - seen.origin, 3) + 0.0));
+    if (open) return;
+    if (stretched || !seen.own_length) {
+      attr(element, "data-duration", time_text(rounded(to.duration, 3)));
+      attr(element, "data-end", std::nullopt);
+    }
+    // What is cut off at the beginning is not played: the rest stays where it was.
+    if (moved && stretched && std::abs(by.start + by.duration) < 2 * kRounding && has_clock(node)) {
+      const model::InPoint from = model::in_point(node);
+      const double at = std::max(0.0, from.at + by.start * from.rate);
+      attr(element, from.attribute, time_text(rounded(at, 3)));
+    }
   }
 
   std::string name_of(std::size_t element) const {
@@ -347,19 +395,17 @@ class Change {
 
 }  // namespace
 
-Timeline::Timeline(const html::Doc& doc, const model::Model& model)
-    : fps_(std::max(1.0, model.canvas.fps)) {
+Timeline::Timeline(const html::Doc& doc, const model::Model& model, const model::Files& files)
+    : doc_(&doc), clock_(doc, files), fps_(std::max(1.0, model.canvas.fps)) {
   for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
     const html::Node& node = doc.nodes[i];
     if (i == model.root || !node.has("data-start") || model::role_of(node).label) continue;
     const auto track = model::track_of(node);
     if (!track) continue;
-    const Times times =
-        on_frames({model::seconds(node, "data-start"), model::seconds(node, "data-duration")});
+    const model::Seen seen = clock_.seen(i);
+    const Times times = on_frames({seen.start, seen.duration.value_or(0)});
     slots_.push_back({i, *track, times.start, times.start + times.duration});
   }
-  const std::string* length = model.root ? doc.nodes[*model.root].attr("data-duration") : nullptr;
-  has_length_ = length && model::num(*length);
 }
 
 Times Timeline::on_frames(Times times) const {
@@ -370,32 +416,47 @@ Times Timeline::on_frames(Times times) const {
   return times;
 }
 
-const Timeline::Slot* Timeline::taken(std::int64_t track, const Times& times,
-                                      std::size_t except) const {
+const Timeline::Slot* Timeline::slot_of(std::size_t element) const {
+  const auto slot = std::ranges::lower_bound(slots_, element, {}, &Slot::element);
+  return slot != slots_.end() && slot->element == element ? &*slot : nullptr;
+}
+
+const Timeline::Slot* Timeline::in_the_way(std::size_t element, const Times& times) const {
+  const Slot* own = slot_of(element);
+  if (!own) return nullptr;
   constexpr double slack = kRounding + kTolerance;
+  const auto meets = [](const Slot& slot, double start, double end) {
+    return start < slot.end - slack && end > slot.start + slack;
+  };
+  const auto inside = [&](std::size_t one, std::size_t other) {
+    return other < one && one < doc_->nodes[other].next;
+  };
   const auto found = std::ranges::find_if(slots_, [&](const Slot& slot) {
-    return slot.track == track && slot.element != except && times.start < slot.end - slack &&
-           times.start + times.duration > slot.start + slack;
+    return slot.track == own->track && slot.element != element &&
+           meets(slot, times.start, times.start + times.duration) &&
+           !meets(slot, own->start, own->end) && !inside(slot.element, element) &&
+           !inside(element, slot.element);
   });
   return found == slots_.end() ? nullptr : &*found;
 }
 
 void Timeline::move(model::Model& model, std::size_t element, const Times& times) {
-  const auto slot = std::ranges::lower_bound(slots_, element, {}, &Slot::element);
-  if (slot != slots_.end() && slot->element == element) {
+  if (const Slot* known = slot_of(element)) {
+    Slot& slot = slots_[static_cast<std::size_t>(known - slots_.data())];
     const Times judged = on_frames(times);
-    slot->start = judged.start;
-    slot->end = judged.start + judged.duration;
+    slot.start = judged.start;
+    slot.end = judged.start + judged.duration;
   }
   double length = 0;
   for (model::Item& item : model.items) {
     if (item.timing_element == element) {
       item.start = times.start;
       item.duration = times.duration;
+      item.to_end = false;
     }
-    if (!item.free) length = std::max(length, item.start + item.duration);
+    if (!item.free && !item.to_end) length = std::max(length, item.start + item.duration);
   }
-  if (!has_length_) model.duration = length;
+  if (model.grows) model.duration = length;
 }
 
 Result<ItemChange> change_item(const PageNow& page, const model::Item& item, bool by_block,

@@ -28,20 +28,26 @@ class Timeline {
   };
 
   Timeline() = default;
-  Timeline(const html::Doc& doc, const model::Model& model);
+  Timeline(const html::Doc& doc, const model::Model& model, const model::Files& files);
+
+  const model::Clock& clock() const { return clock_; }
 
   // Times that are frames but for the rounding to milliseconds, as exactly these frames: what
   // touches would seem to overlap otherwise.
   Times on_frames(Times times) const;
-  // The first element that is on the track at that time, with a little tolerance.
-  const Slot* taken(std::int64_t track, const Times& times, std::size_t except) const;
+  // The first element of its track that one would run into, with a little tolerance: not what lies
+  // around or inside it, nor what it overlaps already.
+  const Slot* in_the_way(std::size_t element, const Times& times) const;
   // Keeps the items, and with them the length of the video, as the page will have them.
   void move(model::Model& model, std::size_t element, const Times& times);
 
  private:
+  const html::Doc* doc_ = nullptr;
+  model::Clock clock_;
   std::vector<Slot> slots_;  // in the order of the elements
   double fps_ = 30;
-  bool has_length_ = false;  // the page itself says how long the video is
+
+  const Slot* slot_of(std::size_t element) const;
 };
 
 struct PageNow {
@@ -54,6 +60,7 @@ struct ItemChange {
   std::vector<html::Patch> patches;  // none when everything is so already
   std::optional<Times> times;        // when they changed
   bool reshapes = false;             // text appears or vanishes, which decides what an item is
+  bool moves_others = false;
 };
 
 // What gives one item the new values of `set`, or why that cannot be. An item that was named by its

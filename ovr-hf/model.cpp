@@ -95,7 +95,9 @@ Json value_of(const Item& item, const Field& field) {
       field.value);
 }
 
-Model build(std::string_view page) { return build_doc(html::Doc::parse(page)); }
+Model build(std::string_view page, const Files& files) {
+  return build_doc(html::Doc::parse(page), files);
+}
 
 Json to_json(const Item& item) {
   Json style = Json::object();
@@ -119,18 +121,24 @@ Json to_json(const Item& item) {
   add("groupKind", item.groupKind);
   add("line", item.line);
   add("block", item.block);
+  if (item.from > 0) json["from"] = item.from;
+  if (item.until) json["until"] = *item.until;
+  if (item.lead) json["lead"] = *item.lead;
   if (item.free) json["free"] = true;
   return json;
 }
 
 Json to_json(const Model& model) {
   const Canvas& canvas = model.canvas;
-  return {{"version", model.version},
-          {"canvas", {{"width", canvas.width}, {"height", canvas.height}, {"fps", canvas.fps}}},
-          {"duration", model.duration},
-          {"tracks", list(model.tracks)},
-          {"items", list(model.items)},
-          {"fonts", model.fonts}};
+  Json json = {
+      {"version", model.version},
+      {"canvas", {{"width", canvas.width}, {"height", canvas.height}, {"fps", canvas.fps}}},
+      {"duration", model.duration},
+      {"tracks", list(model.tracks)},
+      {"items", list(model.items)},
+      {"fonts", model.fonts}};
+  if (model.grows) json["grows"] = true;
+  return json;
 }
 
 std::string version_of(std::string_view page) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "ovr-core/json.h"
+#include "ovr-hf/clock.h"
 #include "ovr-hf/html.h"
 
 // What a composition's page shows, as things that a person can change.
@@ -43,8 +44,11 @@ struct Item {
   std::string id;  // of the element; "@12" for the element with that index when it has none
   std::string kind;
   std::optional<std::int64_t> track;
-  double start = 0;  // seconds
+  double start = 0;  // seconds of the video
   double duration = 0;
+  double from = 0;              // where the scene that it belongs to begins …
+  std::optional<double> until;  // … and ends, when that is not the whole video
+  std::optional<double> lead;   // how much earlier its file begins, as the video plays it
   std::string label;
   std::optional<std::string> text;
   std::optional<std::string> group;
@@ -60,12 +64,14 @@ struct Item {
   std::optional<std::size_t> text_element;
   std::optional<std::size_t> timing_element;
   std::optional<std::size_t> line_element;
-  bool alone = false;  // the only word of its line
+  bool alone = false;   // the only word of its line
+  bool to_end = false;  // it lasts until the scene around it ends
 };
 
 struct Model {
   Canvas canvas;
   double duration = 0;
+  bool grows = false;  // it ends with its last thing: the page does not say how long it is
   std::vector<Track> tracks;
   std::vector<Item> items;  // in the order of their elements
   std::vector<std::string> fonts;
@@ -93,11 +99,11 @@ const Field* field(std::string_view key);  // null for another key
 // The value as it is sent; null when it is not set.
 Json value_of(const Item& item, const Field& field);
 
-Model build(std::string_view page);
-Model build_doc(const html::Doc& doc);
+Model build(std::string_view page, const Files& files = {});
+Model build_doc(const html::Doc& doc, const Files& files = {});
 
 Json to_json(const Item& item);
-// {version, canvas, duration, tracks, items, fonts}
+// {version, canvas, duration, grows, tracks, items, fonts}
 Json to_json(const Model& model);
 
 // Tells two versions of a page apart: 16 hexadecimal digits.

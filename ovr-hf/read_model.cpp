@@ -35,9 +35,15 @@ std::uint32_t pixels_of(const html::Node& node, std::string_view name, std::uint
   return value ? static_cast<std::uint32_t>(std::clamp(*value, 1.0, 4294967295.0)) : otherwise;
 }
 
+double last_end(const Model& model) {
+  double end = 0;
+  for (const Item& item : model.items) end = std::max(end, item.start + item.duration);
+  return end;
+}
+
 class Reader {
  public:
-  explicit Reader(const html::Doc& doc) : doc_(doc), facts_(doc) {}
+  Reader(const html::Doc& doc, const Files& files) : doc_(doc), facts_(doc), clock_(doc, files) {}
 
   Model read() {
     canvas();
@@ -58,6 +64,7 @@ class Reader {
  private:
   const html::Doc& doc_;
   PageFacts facts_;
+  Clock clock_;
   Model model_;
   std::unordered_map<std::string_view, std::size_t> block_of_;  // the first block of each word
   std::unordered_set<std::size_t> used_blocks_;
@@ -127,9 +134,18 @@ class Reader {
   void read_times(Item& item, std::size_t element) {
     const html::Node& node = doc_.nodes[element];
     item.timing_element = element;
-    item.start = seconds(node, "data-start");
-    item.duration = seconds(node, "data-duration");
     item.track = track_of(node);
+    const Seen seen = clock_.seen(element);
+    item.start = seen.start;
+    item.duration = seen.duration.value_or(0);
+    // The page's own script reads the times of blocks and names, which are there for nothing else.
+    const Role& role = facts_.roles[element];
+    if (!role.block_for.empty() || role.label) return;
+    item.to_end = !seen.duration;
+    item.from = std::max(0.0, seen.origin);
+    if (node.tag != "video" && node.tag != "audio") return;
+    const InPoint from = in_point(node);
+    item.lead = from.at / from.rate;
   }
 
   void read_word(Item& item) {
@@ -281,19 +297,33 @@ class Reader {
     for (const auto& [index, names] : tracks) model_.tracks.push_back({index, names.best(index)});
   }
 
+  // The end of a scene, or of the whole video.
+  double end_of(std::optional<std::size_t> scene) const {
+    if (!scene || scene == model_.root) return model_.duration;
+    const Seen seen = clock_.seen(*scene);
+    return seen.duration ? seen.start + *seen.duration : model_.duration;
+  }
+
   void duration() {
     const std::string* own = model_.root ? doc_.nodes[*model_.root].attr("data-duration") : nullptr;
     if (const auto length = own ? num(*own) : std::nullopt) {
       model_.duration = *length;
-      return;
+    } else {
+      model_.grows = true;
+      model_.duration = last_end(model_);
     }
-    for (const Item& item : model_.items)
-      model_.duration = std::max(model_.duration, item.start + item.duration);
+    for (Item& item : model_.items) {
+      if (!item.timing_element) continue;
+      const auto scene = clock_.scene(*item.timing_element);
+      const double end = end_of(scene);
+      if (scene && scene != model_.root) item.until = end;
+      if (item.to_end) item.duration = std::max(0.0, end - item.start);
+    }
   }
 };
 
 }  // namespace
 
-Model build_doc(const html::Doc& doc) { return Reader(doc).read(); }
+Model build_doc(const html::Doc& doc, const Files& files) { return Reader(doc, files).read(); }
 
 }  // namespace ovr::hf::model

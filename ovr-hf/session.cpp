@@ -187,7 +187,7 @@ Result<std::string> read_index(const fs::path& folder) {
 }
 
 Result<Json> edit(const fs::path& folder, std::string_view version,
-                  const std::vector<edit::Edit>& edits) {
+                  const std::vector<edit::Edit>& edits, const model::Files& files) {
   if (version.empty() && edit::needs_version(edits)) return fail(kChangedElsewhere);
   LockedPage held(folder);
   std::vector<std::string> touched;
@@ -195,21 +195,21 @@ Result<Json> edit(const fs::path& folder, std::string_view version,
       change_page(held, Backup::Once, [&](const std::string& now) -> Result<std::string> {
         if (auto text = check_text(now); !text) return fail(text.error());
         if (!version.empty() && version != model::version_of(now)) return fail(kChangedElsewhere);
-        auto applied = edit::apply_all(now, edits);
+        auto applied = edit::apply_all(now, edits, files);
         if (!applied) return fail(applied.error());
         touched = std::move(applied->touched);
         return std::move(applied->text);
       });
   if (!page) return fail(page.error());
+  const model::Model now = model::build(*page, files);
+  const std::unordered_set<std::string_view> ids(touched.begin(), touched.end());
   Json items = Json::array();
-  if (!touched.empty()) {
-    const std::unordered_set<std::string_view> ids(touched.begin(), touched.end());
-    for (const auto& item : model::build(*page).items) {
-      if (ids.contains(item.id)) items.push_back(model::to_json(item));
-    }
+  for (const auto& item : now.items) {
+    if (ids.contains(item.id)) items.push_back(model::to_json(item));
   }
   Json json = answer(held, *page);
   json["items"] = std::move(items);
+  json["duration"] = now.duration;
   return json;
 }
 

@@ -21,9 +21,10 @@ inline constexpr const char* kNotSaved =
 Result<std::string> read_index(const fs::path& folder);  // the page's text
 
 // Changes single items. With `version`, a page that was changed since is left alone. Answers
-// {version, items, undo, redo}: the items that changed, and how many steps there are either way.
+// {version, items, duration, undo, redo}: the items that changed, how long the video is now, and
+// how many steps there are either way.
 Result<Json> edit(const fs::path& folder, std::string_view version,
-                  const std::vector<edit::Edit>& edits);
+                  const std::vector<edit::Edit>& edits, const model::Files& files = {});
 
 // Puts a whole new page in place of the old one.
 Result<void> replace(const fs::path& folder, std::string_view page);

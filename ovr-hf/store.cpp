@@ -89,7 +89,7 @@ struct Facts {
 };
 
 // Remembered while the page does not change: an open workspace asks every two seconds.
-Facts facts_of(const fs::path& page, const FileState& state) {
+Facts facts_of(const fs::path& page, const FileState& state, const FilesOf& files_of) {
   static std::mutex mutex;
   static std::map<fs::path, std::pair<FileState, Facts>> known;
   {
@@ -99,7 +99,9 @@ Facts facts_of(const fs::path& page, const FileState& state) {
   }
   const auto text = read_file(page).text;
   if (!text) return {};
-  const Facts facts{is_utf8(*text) ? model::build(*text).duration : 0, model::version_of(*text)};
+  const auto files = files_of ? files_of(page.parent_path()) : model::Files();
+  const Facts facts{is_utf8(*text) ? model::build(*text, files).duration : 0,
+                    model::version_of(*text)};
   const std::lock_guard lock(mutex);
   known[page] = {state, facts};
   return facts;
@@ -112,11 +114,11 @@ std::vector<Rec> load(const fs::path& data) {
   return text ? read_recs(*text).all : std::vector<Rec>();
 }
 
-Json entry(const Rec& rec) {
+Json entry(const Rec& rec, const FilesOf& files_of) {
   constexpr std::int64_t second = 1'000'000'000;
   const fs::path page = fs::path(rec.path) / "index.html";
   const FileState state = state_of(page);
-  const Facts facts = state.missing() ? Facts() : facts_of(page, state);
+  const Facts facts = state.missing() ? Facts() : facts_of(page, state, files_of);
   Json modified;
   if (!state.missing() && state.changed >= 0) modified = iso_from_secs(state.changed / second);
   return {{"id", rec.id},
@@ -128,15 +130,15 @@ Json entry(const Rec& rec) {
           {"missing", state.missing()}};
 }
 
-Json list(const fs::path& data) {
+Json list(const fs::path& data, const FilesOf& files_of) {
   const std::vector<Rec> recs = load(data);
   std::vector<Json> all(recs.size());
-  in_parallel(recs.size(), [&](std::size_t i) { all[i] = entry(recs[i]); });
+  in_parallel(recs.size(), [&](std::size_t i) { all[i] = entry(recs[i], files_of); });
   std::ranges::stable_sort(all, std::greater{}, [](const Json& one) { return s(one, "modified"); });
   return all;
 }
 
-Result<Json> add(const fs::path& data, std::string_view path) {
+Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of) {
   fs::path folder(trim(path));
   if (!folder.is_absolute()) return fail("Choose a folder.");
   if (folder.filename() == "index.html" && is_file(folder)) folder = folder.parent_path();
@@ -163,7 +165,7 @@ Result<Json> add(const fs::path& data, std::string_view path) {
     return true;
   });
   if (!updated) return fail(updated.error());
-  return entry(listed);
+  return entry(listed, files_of);
 }
 
 Result<void> remove(const fs::path& data, std::string_view id) {

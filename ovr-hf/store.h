@@ -1,11 +1,13 @@
 #pragma once
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
+#include "ovr-hf/clock.h"
 
 // The list of the compositions that the program knows: compositions.json in its data folder. The
 // folders themselves belong to the person; nothing here changes them.
@@ -17,14 +19,17 @@ struct Rec {
   std::string id, name, path, added;
 };
 
+// What is known about the files of a folder.
+using FilesOf = std::function<model::Files(const fs::path& folder)>;
+
 std::vector<Rec> load(const fs::path& data);  // in the order of adding; empty without a list
 
 // What a list shows of one: {id, name, path, modified, duration, version, missing}.
-Json entry(const Rec& rec);
-Json list(const fs::path& data);  // the last changed first
+Json entry(const Rec& rec, const FilesOf& files_of = {});
+Json list(const fs::path& data, const FilesOf& files_of = {});  // the last changed first
 
 // Puts a folder with an index.html on the list, once; answers its entry.
-Result<Json> add(const fs::path& data, std::string_view path);
+Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of = {});
 Result<void> remove(const fs::path& data, std::string_view id);
 
 Result<Rec> get(const fs::path& data, std::string_view id);

@@ -1,9 +1,11 @@
 #include "app/compositions/folder.h"
 
+#include "app/compositions/preview.h"
+#include "app/compositions/see_through.h"
+#include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/names.h"
 #include "ovr-core/result.h"
-#include "ovr-hf/store.h"
 
 namespace ovr {
 
@@ -11,6 +13,23 @@ Result<std::filesystem::path> comp_dir(const App& app, const Json& args) {
   const std::string id = s(args, "id");
   if (!safe_name(id)) return fail("This video id is not valid.");
   return hf::store::dir_of(app.tools().data_dir, id);
+}
+
+hf::store::FilesOf files_of(const App& app) {
+  return [tools = app.tools()](const std::filesystem::path& folder) {
+    const auto seconds = [tools, folder](std::string_view source) {
+      const auto path = preview::resolve("", source);
+      const bool there = path && preview::file_in(folder, *path);
+      return there ? preview::seconds_of(tools, folder, *path) : 0;
+    };
+    const auto page = [folder](std::string_view source) -> std::optional<std::string> {
+      constexpr std::uintmax_t largest = 8 * 1024 * 1024;
+      const auto path = preview::resolve("", source);
+      const auto file = path ? preview::file_in(folder, *path) : std::nullopt;
+      return file ? read_file(*file, largest).text : std::nullopt;
+    };
+    return hf::model::Files{.seconds = seconds, .page = page};
+  };
 }
 
 }  // namespace ovr

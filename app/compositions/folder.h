@@ -2,10 +2,15 @@
 #include <filesystem>
 
 #include "app/app.h"
+#include "ovr-hf/store.h"
 
 namespace ovr {
 
 // The folder of the composition that a request names by "id"; its page is there.
 Result<std::filesystem::path> comp_dir(const App& app, const Json& args);
+
+// What the renderer takes from the files that a page names: the length of videos and sounds, and
+// the scenes that are pages themselves.
+hf::store::FilesOf files_of(const App& app);
 
 }  // namespace ovr

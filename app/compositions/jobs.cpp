@@ -167,7 +167,7 @@ Result<Json> hf_snapshot(App& app, const Json& args) {
   if (!folder) return fail(folder.error());
   const auto page = session::read_index(*folder);
   if (!page) return fail(page.error());
-  const auto moments = moments_of(args, model::build(*page).duration);
+  const auto moments = moments_of(args, model::build(*page, files_of(app)(*folder)).duration);
   if (!moments) return fail(moments.error());
   const Tools tools = app.tools();
   if (auto command = render::renderer(tools); !command) return fail(command.error());
@@ -238,7 +238,7 @@ Result<Json> hf_render(App& app, const Json& args) {
                             return make_see_through(tools, folder, place, options, job);
                           });
   }
-  const auto look = model::build(*page);
+  const auto look = model::build(*page, files_of(app)(*folder));
   const render::Composed composed{.dir = *folder,
                                   .duration = look.duration,
                                   .width = look.canvas.width,

@@ -137,15 +137,10 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
       const UiSource ui{app.ui_dir};
       return wanted ? ui.read("js/zezed/" + std::string(name)).value_or("") : "";
     };
-    const auto read = [&](std::string_view reference) -> std::optional<std::string> {
-      const auto path = resolve("", reference);
-      const auto file = path ? file_in(folder, *path) : std::nullopt;
-      return file ? read_file(*file, largest).text : std::nullopt;
-    };
     additions = {.helper = script("zezed-frame.js", now.helper),
                  .sounds = script("zezed-sound.js", now.sounds),
                  .editor = editor(app),
-                 .fonts = film_fonts(app, *text, read),
+                 .fonts = film_fonts(app, *text, files_of(app)(folder).page),
                  .runtime = door + std::string(kRuntime)};
   }
   const auto is_ready = [&](std::string_view video) {

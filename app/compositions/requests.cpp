@@ -18,10 +18,12 @@ namespace ovr {
 namespace fs = std::filesystem;
 using namespace hf;
 
-Result<Json> hf_list(App& app, const Json&) { return store::list(app.tools().data_dir); }
+Result<Json> hf_list(App& app, const Json&) {
+  return store::list(app.tools().data_dir, files_of(app));
+}
 
 Result<Json> hf_add(App& app, const Json& args) {
-  return store::add(app.tools().data_dir, s(args, "path"));
+  return store::add(app.tools().data_dir, s(args, "path"), files_of(app));
 }
 
 Result<Json> hf_new(App& app, const Json& args) {
@@ -58,7 +60,7 @@ Result<Json> hf_open(App& app, const Json& args) {
   if (!entry) return fail(entry.error());
   const auto page = session::read_index(*folder);
   if (!page) return fail(page.error());
-  Json json = model::to_json(model::build(*page));
+  Json json = model::to_json(model::build(*page, files_of(app)(*folder)));
   const auto [undo, redo] = session::depths(*folder, *page);
   json.update({{"id", entry->id},
                {"name", entry->name},
@@ -76,7 +78,7 @@ Result<Json> hf_edit(App& app, const Json& args) {
   const Json* list = member(args, "edits");
   const auto edits = edit::parse_edits(list ? *list : Json());
   if (!edits) return fail(edits.error());
-  return session::edit(*folder, s(args, "version"), *edits);
+  return session::edit(*folder, s(args, "version"), *edits, files_of(app)(*folder));
 }
 
 Result<Json> hf_undo(App& app, const Json& args) {

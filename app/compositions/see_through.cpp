@@ -230,6 +230,13 @@ std::optional<FileKey> file_key(const fs::path& folder, std::string_view rel) {
   return answer;
 }
 
+double seconds_of(const Tools& tools, const fs::path& folder, std::string_view rel) {
+  const auto key = file_key(folder, rel);
+  bool sure = true;
+  const auto info = key ? look_at(tools, folder / rel, key->key, sure) : std::nullopt;
+  return info ? info->media.duration : 0;
+}
+
 SeeThroughs see_through_videos(const Tools& tools, const fs::path& folder) {
   std::set<std::string> paths;
   for (const auto& page : text_files(folder)) {

@@ -27,6 +27,9 @@ struct FileKey {
 };
 std::optional<FileKey> file_key(const std::filesystem::path& folder, std::string_view rel);
 
+// How long a video or sound of the composition is; 0 for anything else.
+double seconds_of(const Tools& tools, const std::filesystem::path& folder, std::string_view rel);
+
 struct SeeThrough {
   std::string rel;  // the path in the folder
   std::string key;

@@ -122,6 +122,68 @@ TEST(Edit, Refusals) {
   for (const auto& [edits, want] : cases) EXPECT_EQ(error_of(edited(kPage, edits.c_str())), want);
 }
 
+TEST(Edit, TimesAreWrittenAsTheFilmReadsThem) {
+  struct Case {
+    const char *why, *inside, *edits;
+    Swaps swaps;
+    std::vector<std::string> touched;
+  };
+  for (const Case& c : std::vector<Case>{
+           {"what is cut off at the beginning is not played, in the sound that belongs to it "
+            "either",
+            "<video id=v data-link=k data-start=1 data-duration=4 data-playback-rate=2></video>"
+            "<audio id=a data-link=k data-start=1 data-duration=4 data-media-start=3></audio>",
+            R"([{"target":"v","set":{"start":2,"duration":3}}])",
+            {{"data-start=1 data-duration=4 data-playback-rate=2>",
+              "data-start=\"2\" data-duration=\"3\" data-playback-rate=2 data-media-start=\"2\">"},
+             {"data-start=1 data-duration=4 data-media-start=3",
+              "data-start=\"2\" data-duration=\"3\" data-media-start=\"4\""}},
+            {"v", "a"}},
+           {"another length at another time plays from where it did",
+            "<video id=v data-start=1 data-duration=4></video>",
+            R"([{"target":"v","set":{"start":2,"duration":4}}])",
+            {{"data-start=1", "data-start=\"2\""}},
+            {"v"}},
+           {"after another one, and others after it",
+            "<i id=a class=clip data-start=1 data-duration=2></i>"
+            "<i id=b class=clip data-start='a + 1' data-duration=1></i>"
+            "<i id=c class=clip data-start=b data-duration=1></i>",
+            R"([{"target":"b","set":{"start":5}}])",
+            {{"'a + 1'", "'5'"}},
+            {"b", "c"}},
+           {"in a scene, whose clock it keeps",
+            "<i id=s data-composition-id=s data-start=2 data-duration=4>"
+            "<i id=a class=clip data-start=1 data-end=4></i></i>",
+            R"([{"target":"a","set":{"start":4}}])",
+            {{"data-start=1 data-end=4", "data-start=\"2\" data-duration=\"1\""}},
+            {"a"}},
+           {"what overlapped before may still be moved",
+            "<i id=a class=clip data-start=1 data-duration=3 data-track-index=1></i>"
+            "<i id=b class=clip data-start=2 data-duration=3 data-track-index=1></i>",
+            R"([{"target":"a","set":{"start":1.5}}])",
+            {{"data-start=1 ", "data-start=\"1.5\" "}},
+            {"a"}},
+       }) {
+    const std::string page = "<b data-composition-id=m data-duration=9>" + std::string(c.inside);
+    const auto applied = edited(page, c.edits);
+    ASSERT_TRUE(applied) << c.why << applied.error();
+    EXPECT_EQ(applied->text, swapped(page, c.swaps)) << c.why;
+    EXPECT_EQ(applied->touched, c.touched) << c.why;
+  }
+  const std::string scene =
+      "<b data-composition-id=m data-duration=9><i data-composition-id=s "
+      "data-start=2 data-duration=4><img id=a data-start=0></i>";
+  EXPECT_EQ(error_of(edited(scene, R"([{"target":"a","set":{"start":1}}])")),
+            "The start cannot be before the beginning of its scene.");
+  EXPECT_EQ(error_of(edited(scene, R"([{"target":"a","set":{"start":4}}])")),
+            "“a” would go past the end of its scene (6 s).");
+  // Without a length of its own the video ends with its last thing.
+  const std::string grows =
+      "<b data-composition-id=m><i id=a class=clip data-start=0 "
+      "data-duration=2 data-track-index=1></i>";
+  EXPECT_EQ(error_of(edited(grows, R"([{"target":"a","set":{"start":7}}])")), "");
+}
+
 TEST(Edit, ClipsThatTouchOnAGridOfFramesCanBeTrimmed) {
   // Times of frames, exact or rounded to milliseconds each by itself, as people write them.
   const auto time = [](int frame, bool exact) {

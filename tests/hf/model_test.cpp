@@ -63,7 +63,7 @@ TEST(Model, WhatAPageShows) {
             "<img id=p class=clip data-start=0 data-track-index=-0.5 src=a/b.c.png?d "
             "style='opacity:"
             ".5;mask-image:linear-gradient(rgba(0, 0, 0, 0.5), rgba(0, 0, 0, 0.5))'>",
-            "p image 'b.c' on 0 0+0 {\"opacity\":0.25}\n"},
+            "p image 'b.c' on 0 0+3 {\"opacity\":0.25}\n"},
            {"what is not on the timeline: each thing once",
             "<p class=x>A <b>big</b> &amp; old\n word<script>no()</script></p><h1 id=t>Hi</h1>"
             "<figure id=f><img alt='Two'></figure><svg id=s_1><path/></svg><div hidden id=h>x</div>"
@@ -81,6 +81,44 @@ TEST(Model, WhatAPageShows) {
   EXPECT_EQ(items[0].editable, (Keys{"text", "fontSize", "color", "weight", "italic", "uppercase",
                                      "fontFamily", "left", "top", "right", "bottom"}));
   EXPECT_EQ(std::ranges::count(items[1].editable, "x"), 1);
+}
+
+TEST(Model, TimesAreThoseOfTheFilm) {
+  const model::Files files = {
+      .seconds = [](std::string_view file) { return file == "v.mp4" ? 6 : 0; },
+      .page = [](std::string_view) { return "<b data-composition-id=s data-duration=2></b>"; }};
+  struct Case {
+    const char *why, *inside, *want;
+  };
+  for (const Case& c : std::vector<Case>{
+           {"a video plays the rest of its file, at its rate",
+            "<video id=v src=v.mp4 data-start=1 data-media-start=2 data-playback-rate=2></video>",
+            "v 1+2 "},
+           {"a picture has three seconds, and what says nothing stays until the end",
+            "<img id=p data-start=1><i id=a class=clip data-start=2></i>", "p 1+3 a 2+7 "},
+           {"after another one, which comes later in the page",
+            "<i id=b class=clip data-start='a + 0.5' data-duration=1></i>"
+            "<i id=c class=clip data-start=b data-duration=1></i>"
+            "<i id=a class=clip data-start=1 data-end=3></i>",
+            "b 3.5+1 c 4.5+1 a 1+2 "},
+           {"those that wait for each other begin at once",
+            "<i id=a class=clip data-start=b data-duration=1></i>"
+            "<i id=b class=clip data-start=a data-duration=1></i>",
+            "a 2+1 b 1+1 "},
+           {"a scene has a clock of its own, and so has one in it",
+            "<i id=s data-composition-id=s data-start=2 data-duration=4 data-media-start=0.5>"
+            "<i id=t data-composition-id=t data-start=1><i id=a class=clip data-start=1 "
+            "data-duration=1></i></i><i id=b class=clip data-start=2></i></i>",
+            "s 2+4 t 2.5+2 a 3.5+1 b 3.5+2.5 "},
+           {"a scene of another file is as long as that says",
+            "<i id=s data-composition-src=s.html class=clip data-start=1></i>", "s 1+2 "},
+       }) {
+    std::string times;
+    for (const auto& item : model::build(in_root(c.inside), files).items)
+      times += item.id + " " + model::fmt_num(3, item.start) + "+" +
+               model::fmt_num(3, item.duration) + " ";
+    EXPECT_EQ(times, c.want) << c.why;
+  }
 }
 
 TEST(Model, NamesOfTracks) {
@@ -114,7 +152,8 @@ TEST(Model, NumbersAndVersions) {
   EXPECT_EQ(model::px("12"), std::nullopt);
 
   const model::Model empty = model::build("");
-  EXPECT_EQ(to_text(model::to_json(empty)),
-            R"({"canvas":{"fps":30.0,"height":1920,"width":1080},"duration":0.0,"fonts":[],)"
-            R"("items":[],"tracks":[],"version":"e3b0c44298fc1c14"})");
+  EXPECT_EQ(
+      to_text(model::to_json(empty)),
+      R"({"canvas":{"fps":30.0,"height":1920,"width":1080},"duration":0.0,"fonts":[],"grows":true,)"
+      R"("items":[],"tracks":[],"version":"e3b0c44298fc1c14"})");
 }

@@ -31,6 +31,7 @@ const WEIGHTS = new Map([
   [900, 'Black'],
 ]);
 const PERCENT = { step: 0.01, mul: 100, unit: '%' };
+const LONGEST = 36_000; // s
 const SECONDS = { step: 0.01, dec: 2, unit: ' s', slider: false };
 const NUMBERS = {
   fontSize: { min: 8, max: 400, unit: ' px' },
@@ -209,10 +210,10 @@ export function createZezedInspector(comp, root, ctx) {
   }
 
   function time(id) {
-    const { editable } = comp.byId.get(id);
+    const { editable, from = 0 } = comp.byId.get(id);
     const { body } = section(host, 'Time');
     for (const [key, label, min] of [
-      ['start', 'Start', 0],
+      ['start', 'Start', from],
       ['duration', 'Length', 0.05],
     ]) {
       if (!editable.includes(key)) continue;
@@ -221,7 +222,7 @@ export function createZezedInspector(comp, root, ctx) {
           label,
           ...SECONDS,
           min,
-          max: Math.max(1, comp.duration),
+          max: Math.max(1, Math.min(comp.reach, LONGEST)),
           current: () => comp.byId.get(id)?.[key] ?? 0,
           write: (v, live) => write([{ target: id, set: { [key]: v } }], `Change ${key}`, { live }),
         }),
@@ -267,7 +268,7 @@ export function createZezedInspector(comp, root, ctx) {
       max: 3600,
       onChange(by, final) {
         if (!final || !by) return;
-        const edits = shiftPlan(items(), by, comp.duration);
+        const edits = shiftPlan(items(), by, comp.reach);
         if (edits.length) write(edits, 'Move in time', { now: true });
         field.set(0);
       },

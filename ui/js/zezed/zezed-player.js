@@ -435,6 +435,10 @@ export function createZezedPlayer(comp, root, ctx = {}) {
   const ends = [
     comp.on('seek', player.seek),
     comp.on('time', paintTime),
+    comp.on('length', () => {
+      paintTime();
+      if (comp.time > comp.duration) player.seek(comp.duration);
+    }),
     // A page that is loading may miss what this one shows already.
     comp.on('dirty', ({ quiet }) => (quiet && !decks?.loading) || reload()),
     comp.on('preview', showPreview),

@@ -18,6 +18,7 @@ const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]
  * `byId` each time.
  *
  * - `id`, `name`, `path`, `version`, `canvas` {width, height, fps}, `fps`, `duration` (s), `fonts`;
+ *   `reach` (s), up to which things may be moved: without end when the video ends with its last thing;
  *   `items` in the page's order, `byId` (map), `tracks`, `trackName` (map), `lanes()`;
  * - `sel` (the item picked last, or null), `sels` (all picked ids), `selected`, `selectedItems`;
  * - `time` and `playing`, which the player keeps; `busy`, `canUndo`, `canRedo`, `stale`.
@@ -37,7 +38,7 @@ const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]
  * Events: `select` (id), `seek` (s: the player is asked to go there), `time` (s), `play` (on),
  * `items` ({ids, local} shown, {ids, saved} written, {reload} read anew), `dirty` ({quiet}: the file
  * changed), `busy` (on), `stale` (on), `error` (the error), `preview` (state of the prepared copies),
- * `picked` (id: a block of the timeline was pressed), `view` (guides changed), `page` (the player shows a
+ * `picked` (id: a block of the timeline was pressed), `view` (guides changed), `length` (the video is longer or shorter than before), `page` (the player shows a
  * page that was just loaded).
  */
 export class Comp extends Emitter {
@@ -67,6 +68,7 @@ export class Comp extends Emitter {
     this.page = data.page ?? this.page ?? '';
     this.canvas = data.canvas ?? { width: 1080, height: 1920, fps: 30 };
     this.fps = this.canvas.fps || 30;
+    this.grows = data.grows ?? false;
     this.duration = data.duration ?? 0;
     this.tracks = data.tracks ?? [];
     this.trackName = new Map(this.tracks.map(({ index, name }) => [index, name]));
@@ -75,6 +77,11 @@ export class Comp extends Emitter {
     this.#file = data.items ?? [];
     this.#took(data);
     this.#show();
+  }
+
+  /** How far things may go in time. */
+  get reach() {
+    return this.grows ? Infinity : this.duration;
   }
 
   /** Version and depths of undo, which every answer tells. */
@@ -245,6 +252,9 @@ export class Comp extends Emitter {
     const now = new Map(answer.items.map((item) => [item.id, item]));
     this.#file = this.#file.map((item) => now.get(item.id) ?? item);
     this.#took(answer);
+    const longer = answer.duration !== this.duration;
+    this.duration = answer.duration;
+    if (longer) this.emit('length');
     this.#shown([...edits, ...answer.items.map((item) => ({ target: item.id }))], { saved: true });
     this.emit('dirty', { quiet });
     return true;

@@ -227,7 +227,7 @@ export function createZezedTimeline(comp, host, ctx) {
       return dragInTime(scale, event, { click: () => visit(it) });
     }
     const beside = neighbours(comp.items, it);
-    const room = roomAround(it, beside, comp.duration);
+    const room = roomAround(it, beside, comp.reach, side);
     const times = [
       0,
       comp.time,
@@ -303,7 +303,7 @@ export function createZezedTimeline(comp, host, ctx) {
     if (!way || event.altKey || event.metaKey || event.ctrlKey || !comp.sels.length) return;
     event.preventDefault();
     const by = way * (event.shiftKey ? 1 : 1 / comp.fps);
-    const edits = shiftPlan(comp.selectedItems, by, comp.duration, comp.items);
+    const edits = shiftPlan(comp.selectedItems, by, comp.reach, comp.items);
     // Presses one after another are one step, as long as they go the same way.
     if (edits.length) comp.editSoon(`shift ${way}`, edits, 'Move');
   }
@@ -351,6 +351,7 @@ export function createZezedTimeline(comp, host, ctx) {
   scale.scroller.addEventListener('keydown', key);
   const ends = [
     comp.on('items', changed),
+    comp.on('length', draw),
     comp.on('select', select),
     comp.on('busy', bar),
     comp.on('stale', bar),

@@ -14,11 +14,18 @@ const endOf = ({ start, duration }) => start + duration;
 export const neighbours = (items, { id, track }) =>
   items.filter((o) => o.id !== id && o.track === track && o.kind !== 'label' && !o.free);
 
-/** How far a block may go: from the last end before it to the first start after it. */
-export function roomAround(span, others, length) {
+/**
+ * How far a block may go: from the last end before it to the first start after it, and not out of the
+ * scene that it belongs to. With the `left` edge a video or sound shows more of its file, as far as there is any.
+ */
+export function roomAround(span, others, length, side) {
   const ends = others.map(endOf).filter((end) => end <= span.start + NEAR);
   const starts = others.map(({ start }) => start).filter((start) => start >= endOf(span) - NEAR);
-  return { lo: Math.max(0, ...ends), hi: Math.min(length, ...starts) };
+  const first = side === 'left' && span.lead !== undefined ? span.start - span.lead : 0;
+  return {
+    lo: Math.max(0, span.from ?? 0, first, ...ends),
+    hi: Math.min(length, span.until ?? Infinity, ...starts),
+  };
 }
 
 /** Where a block begins that is moved to `t`. */
