@@ -48,6 +48,18 @@ std::string frame_times(const ProbeInfo& info, double seek) {
          "))*FR)/FR)/TB)',";
 }
 
+std::string without_pauses(const ProbeInfo& info) {
+  if (!info.uneven && info.steady_fps == 0) return "";
+  // At the rate that has a place for each frame, or one so high that none comes late.
+  const bool exact = info.steady_fps > 0;
+  const double rate = exact ? info.steady_fps : 120;
+  const std::string all = ",fps=" + number_text(rate, 6) + (exact ? "" : ":round=down");
+  // Of what is the same, one frame each 50 ms is enough.
+  const int spare = static_cast<int>(rate / 20) - 1;
+  if (spare < 1) return all;
+  return all + ",mpdecimate=hi=0:lo=0:frac=0:max=" + std::to_string(spare);
+}
+
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
                         bool still) {
   const std::string w = std::to_string(width), h = std::to_string(height);
@@ -107,7 +119,8 @@ std::vector<Args> encode_attempts(const ProbeInfo& info, const VideoCopy& copy,
     const Args decoder = info.alpha ? alpha::decoder(info) : Args();
     Args args = decoder + input(info.media.path) +
                 Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
-                     frame_times(info) + size_filter(info, width, height)};
+                     frame_times(info) + size_filter(info, width, height) +
+                         (copy.played ? without_pauses(info) : "")};
     args = args + h264_args(encoder, copy.preset, copy.crf, fps, copy.keyint) +
            Args{"-force_key_frames", "expr:gte(t,n_forced*" + number_text(copy.keyint) + ")"};
     args = args + kOwnTimes + kStandardColour +

@@ -20,6 +20,7 @@ struct VideoCopy {
   std::uint32_t crf;
   std::uint32_t audio_kbps;
   std::string failed, not_saved;
+  bool played = true;  // by the editor's player; else only read frame by frame
 };
 
 // The even size of a copy whose longest side is at most `limit`; never larger than the picture.
@@ -39,6 +40,10 @@ std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_
 // A filter that gives every frame the time at which the renderer shows it, to stand before others:
 // at one rate without the errors of rounding, or as it was taken. `seek` is where reading began.
 std::string frame_times(const ProbeInfo& info, double seek = 0);
+
+// A filter that tells a picture again while it stands, to follow others. Recordings of screens
+// leave out frames in which nothing moves, and there players go to the frame after the pause.
+std::string without_pauses(const ProbeInfo& info);
 
 // What a copy of pictures in standard colour says of them.
 inline const Args kStandardColour = {"-color_primaries", "bt709", "-color_trc",   "bt709",

@@ -166,7 +166,8 @@ Result<std::optional<fs::path>> ensure_master(const Tools& tools, const Media& m
                              .crf = 16,
                              .audio_kbps = 256,
                              .failed = failed,
-                             .not_saved = not_saved},
+                             .not_saved = not_saved,
+                             .played = false},
                             bar, cancel);
   if (!made) return fail(made.error());
   return master(n);

@@ -12,9 +12,10 @@ const { app, browser } = await startInBrowser();
 const KEYS = ['s', 's', 'q', 's', 's'];
 
 /** Opens a film of one video whose frames carry their numbers: {id, page}. */
-async function openNumbered(name, rate, fps) {
+async function openNumbered(name, rate, fps, filter = 'null') {
   const file = path.join(app.home, `${name}.mp4`);
-  ffmpeg('-f', 'lavfi', '-i', numbered(200 / fps, rate), '-bf', '2', '-g', '50', file);
+  const source = `${numbered(200 / fps, rate)},${filter}`;
+  ffmpeg('-f', 'lavfi', '-i', source, '-fps_mode', 'vfr', '-bf', '2', '-g', '50', file);
   const { id } = await app.api('project.create', { name });
   const imported = await app.job(
     await app.api('media.import', { projectId: id, paths: [file], add: true }),
@@ -32,13 +33,13 @@ async function openNumbered(name, rate, fps) {
   return { id, page };
 }
 
-for (const [name, rate, fps] of [
-  ['24 frames a second', '24', 24],
+for (const [name, rate, fps, filter] of [
+  ['24 frames a second, none while nothing moves', '24', 24, "select='not(between(n,50,110))'"],
   ['29.97 in a film of 30', '30000/1001', 30],
   ['60 frames a second', '60', 60],
 ])
   test(name, async () => {
-    const { id, page } = await openNumbered(name, rate, fps);
+    const { id, page } = await openNumbered(name, rate, fps, filter);
     const goTo = (frame) => page.evaluate((t) => window.__S.seek(t), frame / fps);
     let frame = 5;
     for (let i = 0; i < 20; i += 1) {
