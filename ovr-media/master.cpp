@@ -18,15 +18,20 @@ bool is_one_of(std::string_view name, std::initializer_list<std::string_view> na
   return std::ranges::find(names, name) != names.end();
 }
 
+// The renderer shows and plays what does not begin at 0 that much later. Sounds of some encoders
+// begin within 30 ms, with samples that nobody plays.
+bool begins_late(const ProbeInfo& info) { return info.begins > 0.03; }
+
 // The renderer goes by the length that a file tells, misses places in a sound that tells a wrong
 // one, and mixes more than two channels far quieter.
 bool sound_is_exact(const ProbeInfo& info, const Media& media) {
   const double longer = media.duration - info.media.duration;
-  return info.channels <= 2 && longer <= 0.1 && (finds_frames(info) || longer >= -0.1);
+  return info.channels <= 2 && !begins_late(info) && longer <= 0.1 &&
+         (finds_frames(info) || longer >= -0.1);
 }
 
 bool picture_is_exact(const ProbeInfo& info) {
-  return !info.media.hdr && !info.interlaced && finds_frames(info);
+  return !info.media.hdr && !info.interlaced && !begins_late(info) && finds_frames(info);
 }
 
 // What a film reads instead of a file.

@@ -120,6 +120,7 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   media.name = file_name(path);
   media.path = to_utf8(path.string());
   media.duration = format ? number(member(*format, "duration")).value_or(0) : 0;
+  info.begins = format ? number(member(*format, "start_time")).value_or(0) : 0;
   const Json* video = nullptr;
   for (const auto& stream : *streams) {
     const std::string type = s(stream, "codec_type");
@@ -190,8 +191,7 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
                a = rate(member(*video, "avg_frame_rate")).value_or(0);
   info.uneven = r > 0 && a > 0 && std::abs(r - a) > 0.1 * std::max(r, a);
   const auto starts = number(member(*video, "start_time"));
-  const auto begin = format ? number(member(*format, "start_time")) : std::nullopt;
-  if (starts && begin) info.lead = std::max(0.0, *starts - *begin);
+  if (starts) info.lead = std::max(0.0, *starts - info.begins);
   info.interlaced = has_two_fields(*video) || (frame && has_two_fields(*frame));
   if (r <= 240 && r - media.fps >= 0.1) info.steady_fps = r;
   if (media.duration <= 0) media.duration = number(member(*video, "duration")).value_or(0);

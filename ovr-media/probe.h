@@ -28,6 +28,7 @@ struct ProbeInfo {
   double steady_fps = 0;  // of a recording that leaves frames out: with all of them; else 0
   bool fps_told = true;   // false: the file tells no rate that can be true
   bool uneven = false;    // frames do not follow each other at one rate
+  double begins = 0;      // the time that the file gives its start
   double lead = 0;        // seconds from the start of the file to its first picture
   int video_stream = -1;  // its index in the file, for -map 0:<index>
 };

@@ -34,6 +34,11 @@ const FILES = [
     'old.MPG',
     [...video, ...tone, '-q:v', '2', '-g', '15', '-bf', '2', '-f', 'vob'],
   ],
+  [
+    'a part of a longer recording, which does not begin at 0',
+    'part.mkv',
+    [...video, ...tone, '-output_ts_offset', '1.36'],
+  ],
   ['sound of six channels', 'six.mp4', [...video, ...centre, '-c:a', 'ac3']],
   ['a recording of a browser', 'browser.webm', [...video, ...tone, '-c:v', 'libvpx', '-b:v', '1M']],
 ];
@@ -57,7 +62,7 @@ describe('one film of all kinds of footage', () => {
     // Ten frames of each, from a moment that is no keyframe.
     const clips = media.map((one, i) => ({ id: `c${i}`, media: one.id, in: 3.2, out: 3.6 }));
     const stored = await app.api('project.open', { id });
-    const canvas = { width: 320, height: 180, fps: 25 };
+    const canvas = { width: 320, height: 180, fps: 50 };
     await app.api('project.save', { id, project: { ...stored, canvas, clips } });
     for (const one of media) {
       const copy = path.join(app.projects, id, 'cache', one.id, 'proxy.mp4');
@@ -70,7 +75,8 @@ describe('one film of all kinds of footage', () => {
     assert.equal(drawn.state, 'done', drawn.error);
     pictures = drawn.result.frames.map(({ path: file }) => numbersIn(file)[0]);
     film = path.join(folder, 'film.mp4');
-    const options = { outPath: film, quality: 'draft' };
+    // At another rate than the project's, the renderer draws and mixes it all.
+    const options = { outPath: film, quality: 'draft', fps: 25 };
     const saved = await app.job(await app.api('render.start', { projectId: id, options }));
     assert.equal(saved.state, 'done', saved.error);
     project = id;
