@@ -82,6 +82,7 @@ constexpr RouteRow kRoutes[] = {
     {"media.status", media_status},
     {"media.locate", media_locate},
     {"media.replace", media_replace},
+    {"media.lacking", media_lacking},
     {"media.reverse", media_reverse},
     {"media.prepare", media_prepare, Access::Edit},
     {"media.clean", media_clean, Access::Edit},

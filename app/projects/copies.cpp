@@ -5,9 +5,11 @@
 #include "app/projects/import.h"
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
+#include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-media/cache_files.h"
 #include "ovr-media/denoise.h"
 #include "ovr-media/freeze.h"
 #include "ovr-media/prepared.h"
@@ -97,7 +99,42 @@ Result<Json> prepare(App& app, const Json& args, const Wish& wish) {
   return with_job_id(app.jobs.start(tag->look ? "prepare" : "clean", project->id(), make));
 }
 
+// What the player has of a copy {kind, media, name}, which may not be possible at all.
+enum class State { Ready, Lacking, Gone };  // Gone: lacking, and so is what it would be made from
+
+State state_of(const ProjectDir& project, const Json& copy) {
+  const auto cache = project.cache_dir(s(copy, "media"));
+  const auto media = cache ? read_meta(*cache) : std::nullopt;
+  if (!media) return State::Ready;
+  const std::string name = s(copy, "name");
+  if (s(copy, "kind") == "reversed") {
+    if (!reverse::part_of(name) || cache::files_for(name).empty()) return State::Ready;
+    if (exists_nonempty(*cache / name)) return State::Ready;
+    const char* source = media->kind == "video" ? "proxy.mp4" : "audio.m4a";
+    return exists_nonempty(*cache / source) ? State::Lacking : State::Gone;
+  }
+  const auto tag = parse_tag(name);
+  if (!tag || !prepared_possible(*media, *tag) || prepared_ready(project, *media, *tag)) {
+    return State::Ready;
+  }
+  const bool has_look = !tag->look || exists_nonempty(*project.lut_path(*tag->look));
+  return has_look && is_file(media->path) ? State::Lacking : State::Gone;
+}
+
 }  // namespace
+
+Result<Json> media_lacking(App& app, const Json& args) {
+  const auto project = store_of(app).dir(s(args, "projectId"));
+  if (!project) return fail(project.error());
+  Json lacking = Json::array();
+  for (Json copy : list_in(args, "copies")) {
+    const State state = state_of(*project, copy);
+    if (state == State::Ready) continue;
+    if (state == State::Gone) copy["gone"] = true;
+    lacking.push_back(std::move(copy));
+  }
+  return Json{{"lacking", std::move(lacking)}};
+}
 
 Result<Json> media_prepare(App& app, const Json& args) {
   Wish wish;

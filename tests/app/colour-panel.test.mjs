@@ -7,6 +7,7 @@ import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { gradeToCube, parseCube } from '../../ui/stage/look-file.js';
 import { openPage } from '../support/browser.mjs';
+import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -19,9 +20,11 @@ before(async () => {
   // Orange, so that warmth and greyness are seen in every pixel.
   const picture = ['-f', 'lavfi', '-i', 'color=0xC07030:s=320x180', '-frames:v', '1'];
   execFileSync('ffmpeg', ['-v', 'error', ...picture, file('plain.png')]);
+  const video = ['-f', 'lavfi', '-i', 'color=0x501010:s=320x180:d=2', '-pix_fmt', 'yuv420p'];
+  execFileSync('ffmpeg', ['-v', 'error', ...video, file('dark.mp4')]);
   writeFileSync(file('grey.cube'), gradeToCube({ saturation: -1 }, { size: 5, title: 'Grey' }));
   ({ id } = await app.api('project.create', { name: 'Colour' }));
-  const paths = [file('plain.png')];
+  const paths = [file('plain.png'), file('dark.mp4')];
   await app.job(await app.api('media.import', { projectId: id, paths, add: true }));
   page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   await page.waitForFunction(() => document.querySelector('.ovr-host')?.__ovrStage);
@@ -201,5 +204,27 @@ test('a look file comes in next to a change from outside, colours the clip, and 
   const { clips, luts } = await stored();
   assert.deepEqual([clips[0].lut, luts], [undefined, []]);
   assert.deepEqual(await steps(), [0, '']);
+  assert.deepEqual(page.errors, []);
+});
+
+test('a look that an assistant gives the whole video is on its clips, and on those that come later', async () => {
+  await stored();
+  await app.api('lut.import', { projectId: id, path: file('grey.cube') });
+  const other = await app.api('project.open', { id });
+  const look = { lut: { id: other.luts[0].id, strength: 1 } };
+  await app.api('project.save', { project: { ...other, look }, base: other.modified });
+  await page.waitForFunction(() => window.__S.root.look?.lut);
+  await turns('grey');
+  await page.evaluate(() => {
+    const S = window.__S;
+    const { id: media } = S.root.media.find(({ kind }) => kind === 'video');
+    S.edit('Add clip', ({ clips }) => clips.push({ id: 'c3', media, in: 0, out: 2 }));
+    S.seek(4.5);
+  });
+  const isDark = async () => {
+    const colour = await seen();
+    return isGrey(colour) && colour[0] < 70;
+  };
+  await until(isDark, 'The new clip in grey');
   assert.deepEqual(page.errors, []);
 });

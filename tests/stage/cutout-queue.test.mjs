@@ -1,9 +1,10 @@
 // Which backgrounds the page asks for, one after the other, and what it says meanwhile.
 import assert from 'node:assert/strict';
 import test from 'node:test';
+import { createQueue } from '../../ui/js/copies/queue.js';
 import {
   WORDS,
-  createCutoutQueue,
+  cutoutWork,
   popOutState,
   progressLine,
   statusText,
@@ -27,19 +28,22 @@ function start(program = {}) {
     asked.push(name);
     return (program[name] ?? usual)(args, asked);
   };
-  const queue = createCutoutQueue({
-    project: () => project,
-    rev: () => rev,
+  const deps = {
     flush: ask('flush', () => true),
     status: ask('status', () => ({ state: 'none' })),
     prepare: ask('prepare', () => ({ job: 'j1' })),
-    track: ask('track', () => ({ copies: [copy()] })),
-    cancel: async (id) => asked.push(`cancel ${id}`),
     apply(id, kind, copies) {
       project.media[0].cutouts = { [kind]: copies };
       rev++;
     },
     sleep: async () => asked.push('sleep'),
+    failed() {},
+  };
+  const queue = createQueue({
+    groups: () => cutoutWork(project, deps),
+    rev: () => rev,
+    track: ask('track', () => ({ copies: [copy()] })),
+    cancel: async (id) => asked.push(`cancel ${id}`),
     onChange() {},
   });
   const change = (fn) => {
@@ -56,14 +60,14 @@ const refuse = (sentence) => () => {
 test('what is missing is saved, asked for and followed; then it is left alone', async () => {
   const { queue, asked, change } = start();
   queue.sync();
-  assert.equal(queue.view('a').state, 'working');
+  assert.equal(queue.view('a', 'cutout').state, 'working');
   await settle();
   assert.deepEqual(asked, ['flush', 'status', 'prepare', 'track']);
-  assert.equal(queue.view('a').state, 'ready');
+  assert.equal(queue.view('a', 'cutout').state, 'ready');
   queue.sync();
   assert.equal(asked.length, 4);
   change(({ clips }) => (clips[0].cutout.edge = 0.3)); // the old look is on show meanwhile
-  assert.equal(queue.view('a').state, 'working');
+  assert.equal(queue.view('a', 'cutout').state, 'working');
 });
 
 for (const [why, program, state, message, asks] of [
@@ -82,7 +86,10 @@ for (const [why, program, state, message, asks] of [
     const { queue, asked, change } = start(program);
     queue.sync();
     await settle();
-    assert.deepEqual([queue.view('a').state, queue.view('a').message], [state, message]);
+    assert.deepEqual(
+      [queue.view('a', 'cutout').state, queue.view('a', 'cutout').message],
+      [state, message],
+    );
     assert.equal(asked.length, asks);
     change(({ clips }) => (clips[0].volume = 0));
     await settle();
@@ -103,7 +110,7 @@ test('another background is waited for, and ten minutes are enough', async () =>
   });
   soon.queue.sync();
   await settle();
-  assert.equal(soon.queue.view('a').state, 'ready');
+  assert.equal(soon.queue.view('a', 'cutout').state, 'ready');
   assert.equal(soon.asked.filter((one) => one === 'sleep').length, 2);
 
   const never = start({ prepare: refuse(busy) });
@@ -111,7 +118,7 @@ test('another background is waited for, and ten minutes are enough', async () =>
   await settle();
   await settle();
   assert.equal(never.asked.filter((one) => one === 'prepare').length, 201);
-  assert.equal(never.queue.view('a').message, busy);
+  assert.equal(never.queue.view('a', 'cutout').message, busy);
 });
 
 test('a stop ends the job, and the person goes on when he likes', async () => {
@@ -121,29 +128,29 @@ test('a stop ends the job, and the person goes on when he likes', async () => {
   });
   queue.sync();
   await settle();
-  assert.equal(queue.busy, true);
-  queue.stop(queue.view('a').key);
+  assert.equal(!!queue.running, true);
+  queue.stop(queue.view('a', 'cutout').key);
   assert.equal(asked.at(-1), 'cancel j1');
   end.reject(Object.assign(new Error('Cancelled.'), { cancelled: true }));
   await settle();
-  assert.equal(queue.view('a').state, 'stopped');
+  assert.equal(queue.view('a', 'cutout').state, 'stopped');
   queue.sync();
-  assert.equal(queue.busy, false);
-  queue.retry(queue.view('a').key);
+  assert.equal(!!queue.running, false);
+  queue.retry(queue.view('a', 'cutout').key);
   await settle();
   end.resolve({ copies: [copy()] });
   await settle();
-  assert.equal(queue.view('a').state, 'ready');
+  assert.equal(queue.view('a', 'cutout').state, 'ready');
 });
 
 test('while a film is made nothing begins', async () => {
   const { queue, asked } = start();
   queue.hold(true);
   queue.sync();
-  assert.deepEqual([queue.view('a').state, asked.length], ['held', 0]);
+  assert.deepEqual([queue.view('a', 'cutout').state, asked.length], ['held', 0]);
   queue.hold(false);
   await settle();
-  assert.equal(queue.view('a').state, 'ready');
+  assert.equal(queue.view('a', 'cutout').state, 'ready');
 });
 
 test('the words of the card', () => {

@@ -74,10 +74,12 @@ export const abs = (path) => new URL(path, document.baseURI).href;
 const enc = encodeURIComponent;
 const encPath = (path) => String(path).split('/').map(enc).join('/');
 
-const renewals = new Map(); // how often a file was written again while this page is open
+// How often a file, or one copy of it, was written again while this page is open.
+const renewals = new Map();
+const timesOf = (...name) => renewals.get(name.join('/')) ?? 0;
 
 export const mediaUrl = (projectId, mediaId, variant) => {
-  const times = renewals.get(mediaId);
+  const times = timesOf(mediaId) + timesOf(mediaId, variant);
   return (
     abs(`media/${enc(projectId)}/${enc(mediaId)}/${variant}`) + (times ? `?again=${times}` : '')
   );
@@ -114,10 +116,14 @@ export function mediaJson(projectId, mediaId, variant) {
 
 /** A file has new content: all that the page shows of it has new addresses and is fetched anew. */
 export function renewMediaUrls(projectId, mediaId) {
-  renewals.set(mediaId, (renewals.get(mediaId) ?? 0) + 1);
+  renewals.set(mediaId, timesOf(mediaId) + 1);
   const start = factKey(projectId, mediaId, '').slice(0, -3);
   for (const key of mediaFacts.keys()) if (key.startsWith(start)) mediaFacts.delete(key);
 }
+
+/** A copy of a file has come, where the page may have been given another one so far. */
+export const renewCopyUrl = (mediaId, variant) =>
+  renewals.set(`${mediaId}/${variant}`, timesOf(mediaId, variant) + 1);
 
 // --- Single requests ---------------------------------------------------------------------------------
 

@@ -2,7 +2,8 @@
 import { api } from './api.js';
 import { openTypeCaption } from './captions/caption-free.js';
 import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions/captions-gate.js';
-import { cancelLook } from './color/look-ops.js';
+import { attachLooks } from './color/look-ops.js';
+import { attachCopies } from './copies/keeper.js';
 import { attachCutout, popOutRows } from './cutout/cutout-ops.js';
 import { el, esc } from './dom.js';
 import { createActions } from './editor/actions.js';
@@ -31,6 +32,7 @@ import { openExport } from './export.js';
 import { addTextHere } from './items/text-here.js';
 import { curveRows } from './keyframes/key-curve.js';
 import { motionRows } from './motion/motion-menu.js';
+import { attachNoise } from './ops/noise.js';
 import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
@@ -51,7 +53,8 @@ import { closePopover, openDialog, toast } from './ui.js';
  * Panels get the session `S` and `ctx`, the editor's context:
  * - `S`, `status` (of the render engine), `sfx` (built-in sounds), `actions` (long actions);
  * - `ui`: what panels remember while the workspace changes; `ws`: the workspace on show;
- * - `cutout`: Remove background;
+ * - `copies`: the keeper of the copies that the player needs; `cutout` (Remove background), `looks` (look
+ *   files) and `noise` (less of it) ask it for theirs;
  * - `player` and `timeline`: what these panels answered, or null;
  * - `keyHooks`: functions (event) → taken, asked before the editor's own keys;
  * - `dropHook(paths)` → taken, which a panel may set to take dropped files itself;
@@ -130,7 +133,10 @@ export async function mountEditor(root, projectId, { goHome }) {
     switchWorkspace,
   };
   ctx.actions = createActions(S, ctx);
-  ctx.cutout = attachCutout(S);
+  ctx.copies = attachCopies(S);
+  ctx.cutout = attachCutout(S, ctx.copies);
+  ctx.looks = attachLooks(S, ctx.copies);
+  ctx.noise = attachNoise(S, ctx.copies);
   ctx.itemRows.push((items) => popOutRows(S, ctx.cutout, items));
 
   const tabName = (name) => TAB_ALIAS[ctx.ws]?.[name] ?? name;
@@ -224,8 +230,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     saveOnLeave(S),
     initSource(S, ctx),
     ctx.seqTabs.destroy,
-    cancelLook,
-    ctx.cutout.detach,
+    ctx.copies.detach,
     clearMissing,
     S.on('change', () => {
       layout.groups.forEach((group) => group.refresh());

@@ -233,7 +233,7 @@ export function openExport(S, ctx, { sequence } = {}) {
     };
     drawRunning();
     // No background removal may start while the file is made.
-    ctx.cutout.hold(true);
+    ctx.copies.hold(true);
     try {
       ({ job } = await api('render.start', { projectId: S.id, options }));
       if (!closed) $('button', box).disabled = false;
@@ -246,7 +246,7 @@ export function openExport(S, ctx, { sequence } = {}) {
       job = '';
       drawForm();
     } finally {
-      ctx.cutout.hold(false);
+      ctx.copies.hold(false);
     }
   }
 

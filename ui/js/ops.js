@@ -22,18 +22,8 @@ export {
   unlinkSound,
   linkSound,
 } from './ops/change.js';
-export {
-  NOISE_LEVELS,
-  noiseRun,
-  noiseError,
-  noiseTargets,
-  noiseLevelOf,
-  noiseBusyFor,
-  setNoise,
-  cancelNoise,
-  clearNoiseError,
-} from './ops/noise.js';
-export { busy, reverseItem, freezeHere } from './ops/reverse.js';
+export { NOISE_LEVELS, noiseTargets, noiseLevelOf } from './ops/noise.js';
+export { reverseItem, freezeHere } from './ops/reverse.js';
 export { addMarkerAt, updateMarker, removeMarkerById, jumpMarker } from './ops/markers.js';
 export { nestSelection, unNestItem, placeSequenceAt } from './ops/sequences.js';
 export {

@@ -13,10 +13,6 @@ const MIXED = 'These items have different colours. Moving a slider sets it on al
 const FOLLOWS =
   'This follows the colour of the whole video. Move a slider to give it its own colour.';
 
-let session = null;
-/** The session of panels that are not given one. */
-export const useColorSession = (S) => (session = S);
-
 /** What the sections work with: the first target's own grade is shown, every target is changed. */
 function gradeEnv(S, targets) {
   const all = () => targets.map((target) => ownGrade(S.project, target) ?? {});
@@ -50,9 +46,10 @@ function gradeEnv(S, targets) {
 
 /**
  * Shows the colour of `target`, one or a list of "project" and {type, id}, in `host`. `parts` is
- * "colour", "look" or "both". Answers {el, refresh(), destroy()}.
+ * "colour", "look" or "both"; `ctx` is the editor's context. Answers {el, refresh(), destroy()}.
  */
-export function mountColorPanel(host, target, { parts = 'both', S = session } = {}) {
+export function mountColorPanel(host, target, { parts = 'both', ctx }) {
+  const { S, looks } = ctx;
   const root = el('<div class="col"></div>');
   host.append(root);
   const targets = [target].flat();
@@ -80,7 +77,7 @@ export function mountColorPanel(host, target, { parts = 'both', S = session } = 
   if (parts !== 'colour' && looked.length) {
     const usual = looked[0] === 'project' ? 'Look file for the whole video' : 'Look file';
     const title = parts === 'look' ? '' : usual;
-    look = lookFileSection({ S, targets: looked }, root, { title });
+    look = lookFileSection({ S, looks, targets: looked }, root, { title });
     updates.push(look.paint);
   }
   const refresh = () => updates.forEach((update) => update());

@@ -5,30 +5,17 @@ import { el, putText } from '../dom.js';
 import { numberField } from '../fields.js';
 import { section } from '../panel-kit.js';
 import { confirmDialog, toast } from '../ui.js';
-import {
-  applyLook,
-  applyLookToAll,
-  cancelLook,
-  clearLookError,
-  importLook,
-  lookError,
-  lookRun,
-  ownLut,
-  removeLook,
-  saveLookFile,
-  shownGrade,
-  shownLut,
-  targetKey,
-} from './look-ops.js';
+import { ownLut, saveLookFile, shownGrade, shownLut, targetKey } from './look-ops.js';
 
 const IMPORT = '+import';
 const MIXED = '+mixed';
 const fileName = (path) => String(path).split('/').pop();
 const LATER = 2600;
 
-/** `title` is "" when the panel stands in a card that has one. */
+/** `looks` are the look files of the open project; `title` is "" in a card that has one. */
 export function lookFileSection(env, host, { title }) {
-  const { S, targets } = env;
+  const { S, looks, targets } = env;
+  const { waiting } = looks;
   const { body } = section(host, title);
   const find = (selector) => root.querySelector(selector);
   const root = el(`
@@ -52,12 +39,12 @@ export function lookFileSection(env, host, { title }) {
   const keys = targets.map(targetKey);
   const whole = targets[0] === 'project';
 
-  const mine = (holder) => !!holder?.keys.some((key) => keys.includes(key));
   const settings = () => targets.map((target) => shownLut(S.project, target));
   const nameOf = (id) => S.root.luts?.find((entry) => entry.id === id)?.name ?? '';
   /** What the controls show: {lut, mixed}. */
   function now() {
-    if (mine(lookRun)) return { lut: lookRun.value?.id ? lookRun.value : null, mixed: false };
+    const run = waiting.runOf(keys);
+    if (run) return { lut: run.value?.id ? run.value : null, mixed: false };
     const all = settings().map((lut) => (lut?.id === 'none' ? null : lut));
     return { lut: all[0], mixed: all.some((lut) => lut?.id !== all[0]?.id) };
   }
@@ -73,8 +60,8 @@ export function lookFileSection(env, host, { title }) {
     title: 'How much of the look file shows',
     onChange(v, final) {
       const { lut } = now();
-      if (!final || !lut || lookRun || Math.abs(lut.strength - v) < 1e-6) return;
-      applyLook(S, targets, { id: lut.id, strength: v }, { label: 'Change look file strength' });
+      if (!final || !lut || waiting.run || Math.abs(lut.strength - v) < 1e-6) return;
+      looks.apply(targets, { id: lut.id, strength: v }, 'Change look file strength');
     },
   });
   find('.col-strength').append(strength.el);
@@ -84,9 +71,9 @@ export function lookFileSection(env, host, { title }) {
     const amount = now().lut?.strength || 1;
     if (value === IMPORT) {
       paint();
-      await importLook(S, targets, 1);
-    } else if (value) await applyLook(S, targets, { id: value, strength: amount });
-    else await applyLook(S, targets, 'none');
+      await looks.import(targets);
+    } else if (value) await looks.apply(targets, { id: value, strength: amount });
+    else await looks.apply(targets, 'none');
     paint();
   });
 
@@ -99,15 +86,15 @@ export function lookFileSection(env, host, { title }) {
       okLabel: 'Remove',
       danger: true,
     });
-    const problem = sure ? await removeLook(S, lut.id) : '';
+    const problem = sure ? await looks.remove(lut.id) : '';
     if (problem) toast(problem, { kind: 'err' });
   }
   async function all() {
     const { lut } = now();
-    if (lut && (await applyLookToAll(S, lut)))
+    if (lut && (await looks.applyToAll(lut)))
       toast('The look file is on every clip now. You can undo it.', { timeout: LATER });
   }
-  const DO = { cancel: cancelLook, remove, all };
+  const DO = { cancel: waiting.cancel, remove, all };
   root.addEventListener('click', ({ target }) => {
     const button = target.closest('[data-do]');
     if (button) DO[button.dataset.do]();
@@ -117,7 +104,7 @@ export function lookFileSection(env, host, { title }) {
 
   function paint() {
     const { lut, mixed } = now();
-    const busy = mine(lookRun);
+    const run = waiting.runOf(keys);
     const options = [
       ['', 'None'],
       ...(S.root.luts ?? []).map(({ id, name }) => [id, name]),
@@ -135,21 +122,21 @@ export function lookFileSection(env, host, { title }) {
     if (!find('.col-strength').matches(':active')) strength.set(lut?.strength ?? 1);
     find('.col-strength').hidden = !lut || mixed;
     for (const field of [select, ...find('.col-strength').querySelectorAll('input')])
-      field.disabled = !!lookRun;
+      field.disabled = !!waiting.run;
 
-    find('.col-busy').hidden = !busy;
-    if (busy) {
-      const known = lookRun.pct >= 0.001;
-      const percent = `${Math.round(100 * lookRun.pct)}%`;
+    find('.col-busy').hidden = !run;
+    if (run) {
+      const known = run.pct >= 0.001;
+      const percent = `${Math.round(100 * run.pct)}%`;
       find('.col-busy b').textContent = known ? percent : '';
       find('.progress').classList.toggle('indeterminate', !known);
       find('.progress i').style.width = known ? percent : '';
     }
-    const error = mine(lookError) ? lookError.msg : '';
+    const error = waiting.errorOf(keys);
     find('.col-error').hidden = !error;
     find('.col-error').textContent = error;
     const inherited =
-      !whole && !busy && lut && targets.every((target) => !ownLut(S.project, target));
+      !whole && !run && lut && targets.every((target) => !ownLut(S.project, target));
     const hint = inherited
       ? 'This look file is set for the whole video.'
       : lut || mixed
@@ -160,7 +147,7 @@ export function lookFileSection(env, host, { title }) {
     find('[data-do="all"]').hidden = whole || targets.length > 1;
     find('[data-do="remove"]').hidden = !lut || mixed;
     for (const name of ['all', 'remove'])
-      find(`[data-do="${name}"]`).disabled = !!lookRun || !lut || mixed;
+      find(`[data-do="${name}"]`).disabled = !!waiting.run || !lut || mixed;
     save?.paint();
   }
   const end = S.on('look', paint);
@@ -168,7 +155,7 @@ export function lookFileSection(env, host, { title }) {
     paint,
     destroy() {
       end();
-      if (mine(lookError)) clearLookError(S);
+      if (waiting.errorOf(keys)) waiting.clearError();
     },
   };
 }

@@ -1,74 +1,13 @@
-// Look files on clips and on the whole video, and the prepared copies of footage that show them or
-// have less noise.
-import { cleanGrade, cleanLut, preparedTag, resolveLut } from '../../stage/grade.js';
+// Look files on clips and on the whole video.
+import { cleanGrade, cleanLut } from '../../stage/grade.js';
 import { gradeToCubeGently, mixCube, parseCubeGently } from '../../stage/look-file.js';
 import { listFor } from '../adv/items.js';
-import { ApiError, api, lutExport, lutImport, lutRead, lutRemove } from '../api.js';
-import { trackJob } from '../jobs.js';
+import { lutExport, lutImport, lutRead, lutRemove } from '../api.js';
+import { Waiting } from '../copies/waiting.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
 const FOOTAGE = ['clip', 'overlay'];
-
-// --- Prepared copies ----------------------------------------------------------------------------------
-
-/**
- * What has to be prepared before the items can take noise level `denoise` and look file `lut` (their own
- * when left out): [{mediaId, name, denoise, lut}], one for each file, level and look file.
- */
-export function copiesFor(S, items, { denoise, lut: look } = {}) {
-  const needs = new Map();
-  for (const item of items) {
-    const media = S.media(item.media);
-    if (!media) continue;
-    const drawn = M.drawnItem(look === undefined ? item : { ...item, lut: look });
-    const lut = media.kind === 'audio' ? null : resolveLut(S.project, drawn);
-    const level = denoise === undefined ? drawn.denoise : denoise;
-    const clean = level && level !== 'off' ? level : '';
-    const tag = preparedTag(clean, lut?.id, lut?.strength);
-    if (!tag) continue;
-    needs.set(`${media.id} ${tag}`, {
-      mediaId: media.id,
-      name: media.name,
-      denoise: clean || 'off',
-      lut: lut ? { id: lut.id, strength: lut.strength } : null,
-    });
-  }
-  return [...needs.values()];
-}
-
-/**
- * Makes the copies one after the other. `run` holds `pct` (0 to 1), `jobId` and `cancelled`; `tick()`
- * is called whenever it changed.
- */
-export async function prepareCopies(S, combos, run, tick = () => {}) {
-  const stop = () => {
-    if (run.cancelled) throw new ApiError('Cancelled.', { cancelled: true });
-  };
-  for (const [i, { mediaId, name, denoise, lut }] of combos.entries()) {
-    stop();
-    const args = { projectId: S.id, mediaId, name, denoise };
-    const answer = await api('media.prepare', lut ? { ...args, lut } : args);
-    stop();
-    if (!answer?.ready) {
-      const job = answer?.jobId || answer?.job;
-      if (!job) throw new ApiError('This could not be finished. Please try again.');
-      run.jobId = job;
-      await trackJob(job, {
-        quiet: true,
-        title: 'Applying look…',
-        onProgress(state) {
-          run.pct = (i + (state.progress || 0)) / combos.length;
-          tick();
-        },
-      });
-      run.jobId = null;
-    }
-    run.pct = (i + 1) / combos.length;
-    tick();
-  }
-  stop();
-}
 
 // --- What can be coloured ----------------------------------------------------------------------------
 //
@@ -118,106 +57,9 @@ export const shownLut = (project, target) =>
 
 // --- Look files ---------------------------------------------------------------------------------------
 
-/** The look that is being applied: {keys, pct, shown, jobId, cancelled, value}; null while none is. */
-export let lookRun = null;
-/** What went wrong last: {keys, msg}. */
-export let lookError = null;
-
-const tell = (S) => S.emit('look', lookRun);
-
-export function clearLookError(S) {
-  if (!lookError) return;
-  lookError = null;
-  tell(S);
-}
-function fail(S, targets, error, usual) {
-  if (error.cancelled) return;
-  lookError = { keys: targets.map(targetKey), msg: error.message || usual };
-  tell(S);
-}
-
-export function cancelLook() {
-  if (!lookRun) return;
-  lookRun.cancelled = true;
-  if (lookRun.jobId) api('jobs.cancel', { id: lookRun.jobId }).catch(() => {});
-}
-
-/** The footage that shows the look file of the targets. */
-function reached(S, targets) {
-  if (!targets.includes('project')) return targets.map((target) => itemOf(S.project, target));
-  const timelines = [S.root, ...Object.values(S.root.nests ?? {})];
-  return timelines
-    .flatMap((timeline) => FOOTAGE.flatMap((type) => listFor(timeline, type)))
-    .filter((item) => !cleanLut(item.lut));
-}
-
-/** Adds a look file to the project's list; no undo takes it away, as its file is there. */
-export function addLutEntry(S, entry) {
-  S.edit('Add look file', (project) => putEntry(project, entry), { history: false });
-}
 function putEntry(project, { id, name, size }) {
   const main = project.root ?? project;
   main.luts = [...(main.luts ?? []).filter((one) => one.id !== id), { id, name, size }];
-}
-
-/**
- * Sets a look file on the targets: {id, strength}, "none", or null for none of their own. First the
- * copies that show it are made; then all targets change in one step. Answers whether it was set.
- */
-export async function applyLook(
-  S,
-  targets,
-  value,
-  { entry, label = 'Change look file', footage } = {},
-) {
-  if (lookRun) return false;
-  const list = [targets].flat();
-  const real = value && value !== 'none' ? cleanLut({ strength: 1, ...value }) : null;
-  lookError = null;
-  const run = { keys: list.map(targetKey), pct: 0, shown: false, jobId: null, cancelled: false };
-  run.value = real ?? value;
-  if (real) {
-    lookRun = run;
-    tell(S);
-    try {
-      const needs = copiesFor(S, (footage ?? reached(S, list)).filter(Boolean), { lut: real });
-      await prepareCopies(S, needs, run, () => {
-        run.shown = true;
-        tell(S);
-      });
-    } catch (error) {
-      lookRun = null;
-      fail(S, list, error, 'This could not be finished. Please try again.');
-      tell(S);
-      return false;
-    }
-    lookRun = null;
-  }
-  const there = list.filter((target) => target === 'project' || itemOf(S.project, target));
-  const done =
-    there.length > 0 &&
-    tryEdit(
-      S,
-      label,
-      (project) => {
-        if (entry) putEntry(project, entry);
-        const covered = !!ownLut(project, 'project');
-        for (const target of there) {
-          const none = value === 'none' && target !== 'project' && covered ? { id: 'none' } : null;
-          M.setLut(project, target, real ?? none);
-        }
-      },
-      { src: 'insp' },
-    );
-  tell(S);
-  return done;
-}
-
-export function applyLookToAll(S, value) {
-  const targets = FOOTAGE.flatMap((type) =>
-    listFor(S.project, type).map(({ id }) => ({ type, id })),
-  ).filter((target) => abilities(S, target).look);
-  return applyLook(S, targets, value, { label: 'Apply look file to all clips' });
 }
 
 /**
@@ -230,48 +72,85 @@ async function takeStamp(S, { modified, modifiedBefore }) {
   else await S.guard?.();
 }
 
-/** Asks for a look file and sets it on the targets: "ok", "cancelled" or "failed". */
-export async function importLook(S, targets, strength = 1) {
-  const list = [targets].flat();
-  lookError = null;
-  try {
-    const answer = await lutImport({ projectId: S.id });
-    if (!answer || answer.cancelled) return 'cancelled';
-    await takeStamp(S, answer);
-    const entry = { id: answer.id, name: answer.name, size: answer.size };
-    addLutEntry(S, entry);
-    const value = { id: entry.id, strength };
-    const done = await applyLook(S, list, value, { entry, label: 'Import look file' });
-    return done ? 'ok' : 'failed';
-  } catch (error) {
-    fail(S, list, error, 'The look file could not be imported.');
-    return 'failed';
-  }
-}
+/** The look files of the open project `S`; `copies` is its keeper of copies. */
+export function attachLooks(S, copies) {
+  const waiting = new Waiting(S, copies, 'look');
 
-/** Takes a look file out of the project for good; answers "" or what went wrong. */
-export async function removeLook(S, id) {
-  try {
-    await takeStamp(S, await lutRemove({ projectId: S.id, id }));
-  } catch (error) {
-    return error.message || 'The look file could not be removed.';
+  /**
+   * Sets a look file on the targets: {id, strength}, "none", or null for none of their own. First the
+   * copies that show it are made; then all targets change in one step. Answers whether it was set.
+   */
+  async function apply(targets, value, label = 'Change look file') {
+    const list = [targets].flat();
+    const real = value && value !== 'none' ? cleanLut({ strength: 1, ...value }) : null;
+    const change = (project) => {
+      const covered = !!ownLut(project, 'project');
+      for (const target of list) {
+        if (target !== 'project' && !itemOf(project, target)) continue;
+        const none = value === 'none' && target !== 'project' && covered ? { id: 'none' } : null;
+        M.setLut(project, target, real ?? none);
+      }
+    };
+    if (!(await waiting.copies(list.map(targetKey), real ?? value, change))) return false;
+    const isThere = (target) => target === 'project' || itemOf(S.project, target);
+    return list.some(isThere) && tryEdit(S, label, change, { src: 'insp' });
   }
-  const without = (holder) => {
-    if (holder?.lut?.id === id) delete holder.lut;
-  };
-  S.edit(
-    'Remove look file',
-    (project) => {
-      const main = project.root ?? project;
-      main.luts = (main.luts ?? []).filter((entry) => entry.id !== id);
-      without(main.look);
-      for (const timeline of [project, main, ...Object.values(main.nests ?? {})])
-        for (const type of FOOTAGE) listFor(timeline, type).forEach(without);
+
+  return {
+    waiting,
+    apply,
+
+    applyToAll(value) {
+      const targets = FOOTAGE.flatMap((type) =>
+        listFor(S.project, type).map(({ id }) => ({ type, id })),
+      ).filter((target) => abilities(S, target).look);
+      return apply(targets, value, 'Apply look file to all clips');
     },
-    { history: false },
-  );
-  S.clearHistory();
-  return '';
+
+    /** Asks for a look file and sets it on the targets: "ok", "cancelled" or "failed". */
+    async import(targets, strength = 1) {
+      waiting.clearError();
+      try {
+        const answer = await lutImport({ projectId: S.id });
+        if (!answer || answer.cancelled) return 'cancelled';
+        await takeStamp(S, answer);
+        const entry = { id: answer.id, name: answer.name, size: answer.size };
+        // No undo takes it away, as its file is there.
+        S.edit('Add look file', (project) => putEntry(project, entry), { history: false });
+        const done = await apply(targets, { id: entry.id, strength }, 'Import look file');
+        return done ? 'ok' : 'failed';
+      } catch (error) {
+        const keys = [targets].flat().map(targetKey);
+        waiting.fail(keys, error, 'The look file could not be imported.');
+        return 'failed';
+      }
+    },
+
+    /** Takes a look file out of the project for good; answers "" or what went wrong. */
+    async remove(id) {
+      try {
+        await takeStamp(S, await lutRemove({ projectId: S.id, id }));
+      } catch (error) {
+        return error.message || 'The look file could not be removed.';
+      }
+      const without = (holder) => {
+        if (holder?.lut?.id === id) delete holder.lut;
+      };
+      S.edit(
+        'Remove look file',
+        (project) => {
+          const main = project.root ?? project;
+          main.luts = (main.luts ?? []).filter((entry) => entry.id !== id);
+          without(main.look);
+          for (const timeline of [project, main, ...Object.values(main.nests ?? {})])
+            for (const type of FOOTAGE) listFor(timeline, type).forEach(without);
+        },
+        { history: false },
+      );
+      S.clearHistory();
+      return '';
+    },
+  };
 }
 
 // --- Saving a look --------------------------------------------------------------------------------------

@@ -136,5 +136,5 @@ export function mountCutoutCard(body, env) {
     paintPop();
   };
   fields.push(paint);
-  env.ends.push(S.on('cutout', paint));
+  env.ends.push(S.on('busy', paint));
 }

@@ -1,37 +1,30 @@
-// Remove background in the open editor: its queue, and what a person does with it.
+// Remove background in the open editor: its part of the queue of copies, and what a person does with it.
 import { api } from '../api.js';
-import { trackJob } from '../jobs.js';
 import { step } from '../ops/step.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { sameCopies } from './groups.js';
 import { popOutState, popTarget, removePopOut } from './pop-out.js';
-import { createCutoutQueue } from './queue.js';
-import { WORDS, subjectReason, subjectUnavailable } from './words.js';
+import { cutoutWork } from './work.js';
+import { WORDS, stepLine, subjectReason, subjectUnavailable } from './words.js';
 
-const AFTER_CHANGE = 350;
-const AFTER_OPENING = 700;
 const PICK = 'Pick a video clip or picture on the timeline first, then use Remove background.';
 
-/** The queue of the open project `S`: {exportBlock(), hold(on), turnOn(S, refs), view(id), …}. */
-export function attachCutout(S) {
-  let timer = 0;
-  let gone = false;
+/** Remove background in the open project `S`; `copies` is its keeper of copies. */
+export function attachCutout(S, copies) {
+  const { queue } = copies;
   let subjectBlocked = '';
 
   const block = (reason) => {
-    if (gone || subjectBlocked || !reason) return;
+    if (subjectBlocked || !reason) return;
     subjectBlocked = reason;
-    S.emit('cutout');
+    S.emit('busy');
   };
   const ask = (method) => (args) => api(method, { projectId: S.id, ...args });
   const status = ask('cutout.status');
-  const cancel = (id) => api('jobs.cancel', { id }).catch(() => {});
 
-  const queue = createCutoutQueue({
-    project: () => S.root,
-    rev: () => S.rev,
+  const deps = {
     async flush() {
       for (let i = 0; i < 3; i++) {
         await S.flush();
@@ -46,35 +39,19 @@ export function attachCutout(S) {
       return answer;
     },
     prepare: ask('cutout.prepare'),
-    track: (id, onProgress) => trackJob(id, { quiet: true, onProgress }),
-    cancel,
-    apply(id, kind, copies) {
+    failed(kind, message) {
+      if (kind === 'subject' && subjectUnavailable(message)) block(message);
+    },
+    apply(id, kind, made) {
       const media = S.media(id);
-      if (gone || !media || sameCopies(media.cutouts?.[kind], copies)) return;
-      S.edit('See-through copies', () => M.setCutoutCopies(S.root, id, kind, copies), {
+      if (S.closed || !media || sameCopies(media.cutouts?.[kind], made)) return;
+      S.edit('See-through copies', () => M.setCutoutCopies(S.root, id, kind, made), {
         history: false,
       });
     },
     sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
-    onChange() {
-      if (gone) return;
-      for (const [key, { message }] of queue?.state.failed ?? [])
-        if (key.endsWith('|subject') && subjectUnavailable(message)) block(message);
-      S.emit('cutout');
-      S.emit('busy');
-    },
-  });
-
-  const soon = (ms) => {
-    clearTimeout(timer);
-    timer = setTimeout(queue.sync, ms);
   };
-  const end = S.on('change', ({ live } = {}) => live || soon(AFTER_CHANGE));
-  soon(AFTER_OPENING);
-  const now = () => {
-    clearTimeout(timer);
-    queue.sync();
-  };
+  copies.add((project) => cutoutWork(project, deps));
 
   /** Removes the background of picked clips and pictures. */
   function turnOn(refs, { src = 'insp-struct' } = {}) {
@@ -86,7 +63,7 @@ export function attachCutout(S) {
     const able = items.filter(({ type }) => type === 'clip' || type === 'overlay');
     const put = (project) =>
       (able.length ? able : items).forEach(({ id }) => M.setCutout(project, id, { on: true }));
-    if (tryEdit(S, WORDS.title, put, { src })) now();
+    if (tryEdit(S, WORDS.title, put, { src })) copies.look();
   }
 
   /** Lets the person come out of the card, or takes that back. Answers whether it was done. */
@@ -100,7 +77,7 @@ export function attachCutout(S) {
     if (!step(S, WORDS.popLabel, (project) => M.popOut(project, id))) return false;
     S.select(type, id);
     toast(WORDS.popToast, { kind: 'ok', timeout: 9000 });
-    now();
+    copies.look();
     return true;
   }
 
@@ -110,28 +87,24 @@ export function attachCutout(S) {
     if (!S.itemOf(type, id) || !step(S, WORDS.popRemoveLabel, remove)) return false;
     if (card) S.select(S.itemOf('clip', card) ? 'clip' : 'overlay', card);
     toast(WORDS.popRemovedToast, { timeout: 2500 });
-    now();
+    copies.look();
     return true;
   }
 
   return {
     turnOn,
     popOut,
-    view: queue.view,
-    chip: queue.chip,
+    /** How far the cut-out of an item is, as `statusText` takes it. */
+    view(id) {
+      const view = queue.view(id, 'cutout');
+      return { ...view, step: stepLine(view.message) };
+    },
     stop: queue.stop,
     retry: queue.retry,
-    hold: queue.hold,
     /** Why no film can be made now, or an empty text. */
-    exportBlock: () => (queue.busy ? WORDS.exportBlocked : ''),
+    exportBlock: () => (queue.running?.type === 'cutout' ? WORDS.exportBlocked : ''),
     /** Why only people can be cut out here, or an empty text. */
     subjectBlocked: () => subjectBlocked,
-    detach() {
-      gone = true;
-      clearTimeout(timer);
-      end();
-      queue.close();
-    },
   };
 }
 

@@ -2,6 +2,7 @@
 
 export const WORDS = Object.freeze({
   title: 'Remove background',
+  chip: 'Removing background',
   person: 'Person',
   subject: 'Whole subject',
   personTip: 'Cut out the people in the picture.',

@@ -209,7 +209,7 @@ export function renderFxTab(env, host) {
   if (!refs.length) {
     note(host, NOTHING);
     const { body } = card(host, kept, { id: 'whole', title: 'Colour (whole video)' });
-    const panel = mountColorPanel(body, 'project', { S });
+    const panel = mountColorPanel(body, 'project', { ctx });
     env.changes.push(panel.refresh);
     env.ends.push(panel.destroy);
     return;

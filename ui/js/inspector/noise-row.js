@@ -1,22 +1,14 @@
 // "Reduce background noise" of the picked items, with what it takes to clean their sound.
 import { ic } from '../../icons/icons.js';
 import { el } from '../dom.js';
-import {
-  NOISE_LEVELS,
-  cancelNoise,
-  clearNoiseError,
-  noiseBusyFor,
-  noiseError,
-  noiseLevelOf,
-  noiseRun,
-  noiseTargets,
-  setNoise,
-} from '../ops.js';
+import { NOISE_LEVELS, noiseLevelOf, noiseTargets } from '../ops.js';
 
 /** Nothing where no picked item has sound that can be cleaned. */
 export function noiseRow(env, body) {
-  const { S, refs, rows, fields } = env;
+  const { S, ctx, refs, rows, fields } = env;
+  const { waiting } = ctx.noise;
   const targets = () => noiseTargets(S, refs);
+  const ids = () => targets().map(({ id }) => id);
   env.watch(() => targets().length > 0);
   if (!targets().length) return;
   const select = rows.select(body, {
@@ -24,8 +16,8 @@ export function noiseRow(env, body) {
     title: 'Makes hum and hiss quieter.',
     usual: 'off',
     options: NOISE_LEVELS,
-    current: () => (noiseBusyFor(targets()) ? noiseRun.level : noiseLevelOf(targets()) || null),
-    write: (level) => setNoise(S, refs, level),
+    current: () => waiting.runOf(ids())?.value ?? (noiseLevelOf(targets()) || null),
+    write: (level) => ctx.noise.set(refs, level),
   });
   const field = body.lastElementChild.querySelector('select');
   const busy = el(`
@@ -35,26 +27,23 @@ export function noiseRow(env, body) {
       <div class="progress"><i></i></div>
     </div>`);
   const problem = el('<p class="col-error" role="alert" hidden></p>');
-  busy.querySelector('button').addEventListener('click', () => cancelNoise(S));
+  busy.querySelector('button').addEventListener('click', waiting.cancel);
   body.append(busy, problem);
 
   const paint = () => {
-    const mine = noiseBusyFor(targets());
+    const run = waiting.runOf(ids());
     select();
-    field.disabled = !!noiseRun;
-    busy.hidden = !mine;
-    if (mine) {
-      const percent = `${Math.round(100 * noiseRun.pct)}%`;
-      busy.querySelector('b').textContent = noiseRun.pct ? percent : '';
-      busy.querySelector('.progress').classList.toggle('indeterminate', !noiseRun.pct);
-      busy.querySelector('i').style.width = noiseRun.pct ? percent : '';
+    field.disabled = !!waiting.run;
+    busy.hidden = !run;
+    if (run) {
+      const percent = `${Math.round(100 * run.pct)}%`;
+      busy.querySelector('b').textContent = run.pct ? percent : '';
+      busy.querySelector('.progress').classList.toggle('indeterminate', !run.pct);
+      busy.querySelector('i').style.width = run.pct ? percent : '';
     }
-    const own = noiseError && targets().some(({ id }) => noiseError.ids.has(id));
-    problem.hidden = !own;
-    problem.textContent = own ? noiseError.msg : '';
+    problem.textContent = waiting.errorOf(ids());
+    problem.hidden = !problem.textContent;
   };
   fields.push(paint);
-  env.ends.push(S.on('noise', paint), () => {
-    if (noiseError) clearNoiseError(S);
-  });
+  env.ends.push(S.on('noise', paint), () => waiting.clearError());
 }

@@ -125,7 +125,7 @@ export function projectSection(env, host) {
           }),
       }),
     );
-  const panel = mountColorPanel(host, 'project', { S });
+  const panel = mountColorPanel(host, 'project', { ctx: env.ctx });
   changes.push(panel.refresh);
   ends.push(panel.destroy);
   summary(env, host);

@@ -166,7 +166,7 @@ export function looksSection(env, host) {
 export function colourSection(env, host, parts) {
   const targets = colourTargets(env.S, env.refs);
   if (!targets.length) return;
-  const panel = mountColorPanel(host, targets, { S: env.S, parts });
+  const panel = mountColorPanel(host, targets, { ctx: env.ctx, parts });
   env.changes.push(panel.refresh);
   env.ends.push(panel.destroy);
 }

@@ -1,6 +1,6 @@
 // Less background noise: the sound is cleaned first, then the items take the cleaned copy.
-import { api } from '../api.js';
-import { copiesFor, prepareCopies } from '../color/look-ops.js';
+import { Waiting } from '../copies/waiting.js';
+import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { hasSound } from './items.js';
 
@@ -10,11 +10,6 @@ export const NOISE_LEVELS = [
   ['medium', 'Medium'],
   ['strong', 'Strong'],
 ];
-
-/** The clean-up under way: {ids, level, pct, shown, jobId, cancelled}, or null. */
-export let noiseRun = null;
-/** The last failure: {ids, msg}, or null. */
-export let noiseError = null;
 
 /** The items among `refs` whose sound can be cleaned, as {type, id, item}. */
 export const noiseTargets = (S, refs) =>
@@ -33,58 +28,22 @@ export function noiseLevelOf(targets) {
   return levels.size > 1 ? '' : ([...levels][0] ?? 'off');
 }
 
-export const noiseBusyFor = (targets) =>
-  !!noiseRun && targets.some(({ id }) => noiseRun.ids.has(id));
-
-export async function setNoise(S, refs, level) {
-  const targets = noiseTargets(S, refs);
-  if (!targets.length || noiseRun) return;
-  const ids = new Set(targets.map(({ id }) => id));
-  const run = { ids, level, pct: 0, shown: true, jobId: null, cancelled: false };
-  noiseError = null;
-  try {
-    const needs =
-      level === 'off'
-        ? []
-        : copiesFor(
-            S,
-            targets.map(({ item }) => item),
-            { denoise: level },
-          );
-    if (needs.length) {
-      noiseRun = run;
-      S.emit('noise');
-      await prepareCopies(S, needs, run, () => S.emit('noise'));
-    }
-    const left = targets.filter(({ type, id }) => S.itemOf(type, id));
-    if (left.length) {
-      S.edit(
-        'Reduce background noise',
-        (project) => {
-          for (const { id } of left) M.setDenoise(project, id, level);
-        },
-        { src: 'insp-struct' },
-      );
-    }
-  } catch (error) {
-    if (!error.cancelled) {
-      const msg = error.message || 'The sound could not be cleaned. Please try again.';
-      noiseError = { ids, msg };
-    }
-  } finally {
-    noiseRun = null;
-    S.emit('noise');
-  }
-}
-
-export function cancelNoise(S) {
-  if (!noiseRun) return;
-  noiseRun.cancelled = true;
-  if (noiseRun.jobId) api('jobs.cancel', { id: noiseRun.jobId }).catch(() => {});
-  S.emit('noise');
-}
-
-export function clearNoiseError(S) {
-  noiseError = null;
-  S.emit('noise');
+/** Less noise in the open project `S`; `copies` is its keeper of copies. */
+export function attachNoise(S, copies) {
+  const waiting = new Waiting(S, copies, 'noise');
+  return {
+    waiting,
+    /** Gives the items a level, once their sound is cleaned. */
+    async set(refs, level) {
+      const targets = noiseTargets(S, refs);
+      if (!targets.length) return;
+      const change = (project) => {
+        for (const { id } of targets) if (M.findItem(project, id)) M.setDenoise(project, id, level);
+      };
+      const ids = targets.map(({ id }) => id);
+      if (!(await waiting.copies(ids, level, change))) return;
+      if (targets.some(({ type, id }) => S.itemOf(type, id)))
+        tryEdit(S, 'Reduce background noise', change, { src: 'insp-struct' });
+    },
+  };
 }

@@ -3,20 +3,10 @@ import { roundMs } from '../../stage/model/numbers.js';
 import { playedPart } from '../../stage/model/reversed.js';
 import { speedOf } from '../adv/items.js';
 import { api } from '../api.js';
-import { runJob } from '../jobs.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { clipSpan } from './cut.js';
 import { step } from './step.js';
-
-/** Work under way: item id → {label, pct}. */
-export const busy = new Map();
-
-function setBusy(S, id, state) {
-  if (state) busy.set(id, state);
-  else busy.delete(id);
-  S.emit('busy', id);
-}
 
 const ABSENT = /unknown|not found|no such|unsupported|not implemented|not available/i;
 
@@ -31,39 +21,28 @@ const fail = (error, what) => {
   if (!error.cancelled) toast(friendly(error, what), { kind: 'err' });
 };
 
-/** Plays an item backwards, or forwards again. */
-export async function reverseItem(S, type, id) {
+/** Plays an item backwards once its copy is there, or forwards again. */
+export async function reverseItem(S, copies, type, id) {
   const item = S.itemOf(type, id);
-  if (!item || busy.has(id)) return false;
+  if (!item || copies.isWaiting(id)) return false;
   if (item.reverse) return step(S, 'Play forwards', (project) => M.setReversed(project, id, null));
-  const part = playedPart(item);
-  setBusy(S, id, { label: 'Reversing', pct: 0 });
-  let made;
+  const played = () => {
+    const now = S.itemOf(type, id);
+    return now && JSON.stringify([now.media, playedPart(now)]);
+  };
+  const before = played();
+  const reverse = (project) => M.setReversed(project, id, {});
   try {
-    made = await runJob(
-      'media.reverse',
-      { projectId: S.id, mediaId: item.media, ...part },
-      {
-        quiet: true,
-        title: 'Reversing the clip…',
-        onProgress: (job) => setBusy(S, id, { label: 'Reversing', pct: job.progress || 0 }),
-      },
-    );
+    await copies.before(reverse, { items: [id] });
   } catch (error) {
     fail(error, 'Reverse');
     return false;
-  } finally {
-    setBusy(S, id, null);
   }
-  const now = S.itemOf(type, id);
-  const same = (a, b) => Math.abs(a - b) <= 0.001;
-  const part2 = now && playedPart(now);
-  if (!now || now.media !== item.media || !same(part2.in, part.in) || !same(part2.out, part.out)) {
+  if (played() !== before) {
     toast('The clip changed while it was being reversed. Try again.');
     return false;
   }
-  const { file, in: from = part.in, out: to = part.out } = made ?? {};
-  return step(S, 'Reverse', (project) => M.setReversed(project, id, { file, in: from, out: to }));
+  return step(S, 'Reverse', reverse);
 }
 
 /** The second of its file that an item shows `local` seconds after its start. */

@@ -6,7 +6,7 @@ import { isSameTime } from '../../stage/model/frames.js';
 import { hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
 import { keysText } from '../keys.js';
-import { busy, addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
+import { addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
 import { step } from '../ops/step.js';
 import { markIn, markOut, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
@@ -69,7 +69,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     isHeard: (trackId) => M.audible(S.project, trackId),
     isMarkedKey: (id, t) => tl.picked.key?.id === id && isSameTime(tl.picked.key.t, t),
     busyOf({ type, id }) {
-      const work = busy.get(id) ?? (type !== 'lsound' && ctx.cutout.chip(id));
+      const work = type !== 'lsound' && ctx.copies.chip(id);
       if (!work) return '';
       return Number.isFinite(work.pct)
         ? `${work.label} ${Math.round(work.pct * 100)}%`

@@ -3,7 +3,7 @@ import { compUrl, fontUrl, mediaUrl, sfxUrl } from '../api.js';
 import { debounce, raf } from '../dom.js';
 import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
 import { isPreviewMuted, setPreviewMuted } from './mute.js';
-import { ensureBackwards, ensureSound, makeSharp } from './preview-files.js';
+import { ensureSound, makeSharp } from './preview-files.js';
 import { markSeeThrough } from './see-through.js';
 
 const RELOAD = 140; // ms after the last change
@@ -72,7 +72,6 @@ export function linkStage(S, host, on) {
       setPreviewMuted(isPreviewMuted(), made);
       on.ready(made);
       makeSounds();
-      playBackwards();
       if (sharp && again) sharpen();
     } catch (error) {
       console.error(error);
@@ -88,21 +87,12 @@ export function linkStage(S, host, on) {
     build(again);
   }
 
-  /** The sound files depend on what is saved: on the files, and on their noise reduction. */
-  const soundsOf = () => {
-    const { clips, overlays, audio, media } = S.root;
-    const levels = [clips, overlays, audio].flat().map((item) => item?.denoise ?? '');
-    return JSON.stringify([media.map(({ id }) => id), [...new Set(levels)]]);
-  };
+  /** Files get their sound once the program knows them. */
   function makeSounds() {
-    const now = soundsOf();
+    const now = S.root.media.map(({ id }) => id).join();
     if (!stage?.audio || now === sounded) return;
     sounded = now;
     ensureSound(S.id).then(() => stage?.refreshSound());
-  }
-
-  async function playBackwards() {
-    if ((await ensureBackwards(S)) && !destroyed) reload();
   }
 
   async function sharpen() {
@@ -154,10 +144,10 @@ export function linkStage(S, host, on) {
       if (videos && now !== videos) sharpen();
       videos = now;
     }),
-    S.on('save', (state) => {
-      if (state !== 'saved') return;
-      makeSounds();
-      playBackwards();
+    S.on('save', (state) => state === 'saved' && makeSounds()),
+    S.on('copies', () => {
+      reload();
+      stage?.refreshSound();
     }),
     S.on('seek', seekStage),
     markSeeThrough(host),

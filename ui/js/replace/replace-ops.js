@@ -1,6 +1,5 @@
 // Finding moved files again, and putting another file in the place of one or of picked items.
 import { api, renewMediaUrls } from '../api.js';
-import { copiesFor, prepareCopies } from '../color/look-ops.js';
 import { runJob } from '../jobs.js';
 import { step } from '../ops/step.js';
 import {
@@ -61,26 +60,6 @@ async function runFileJob(S, ctx, title, method, args, body) {
   }
 }
 
-/** The copies with less noise or a look that the items need of a file that is new to them. */
-async function remakeCopies(S, mediaId) {
-  const timelines = [S.root, ...Object.values(S.root.nests ?? {})];
-  const items = timelines
-    .flatMap(({ clips, overlays, audio }) => [clips, overlays, audio].flatMap((list) => list ?? []))
-    .filter((item) => item.media === mediaId);
-  const needs = copiesFor(S, items);
-  if (!needs.length) return;
-  try {
-    await prepareCopies(S, needs, { pct: 0, jobId: null, cancelled: false });
-    S.emit('change', { label: 'Prepared copies', live: false, same: true });
-  } catch (error) {
-    if (error.cancelled) return;
-    toast(
-      'The noise reduction or look for the new file could not be made. Turn it off and on again.',
-      { kind: 'err' },
-    );
-  }
-}
-
 /** The open panel for one file of a kind ("media" or "audio"); its path, or "". */
 async function ask(kind) {
   try {
@@ -109,7 +88,6 @@ function takeRenewed(S, media) {
       timeout: 7000,
     },
   );
-  remakeCopies(S, media.id);
   return true;
 }
 
@@ -162,7 +140,6 @@ export async function swapFile(S, ctx, mediaId, path) {
       action: undoIfLast(S, FILE),
     });
     if (r.notes.length) toast(r.notes.join(' '), { timeout: 14000 });
-    remakeCopies(S, media.id);
     return true;
   });
   if (done) refreshMissing(S);
@@ -252,7 +229,6 @@ export function applyToItems(S, ctx, list, media) {
     action: undoIfLast(S, CLIP),
   });
   refreshMissing(S);
-  remakeCopies(S, file.id);
   return true;
 }
 

@@ -208,6 +208,15 @@ export class Session extends Selection {
     this.#changed({ label, live, src }, !live);
   }
 
+  /** The whole project as `fn(project)` would leave it; nothing changes here. */
+  tried(fn) {
+    const root = structuredClone(this.root);
+    const project = this.nestPath.length ? M.openNest(root, this.nestPath) : root;
+    fn(project);
+    M.settle(project);
+    return root;
+  }
+
   /** A new name is no step, so no step may bring the old one back. */
   #keepName() {
     this.#rewriteSteps('name', () => this.root.name);

@@ -99,7 +99,7 @@ export function createItemMenu(S, ctx, tl) {
       row(
         back ? 'Play forwards again' : 'Reverse',
         'rewind',
-        () => able.forEach(({ type, id }) => reverseItem(S, type, id)),
+        () => able.forEach(({ type, id }) => reverseItem(S, ctx.copies, type, id)),
         able.length ? '' : 'Select a video clip.',
       ),
       row(

@@ -1,5 +1,8 @@
-// Which copies a film needs of the files that it plays.
-import { cutoutNeedOf, joinCutoutNeeds } from '../model/drawn.js';
+// Which copies a film and the player need of the files that they play.
+import { itemSource, sourceAsset } from '../draw/sources.js';
+import { cutoutNeedOf, drawnProject, joinCutoutNeeds } from '../model/drawn.js';
+import { eachItem } from '../model/items.js';
+import { sequencesOf } from '../model/usage.js';
 import { parsePreparedTag } from '../grade.js';
 import { PREVIEW } from './sizes.js';
 
@@ -57,4 +60,25 @@ export function copiesFor(project, uses, { sizes, soundOnly, shortSide = 0, smal
   return [...copies.values(), ...cutouts].sort(
     (a, b) => KINDS.indexOf(a.kind) - KINDS.indexOf(b.kind),
   );
+}
+
+/**
+ * The copies that the player reads in place of the person's files, in all sequences of a project:
+ * {kind, media, name, items}. `kind` is "reversed" or "prepared", as above; `items` are the ids of
+ * those that play it. Previews of the files themselves and cut-outs have lists of their own.
+ */
+export function playedCopies(project) {
+  const P = drawnProject(project);
+  const copies = new Map();
+  for (const { timeline } of sequencesOf(P))
+    for (const { item } of eachItem(timeline, ['clip', 'overlay', 'sound'])) {
+      if (!item.media || item.nest || item.disabled) continue;
+      const use = sourceAsset((type, id) => ({ type, id }), item, itemSource(item, P));
+      const copy = copyOf(use);
+      if (!copy.name) continue;
+      const key = Object.values(copy).join(' ');
+      if (!copies.has(key)) copies.set(key, { ...copy, items: [] });
+      copies.get(key).items.push(item.id);
+    }
+  return [...copies.values()];
 }

@@ -5,15 +5,21 @@ import { speedOf } from './time.js';
 
 const NAME = /^rev-(\d{1,9})-(\d{1,9})(\.mp4|\.m4a)?$/;
 
+/** The source seconds that a copy of that name holds: {from, to}; null for another name. */
+export function reversedSpan(file) {
+  const name = typeof file === 'string' && NAME.exec(file);
+  return name ? { from: Number(name[1]) / 1000, to: Number(name[2]) / 1000 } : null;
+}
+
 /**
  * {file, from, to, start}: the copy's file, the source seconds that it holds, and the second of the
  * copy at which the item begins. Null when the item plays forwards or has no such copy yet.
  */
 export function reversedPart(item) {
   const { reverse, reversed } = item;
-  const name = reverse && typeof reversed?.file === 'string' && NAME.exec(reversed.file);
-  if (!name) return null;
-  const [from, to] = [Number(name[1]) / 1000, Number(name[2]) / 1000];
+  const span = reverse && reversedSpan(reversed?.file);
+  if (!span) return null;
+  const { from, to } = span;
   // `reversed.out` is the last source second that is still played, and comes first.
   return { file: reversed.file, from, to, start: Math.max(0, to - reversed.out) };
 }
