@@ -50,7 +50,8 @@ async function open(html) {
   }
 
   /** Drags from a point; with Alt nothing snaps. Answers once the change is in the file. */
-  async function drag([x, y], dx, dy, { keys = ['Alt'], during = () => {}, on = 'picture' } = {}) {
+  async function drag([x, y], dx, dy, options = {}) {
+    const { keys = ['Alt'], during = () => {}, on = 'picture', wait = true } = options;
     await page.mouse.move(x, y);
     await page.mouse.down();
     // The composition's page is asked what lies there.
@@ -64,6 +65,7 @@ async function open(html) {
     await during();
     await page.mouse.up();
     for (const key of keys) await page.keyboard.up(key);
+    if (!wait) return;
     await page.waitForTimeout(50);
     await saved();
   }
@@ -107,8 +109,21 @@ test('a word is moved, stepped and typed anew, and undo brings the first bytes b
   const far = moved();
   near(far, 60 / scale, 3); // the scale on show is rounded
 
-  // Only the last step is taken back, although it was not written yet.
+  // Only the last step is taken back, although it was not written yet, nor even worked out.
   await page.keyboard.press('ArrowRight');
+  await undo();
+  assert.equal(moved(), far);
+  await drag([at[0] + 60, at[1]], 30, 0, { wait: false });
+  await page.evaluate(() => {
+    const press = (key, ctrlKey) =>
+      document.activeElement.dispatchEvent(
+        new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true, cancelable: true }),
+      );
+    press('ArrowRight', false);
+    press('z', true);
+  });
+  await saved();
+  assert.notEqual(moved(), far, 'the drag stays');
   await undo();
   assert.equal(moved(), far);
 

@@ -133,11 +133,10 @@ export function createMoves(o, show) {
 
   // --- Arrow keys ----------------------------------------------------------------------------------------------------
 
-  function step() {
-    const mine = nudge;
+  function step(mine) {
     const plan = apply(mine);
     if (!plan.edits.length) {
-      nudge = null;
+      if (nudge === mine) nudge = null;
       return show.hint(plan.stuck[0]?.why ?? WORDS.cannotMove);
     }
     if (plan.stuck.length) show.hint(plan.stuck[0].why);
@@ -170,10 +169,11 @@ export function createMoves(o, show) {
     if (!mine.infos) {
       mine.asked ??= Promise.all([ask(picked), show.measure(picked)]);
       const [infos, descs] = await mine.asked;
-      if (nudge !== mine) return;
-      if (!mine.infos) Object.assign(mine, { infos, descs, items: outermost(picked, descs) });
+      // They may have changed meanwhile.
+      const items = picked.map(({ id }) => comp.byId.get(id)).filter(Boolean);
+      if (!mine.infos) Object.assign(mine, { infos, descs, items: outermost(items, descs) });
     }
-    step();
+    step(mine);
   }
 
   /** The next key begins anew. */
@@ -195,12 +195,11 @@ export function createMoves(o, show) {
     if (!reload) return;
     // An undo, or another hand: what was moved need not lie there any more.
     left = null;
-    if (nudge && !nudge.infos) nudge = null;
   });
 
   return {
     begin,
-    nudge: addStep,
+    nudge: (picked, by) => comp.prepare(addStep(picked, by)),
     settle,
     /** Asks about the picks ahead, so that a key need not wait. */
     async learn(items, descs) {

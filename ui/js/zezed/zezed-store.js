@@ -33,6 +33,8 @@ const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]
  *   back.
  * - between `begin(label)` and `end()` all `edit`s are one; `abort()` takes them back.
  *
+ * `prepare(work)` announces one of these that needs an answer of the page first.
+ *
  * `flush()` resolves when everything is in the file; `undo()` and `redo()` wait for it by themselves.
  *
  * Events: `select` (id), `seek` (s: the player is asked to go there), `time` (s), `play` (on),
@@ -51,6 +53,7 @@ export class Comp extends Emitter {
   #file = []; // the items as the file has them
   #line = new EditLine((change) => this.#write(change));
   #group = null; // the label of what `begin` began
+  #preparing = new Set(); // changes that are still being worked out
   #told = false;
 
   constructor(data) {
@@ -101,7 +104,7 @@ export class Comp extends Emitter {
   // --- Facts -----------------------------------------------------------------------------------------
 
   get busy() {
-    return this.#line.changes.length > 0;
+    return this.#line.changes.length > 0 || this.#preparing.size > 0;
   }
   get pending() {
     return this.#line.changes.length;
@@ -281,7 +284,22 @@ export class Comp extends Emitter {
 
   flush() {
     this.end();
-    return this.#line.flush();
+    const done = this.#line.flush();
+    return this.#preparing.size ? this.#prepared().then(() => this.flush()) : done;
+  }
+
+  /** A change that is not ready to be written: what comes after it waits until `work` has added it. */
+  prepare(work) {
+    this.#preparing.add(work);
+    this.#tellBusy();
+    const end = () => {
+      this.#preparing.delete(work);
+      this.#tellBusy();
+    };
+    work.then(end, end);
+  }
+  #prepared() {
+    return Promise.allSettled([...this.#preparing]);
   }
 
   /** The page goes away at once: sends all that waits in a last request, which outlives it. */
@@ -301,7 +319,8 @@ export class Comp extends Emitter {
   redo() {
     return this.#step('hf.redo');
   }
-  #step(method) {
+  async #step(method) {
+    if (this.#preparing.size) await this.#prepared();
     this.end();
     this.#line.release();
     return this.#line.next(async () => {
