@@ -79,6 +79,8 @@ Result<Heard> write_sound(const Tools& tools, const Media& media, const fs::path
                           const Report& report, const Cancel& cancel) {
   constexpr const char* preparing = "Getting the audio ready…";
   report(0, preparing);
+  std::error_code ignored;
+  fs::remove(target, ignored);  // a link there could lead to anything
   Wav wav(target);
   Levels levels(kRate);
   const auto read = samples(tools, media.path, {.rate = kRate}, cancel, [&](auto some) {

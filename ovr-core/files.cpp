@@ -36,18 +36,6 @@ std::vector<fs::path> entries(const fs::path& folder) {
   return list;
 }
 
-void drop_old_folders(const fs::path& folder, std::size_t kept) {
-  std::vector<std::pair<fs::file_time_type, fs::path>> folders;
-  std::error_code ignored;
-  if (fs::is_symlink(folder, ignored)) return;  // it could lead to anything
-  for (const auto& path : entries(folder)) {
-    if (!fs::is_directory(fs::symlink_status(path, ignored))) continue;
-    folders.emplace_back(fs::last_write_time(path, ignored), path);
-  }
-  std::ranges::sort(folders, std::greater{});
-  for (std::size_t i = kept; i < folders.size(); ++i) fs::remove_all(folders[i].second, ignored);
-}
-
 std::error_code exchange(const fs::path& made, const fs::path& target) {
   std::error_code error;
   if (!fs::exists(fs::symlink_status(target, error))) {

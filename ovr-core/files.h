@@ -19,9 +19,6 @@ bool is_file(const std::filesystem::path& path);  // a regular one, also behind 
 // What lies in a folder, as far as it can be read.
 std::vector<std::filesystem::path> entries(const std::filesystem::path& folder);
 
-// Removes the folders in a folder but the newest, with all that they hold.
-void drop_old_folders(const std::filesystem::path& folder, std::size_t kept);
-
 // Reads a whole regular file, unless it has more than `most` bytes. Without a text, the flags tell
 // why; none is set for a file that cannot be read.
 struct ReadFile {

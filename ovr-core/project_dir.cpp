@@ -1,12 +1,10 @@
 #include "ovr-core/project_dir.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
-#include <cerrno>
-#include <cstring>
+#include <system_error>
 
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
@@ -16,6 +14,8 @@
 namespace ovr {
 namespace fs = std::filesystem;
 
+static const fs::path kNowhere = "/dev/null/nowhere";  // nothing can lie below a device
+
 bool look_id_ok(std::string_view id) {
   return !id.empty() && id.size() <= 32 && std::ranges::all_of(id, [](char c) {
     return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
@@ -24,17 +24,29 @@ bool look_id_ok(std::string_view id) {
 
 Result<fs::path> ProjectDir::cache_dir(std::string_view media_id) const {
   if (!safe_name(media_id)) return fail("This media id is not valid.");
-  return cache_root() / media_id;
+  return own_place(cache_root() / media_id);
 }
 
 fs::path ProjectDir::in_cache(std::string_view media_id, std::string_view file) const {
-  const fs::path folder = cache_dir(media_id).value_or(cache_root() / ".none");
+  const fs::path folder = cache_dir(media_id).value_or(kNowhere);
   return file.empty() ? folder : folder / file;
 }
 
 Result<fs::path> ProjectDir::lut_path(std::string_view look_id) const {
   if (!look_id_ok(look_id)) return fail("This look file id is not valid.");
-  return luts_dir() / (std::string(look_id) + ".cube");
+  return own_place(luts_dir() / (std::string(look_id) + ".cube"));
+}
+
+fs::path ProjectDir::in_luts(std::string_view look_id) const {
+  return lut_path(look_id).value_or(kNowhere);
+}
+
+Result<fs::path> ProjectDir::own_place(const fs::path& path) const {
+  if (given::is_own(folder_, path)) return path;
+  return fail(
+      "\"" + to_utf8(path.lexically_relative(folder_).begin()->string()) +
+      "\" in the project's folder is a link, or has one in it, that leads elsewhere. Remove "
+      "the link and try again.");
 }
 
 fs::path ProjectDir::own(const fs::path& file) const {
@@ -59,34 +71,12 @@ void ProjectDir::take_over(Json& project) const {
 }
 
 Result<void> ProjectDir::make(const fs::path& below, const std::string& failed) const {
-  const fs::path inner = below.is_absolute() ? below.lexically_relative(folder_) : below;
-  fs::path at = folder_;
-  for (const auto& part : inner) {
-    if (part.empty() || part == ".") continue;
-    if (part == ".." || part.is_absolute()) return fail("A file path is not valid.");
-    at /= part;
-    if (::mkdir(at.c_str(), 0777) == 0 || errno == EEXIST) continue;
-    const int error = errno;
-    if (error == ENOENT) {
-      return fail("This project was not found. It may have been moved or deleted.");
-    }
-    return fail(plain(failed, std::strerror(error)));
+  const auto error = given::make(folder_, below);
+  if (!error) return {};
+  if (error == std::errc::no_such_file_or_directory) {
+    return fail("This project was not found. It may have been moved or deleted.");
   }
-  return {};
-}
-
-Result<void> ProjectDir::make_unlinked(const fs::path& below, const std::string& failed) const {
-  const fs::path inner = below.is_absolute() ? below.lexically_relative(folder_) : below;
-  fs::path at;
-  for (const auto& part : inner) {
-    at /= part;
-    if (auto made = make(at, failed); !made) return made;
-    std::error_code error;
-    if (!fs::is_directory(fs::symlink_status(folder_ / at, error))) {
-      return fail(plain(failed, to_utf8((folder_ / at).string()) + " is no folder of its own"));
-    }
-  }
-  return {};
+  return fail(plain(failed, to_utf8(below.string()) + ": " + error.message()));
 }
 
 }  // namespace ovr

@@ -19,11 +19,14 @@ class ProjectDir {
   std::string id() const { return folder_.filename().string(); }
   std::filesystem::path project_file() const { return folder_ / "project.json"; }
 
-  Result<std::filesystem::path> cache_dir(std::string_view media_id) const;  // cache/<id>
-  // The same, or a file there, for a record that was read; an id that leads outside gives a place
-  // that never exists.
+  // cache/<id>; refused where a link leads elsewhere.
+  Result<std::filesystem::path> cache_dir(std::string_view media_id) const;
+  // The same, or a file there, for a record that was read; an id or a link that leads outside gives
+  // a place that never exists.
   std::filesystem::path in_cache(std::string_view media_id, std::string_view file = {}) const;
   Result<std::filesystem::path> lut_path(std::string_view look_id) const;  // luts/<id>.cube
+  // The same for an id that was read; a place that never exists where `lut_path` refuses.
+  std::filesystem::path in_luts(std::string_view look_id) const;
   std::filesystem::path clean_dir() const { return folder_ / "media/.clean"; }
   std::filesystem::path build_dir() const { return folder_ / "build"; }  // an export's page
   std::filesystem::path cache_root() const { return folder_ / "cache"; }
@@ -41,14 +44,14 @@ class ProjectDir {
   void take_over(Json& project) const;
 
   // Makes a folder below the project with all folders between, but never the project's own: a
-  // deleted project must not come back as an empty shell. Refuses paths that lead outside.
+  // deleted project must not come back as an empty shell. Refuses paths that lead outside, also by
+  // a link.
   Result<void> make(const std::filesystem::path& below,
                     const std::string& failed = "Could not make the preview folder.") const;
-  // The same for folders that may have come from somebody else: a link among them is refused, so
-  // that nothing is written elsewhere.
-  Result<void> make_unlinked(const std::filesystem::path& below, const std::string& failed) const;
 
  private:
+  Result<std::filesystem::path> own_place(const std::filesystem::path& path) const;
+
   std::filesystem::path folder_;
 };
 

@@ -9,12 +9,12 @@
 
 #include "ovr-core/environment.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
 #include "ovr-core/turns.h"
-#include "ovr-hf/guard.h"
 #include "ovr-hf/model.h"
 
 namespace ovr::hf::session {
@@ -45,9 +45,13 @@ struct Session {
   bool fits(std::string_view now) const { return !(undo.empty() && redo.empty()) && page == now; }
 };
 
-Result<std::string> read_page(const fs::path& file) {
-  auto read = read_file(file);
-  if (!read.text) return fail(plain("Could not read this video's index.html.", read.error));
+Result<std::string> read_page(const fs::path& folder) {
+  constexpr const char* not_read = "Could not read this video's index.html.";
+  if (!given::is_own(folder, "index.html") && !given::file(folder, "index.html")) {
+    return fail(plain(not_read, "a link that leads elsewhere"));
+  }
+  auto read = read_file(folder / "index.html");
+  if (!read.text) return fail(plain(not_read, read.error));
   return std::move(*read.text);
 }
 
@@ -62,7 +66,7 @@ class LockedPage {
   Session* operator->() const { return session_.get(); }
   fs::path page_file() const { return folder_ / "index.html"; }
 
-  Result<std::string> read() const { return read_page(page_file()); }
+  Result<std::string> read() const { return read_page(folder_); }
 
   Result<void> write(std::string_view page) const {
     if (!lock_) return fail(plain(kNotSaved, "the folder cannot be locked"));
@@ -180,7 +184,7 @@ Result<void> check_text(std::string_view page) {
 }  // namespace
 
 Result<std::string> read_index(const fs::path& folder) {
-  auto page = read_page(folder / "index.html");
+  auto page = read_page(folder);
   if (!page) return page;
   if (auto text = check_text(*page); !text) return fail(text.error());
   return page;
@@ -251,13 +255,7 @@ Depths depths(const fs::path& folder, std::string_view page) {
 Result<fs::path> hidden_folder(const fs::path& folder, std::string_view name,
                                const std::string& failed) {
   const fs::path below = fs::path(".ovr") / name;
-  // The folder may have come from somebody else, with links in it.
-  if (!guard::inside(folder, below.string())) {
-    return fail(plain(failed, below.string() + " leads elsewhere"));
-  }
-  std::error_code error;
-  fs::create_directories(folder / below, error);
-  if (error) return fail(plain(failed, error));
+  if (const auto error = given::make(folder, below)) return fail(plain(failed, error));
   return folder / below;
 }
 

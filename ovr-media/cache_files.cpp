@@ -51,6 +51,7 @@ const std::vector<Kind>& kinds() {
       {.name = "rev-*.master.m4a"},
       {.name = "cut-*.master.mov"},
       {.name = "cut-*.master.png"},
+      {.name = "matte-*", .valid = cutout::is_kind},  // a folder
       // The sound that speech was read from.
       {.name = "audio.wav", .cleared = true, .folder = "transcribe"},
   };

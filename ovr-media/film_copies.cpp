@@ -45,7 +45,7 @@ class Maker {
       task.tag = parse_tag(copy.name);
       if (!task.tag || !prepared_possible(*media, *task.tag)) return std::nullopt;
       // A look whose file was deleted.
-      if (task.tag->look && !exists_nonempty(*dir_.lut_path(*task.tag->look))) return std::nullopt;
+      if (task.tag->look && !exists_nonempty(dir_.in_luts(*task.tag->look))) return std::nullopt;
     }
     // Where the mattes are not ready, the film shows the background, as the preview does.
     if (copy.kind == "cutout" &&

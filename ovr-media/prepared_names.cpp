@@ -98,7 +98,7 @@ bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& ta
   const bool has_preview = media.kind == "video" && exists_nonempty(proxy);
   std::vector<fs::path> made_from{media.path};
   if (tag.look) {
-    const fs::path look = *project.lut_path(*tag.look);
+    const fs::path look = project.in_luts(*tag.look);
     if (!exists_nonempty(copy)) return false;
     made_from.push_back(look);
     if (tag.level && media.kind == "video" && media.has_audio) {
@@ -108,7 +108,7 @@ bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& ta
   if (!is_fresh(copy, made_from)) return false;
   if (!has_preview) return true;
   made_from = {copy, proxy};
-  if (tag.look) made_from.push_back(*project.lut_path(*tag.look));
+  if (tag.look) made_from.push_back(project.in_luts(*tag.look));
   return is_fresh(preview, made_from);
 }
 

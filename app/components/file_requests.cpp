@@ -7,6 +7,7 @@
 #include "app/projects/requests.h"
 #include "app/projects/update.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
@@ -161,8 +162,7 @@ Result<Json> component_remove_files(App& app, const Json& args) {
           "A component in this project still uses these files. Remove the component first.");
     }
     removed = static_cast<int>(listing(*project, key).size());
-    fs::remove_all(folder, error);
-    if (error) return fail(plain(kNotRemoved, error));
+    if ((error = given::remove(project->path(), folder))) return fail(plain(kNotRemoved, error));
   }
   return Json{{"key", key}, {"removed", removed}};
 }

@@ -169,12 +169,12 @@ Placement::~Placement() {
 Result<void> Placement::put(std::string_view key, std::span<const NewFile> files) {
   if (files.empty()) return {};
   const fs::path made = aside_.path / std::to_string(calls_++), folder = comp_dir(project_, key);
-  if (auto done = project_.make_unlinked(aside_.path, failed_); !done) return done;
+  if (auto done = project_.make(aside_.path, failed_); !done) return done;
   if (auto done = write_files(made, files, failed_); !done) return done;
   if (!is_there(folder)) return put_one(made, folder);
   for (const auto& file : files) {
     const fs::path place = folder / file.path;
-    if (auto done = project_.make_unlinked(place.parent_path(), failed_); !done) return done;
+    if (auto done = project_.make(place.parent_path(), failed_); !done) return done;
     if (auto done = put_one(made / file.path, place); !done) return done;
   }
   return {};

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/text.h"
@@ -132,7 +133,7 @@ std::string loaded(const App& app, const std::string& asked) {
   std::error_code error;
   fs::create_directories(file.parent_path(), error);
   (void)write_atomic(file, sheet, "The fonts of a composition could not be kept.");
-  drop_old_folders(sheets, kKeptSheets);
+  given::drop_old_folders(tools.data_dir, sheets, kKeptSheets, [](auto) { return true; });
   return sheet;
 }
 

@@ -1,11 +1,12 @@
 #include "app/compositions/folder.h"
 
-#include "app/compositions/preview.h"
 #include "app/compositions/see_through.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/names.h"
 #include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr {
 
@@ -19,17 +20,26 @@ hf::store::FilesOf files_of(const App& app) {
   return [tools = app.tools()](const std::filesystem::path& folder) {
     const auto seconds = [tools, folder](std::string_view source) {
       const auto path = preview::resolve("", source);
-      const bool there = path && preview::file_in(folder, *path);
+      const bool there = path && given::file(folder, *path);
       return there ? preview::seconds_of(tools, folder, *path) : 0;
     };
     const auto page = [folder](std::string_view source) -> std::optional<std::string> {
       constexpr std::uintmax_t largest = 8 * 1024 * 1024;
       const auto path = preview::resolve("", source);
-      const auto file = path ? preview::file_in(folder, *path) : std::nullopt;
+      const auto file = path ? given::file(folder, *path) : std::nullopt;
       return file ? read_file(*file, largest).text : std::nullopt;
     };
     return hf::model::Files{.seconds = seconds, .page = page};
   };
+}
+
+Result<std::filesystem::path> closed_comp_dir(const App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  const auto link = folder ? given::way_out(*folder) : std::nullopt;
+  if (!link) return folder;
+  return fail("\"" + to_utf8(link->string()) +
+              "\" is a link that leads out of the video's folder. Put the files themselves there, "
+              "then try again.");
 }
 
 }  // namespace ovr

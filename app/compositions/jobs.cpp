@@ -6,6 +6,7 @@
 #include "app/compositions/folder.h"
 #include "app/compositions/see_through.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/random.h"
@@ -56,8 +57,8 @@ Result<Json> draw(const Tools& tools, const fs::path& folder, const std::vector<
   constexpr const char* no_folder = "Could not make the folder for the pictures.";
   const auto pictures = session::hidden_folder(folder, "snapshots", no_folder);
   if (!pictures) return fail(pictures.error());
-  drop_old_folders(*pictures, kKeptFolders);
-  const fs::path own = *pictures / (session::stamp() + "-" + random_hex(2));
+  given::drop_old_folders(folder, *pictures, kKeptFolders, given::is_pictures_name);
+  const fs::path own = *pictures / given::pictures_name();
   std::error_code error;
   fs::create_directory(own, error);
   if (error) return fail(plain(no_folder, error));
@@ -163,7 +164,7 @@ Result<Json> make_see_through(const Tools& tools, const fs::path& folder,
 }  // namespace
 
 Result<Json> hf_snapshot(App& app, const Json& args) {
-  const auto folder = comp_dir(app, args);
+  const auto folder = closed_comp_dir(app, args);
   if (!folder) return fail(folder.error());
   const auto page = session::read_index(*folder);
   if (!page) return fail(page.error());
@@ -178,7 +179,7 @@ Result<Json> hf_snapshot(App& app, const Json& args) {
 }
 
 Result<Json> hf_run(App& app, const Json& args) {
-  const auto folder = comp_dir(app, args);
+  const auto folder = closed_comp_dir(app, args);
   if (!folder) return fail(folder.error());
   guard::Args given;
   for (const auto& one : list_in(args, "args")) {
@@ -200,7 +201,7 @@ Result<Json> hf_run(App& app, const Json& args) {
 }
 
 Result<Json> hf_render(App& app, const Json& args) {
-  const auto folder = comp_dir(app, args);
+  const auto folder = closed_comp_dir(app, args);
   if (!folder) return fail(folder.error());
   const Json* given = member(args, "options");
   Json settings = given && !given->is_null() ? *given : Json::object();

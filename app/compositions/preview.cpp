@@ -14,6 +14,7 @@
 #include "ovr-core/environment.h"
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
 #include "ovr-core/random.h"
@@ -75,13 +76,6 @@ Tokens& tokens() {
 
 fs::path renderer_file(const App& app, const char* name) {
   return app.tools().engine_dir / "node_modules/hyperframes/dist" / name;
-}
-
-bool may_be_linked(const fs::path& path) {
-  static constexpr std::string_view fonts[] = {"woff2", "woff", "ttf", "otf", "ttc", "otc"};
-  const std::string extension = extension_of(path);
-  return is_media_extension(extension) || extension == "svg" ||
-         std::ranges::find(fonts, extension) != std::end(fonts);
 }
 
 std::string editor(const App& app) { return "http://127.0.0.1:" + std::to_string(app.port); }
@@ -166,7 +160,7 @@ std::optional<Served> serve_file(App& app, const std::string& id, std::string_vi
   const fs::path data_dir = app.tools().data_dir;
   std::string rel(path);
   if (rel.empty() || rel.ends_with('/')) rel += "index.html";
-  if (const auto file = file_in(*folder, rel)) {
+  if (const auto file = given::file(*folder, rel)) {
     if (is_webm(rel)) {
       const auto copy = ready_copy(data_dir, id, *folder, rel);
       // A player reads a video in parts, which must all come from one file.
@@ -182,7 +176,7 @@ std::optional<Served> serve_file(App& app, const std::string& id, std::string_vi
   }
   if (!rel.ends_with(kCopySuffix)) return std::nullopt;
   rel.resize(rel.size() - kCopySuffix.size());
-  const auto video = is_webm(rel) ? file_in(*folder, rel) : std::nullopt;
+  const auto video = is_webm(rel) ? given::file(*folder, rel) : std::nullopt;
   if (!video) return std::nullopt;
   if (const auto copy = ready_copy(data_dir, id, *folder, rel)) return copy_of(*copy);
   return Served{.body = *video, .cache = "no-store"};
@@ -245,17 +239,6 @@ std::optional<Served> player_route(App& app, std::string_view) {
   const fs::path file = renderer_file(app, "hyperframes-player.global.js");
   if (!is_file(file)) return std::nullopt;
   return Served{.body = file};
-}
-
-std::optional<fs::path> file_in(const fs::path& folder, std::string_view path) {
-  std::error_code error;
-  const fs::path asked = folder / path;
-  const fs::path real = fs::canonical(asked, error);
-  if (error || !is_file(real)) return std::nullopt;
-  const fs::path home = fs::canonical(folder, error);
-  if (error) return std::nullopt;
-  if (!lies_in(real, home) && !(may_be_linked(asked) && may_be_linked(real))) return std::nullopt;
-  return real;
 }
 
 }  // namespace ovr::preview

@@ -22,9 +22,4 @@ void forget(App& app, const std::string& id);
 // The renderer's player, which the editor's page loads.
 std::optional<Served> player_route(App& app, std::string_view rest);
 
-// What lies under a path of a composition's folder. None also for a link that leads out of it to
-// anything but a video, sound, picture or font.
-std::optional<std::filesystem::path> file_in(const std::filesystem::path& folder,
-                                             std::string_view path);
-
 }  // namespace ovr::preview

@@ -8,6 +8,7 @@
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/numbers.h"
@@ -156,9 +157,9 @@ Result<Json> work(const Tools& tools, const Target& target, const std::vector<Ne
 void note_end(const Target& target, const Result<Json>& result) {
   std::error_code ignored;
   if (result) {
-    fs::remove(target.failure(), ignored);
-  } else if (result.error() != kCancelled && fs::exists(target.cache, ignored)) {
-    fs::create_directory(target.failure().parent_path(), ignored);
+    given::remove(target.project.path(), target.failure());
+  } else if (result.error() != kCancelled && fs::exists(target.cache, ignored) &&
+             !given::make(target.project.path(), target.failure().parent_path())) {
     (void)write_atomic(target.failure(), result.error(), "Could not save the matte.");
   }
 }

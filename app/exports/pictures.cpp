@@ -5,6 +5,7 @@
 #include "app/exports/requests.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
@@ -80,8 +81,9 @@ Result<Json> draw(const Tools& tools, const ProjectDir& project, const fs::path&
   static Turns turns;  // the picture jobs of a project share the page's folder
   const auto turn = turns.take(project.id(), job.cancel);
   if (!turn) return fail(kCancelled);
-  const fs::path pictures = project.cache_root() / "snapshots", folder = pictures / random_hex(4);
-  drop_old_folders(pictures, kKeptFolders);
+  const fs::path pictures = project.cache_root() / "snapshots";
+  const fs::path folder = pictures / given::pictures_name();
+  given::drop_old_folders(project.path(), pictures, kKeptFolders, given::is_pictures_name);
   if (auto made = project.make(folder, "Could not make the folder for the pictures."); !made) {
     return fail(made.error());
   }

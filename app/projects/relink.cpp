@@ -11,9 +11,11 @@
 #include "app/projects/media_files.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/result.h"
+#include "ovr-media/cache_files.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -208,13 +210,23 @@ Result<Json> renew(const Tools& tools, const Pick& pick, const std::string& name
   if (!media) return fail(media.error());
   media->id = pick.media;
   if (*other != pick.media) {
-    for (const auto& old : entries(cache)) fs::remove_all(old, error);
-    for (const auto& file : entries(made)) {
+    // Whatever else lies there is not Ovrel's to remove or to take along.
+    const fs::path& project = pick.project.path();
+    const auto previews = [&](const fs::path& folder) {
+      auto files = given::entries(project, folder);
+      std::erase_if(files, [&](const fs::path& file) {
+        return !cache::kind_of(folder.filename().string(), file.filename().string());
+      });
+      return files;
+    };
+    for (const auto& old : previews(cache)) given::remove(project, old);
+    for (const auto& file : previews(made)) {
+      if (!is_file(file)) continue;
       fs::create_hard_link(file, cache / file.filename(), error);
       if (error) fs::copy_file(file, cache / file.filename(), error);
       if (error) return fail(plain("Could not save the preview files.", error));
     }
-    if (!own) fs::remove_all(made, error);
+    if (!own) given::remove(project, made);
   }
   if (auto saved = write_atomic(cache / "meta.json", to_text(record(*media), 2),
                                 "Could not save the preview files.");

@@ -2,6 +2,7 @@
 
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-media/cache_files.h"
 
 namespace ovr {
@@ -16,7 +17,7 @@ bool is_folder(const fs::path& path) {
 std::vector<fs::path> clearable(const ProjectDir& project) {
   std::vector<fs::path> list;
   if (is_folder(project.build_dir())) list.push_back(project.build_dir());
-  for (const auto& folder : entries(project.cache_root())) {
+  for (const auto& folder : given::entries(project.path(), project.cache_root())) {
     if (!is_folder(folder)) continue;
     for (const auto& file : entries(folder)) {
       const auto* kind = cache::kind_of(folder.filename().string(), file.filename().string());
@@ -65,9 +66,7 @@ Result<Json> storage_clear(App& app, const Json& args) {
   std::uintmax_t freed = 0;
   for (const auto& path : clearable(*dir)) {
     const auto size = size_of(path);
-    std::error_code error;
-    fs::remove_all(path, error);
-    if (!error) freed += size;
+    if (!given::remove(dir->path(), path)) freed += size;
   }
   return Json{{"freed", freed}, {"bytes", size_of_all(clearable(*dir))}};
 }

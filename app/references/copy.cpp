@@ -9,6 +9,7 @@
 #include "ovr-core/numbers.h"
 #include "ovr-core/result.h"
 #include "ovr-media/ffmpeg.h"
+#include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"
 
 namespace ovr::references {
@@ -70,12 +71,15 @@ Result<void> encode(const Tools& tools, const Folder& folder, const fs::path& so
 
 // A copy without its picture is still a good copy.
 void make_thumb(const Tools& tools, const Folder& folder, double duration, const Cancel& cancel) {
+  const Unfinished made(temporary_for(folder.thumb()));
   std::string ignored;
-  (void)run_ffmpeg(tools,
-                   Args{"-ss", number_text(duration * 0.1)} + input(folder.video()) +
-                       Args{"-frames:v", "1", "-vf", "scale=360:-2", "-q:v", "4", "-update", "1",
-                            folder.thumb().string()},
-                   0, {}, cancel, ignored);
+  const auto drawn = run_ffmpeg(tools,
+                                Args{"-ss", number_text(duration * 0.1)} + input(folder.video()) +
+                                    Args{"-frames:v", "1", "-vf", "scale=360:-2", "-q:v", "4",
+                                         "-update", "1", made.path.string()},
+                                0, {}, cancel, ignored);
+  std::error_code error;
+  if (drawn && *drawn && exists_nonempty(made.path)) fs::rename(made.path, folder.thumb(), error);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "app/references/busy.h"
 #include "ovr-auto/style/summary.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/numbers.h"
@@ -144,9 +145,8 @@ Result<Json> frames_at(const Tools& tools, const ProjectDir& project, const Fold
   const Json record = folder.record().value_or(Json());
   const double length = number_or(record, "duration", std::numeric_limits<double>::infinity());
   const bool wide = number_or(record, "width", 0) > number_or(record, "height", 1);
-  std::error_code error;
-  fs::create_directory(folder.pictures(), error);
-  if (error) return fail(plain("Could not save the frames.", error));
+  if (const auto error = given::make(folder.path, folder.pictures()))
+    return fail(plain("Could not save the frames.", error));
 
   Json frames = Json::array();
   for (const double t : times) {

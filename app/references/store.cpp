@@ -9,6 +9,7 @@
 #include "app/projects/update.h"
 #include "ovr-auto/style/analyse.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/names.h"
 #include "ovr-core/random.h"
@@ -120,7 +121,11 @@ Marker::~Marker() {
 
 Result<Folder> ref_dir(const ProjectDir& project, std::string_view id) {
   if (!id_ok(id)) return fail("This reference id is not valid.");
-  return Folder{project.references_dir() / id};
+  const Folder folder{project.references_dir() / id};
+  if (!given::is_own(project.path(), folder.path)) {
+    return fail("The folder of this video is a link that leads elsewhere. Remove the link first.");
+  }
+  return folder;
 }
 
 Result<Folder> existing(const ProjectDir& project, std::string_view id) {

@@ -1,11 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
-#include "app/compositions/preview.h"
 #include "app/compositions/preview_page.h"
 #include "app/compositions/see_through.h"
-#include "tests/support/temp_dir.h"
 
 namespace ovr::preview {
 namespace {
@@ -80,30 +76,6 @@ TEST(Preview, ReferencesStayInTheFolder) {
            Case{"", "a%zz.webm", ""},
        }) {
     EXPECT_EQ(resolve(base, reference).value_or(""), path) << reference;
-  }
-}
-
-TEST(Preview, LinksLeadOutOnlyToMedia) {
-  const TempDir home;
-  const fs::path folder = home.path / "comp";
-  fs::create_directories(folder / "assets");
-  for (const char* name : {"secret.txt", "film.mp4", "face.woff2", "comp/own.txt"}) {
-    home.write(name, "x");
-  }
-  const auto link = [&](const char* target, const char* name) {
-    fs::create_symlink(home.path / target, folder / name);
-  };
-  link("film.mp4", "assets/film.mp4");
-  link("face.woff2", "face.woff2");
-  link("secret.txt", "notes.txt");
-  link("secret.txt", "disguised.png");
-  link("film.mp4", "film.txt");
-  link("comp/own.txt", "again.txt");
-  for (const char* served : {"assets/film.mp4", "face.woff2", "own.txt", "again.txt"}) {
-    EXPECT_TRUE(file_in(folder, served)) << served;
-  }
-  for (const char* refused : {"notes.txt", "disguised.png", "film.txt", "missing.png", "assets"}) {
-    EXPECT_FALSE(file_in(folder, refused)) << refused;
   }
 }
 

@@ -1,0 +1,143 @@
+#include "ovr-core/given_folder.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "ovr-core/environment.h"
+#include "ovr-core/file_kinds.h"
+#include "ovr-core/files.h"
+#include "ovr-core/names.h"
+#include "ovr-core/numbers.h"
+#include "ovr-core/random.h"
+#include "ovr-core/text.h"
+
+namespace ovr::given {
+namespace fs = std::filesystem;
+namespace {
+
+const auto kLeadsAway = std::make_error_code(std::errc::too_many_symbolic_link_levels);
+
+// The way from the folder to a path below it; nothing for a path that leads outside by its text.
+std::optional<fs::path> way_to(const fs::path& folder, const fs::path& path) {
+  const fs::path way =
+      (path.is_absolute() ? path.lexically_relative(folder) : path).lexically_normal();
+  if (way.empty() || way.is_absolute() || *way.begin() == "..") return std::nullopt;
+  return way;
+}
+
+bool is_link(const fs::path& path) {
+  std::error_code ignored;
+  return fs::is_symlink(path, ignored);
+}
+
+bool is_footage(const fs::path& path) {
+  static constexpr std::string_view fonts[] = {"woff2", "woff", "ttf", "otf", "ttc", "otc"};
+  const std::string extension = extension_of(path);
+  return is_media_extension(extension) || extension == "svg" ||
+         std::ranges::find(fonts, extension) != std::end(fonts);
+}
+
+// Whether a link may be followed; `home` is the real folder.
+bool may_follow(const fs::path& link, const fs::path& home) {
+  std::error_code error, gone;
+  const fs::path real = fs::canonical(link, error);
+  if (!error) return lies_in(real, home) || (is_file(real) && is_footage(link) && is_footage(real));
+  // It leads nowhere yet, but a program that writes there would make the file.
+  const fs::path target =
+      fs::weakly_canonical(link.parent_path() / fs::read_symlink(link, gone), gone);
+  return lies_in(target, home) || (is_footage(link) && is_footage(target));
+}
+
+}  // namespace
+
+bool is_own(const fs::path& folder, const fs::path& path) {
+  const auto way = way_to(folder, path);
+  fs::path at = folder;
+  return way && std::ranges::none_of(
+                    *way, [&](const fs::path& part) { return part != "." && is_link(at /= part); });
+}
+
+std::vector<fs::path> entries(const fs::path& folder, const fs::path& path) {
+  return is_own(folder, path) ? ovr::entries(folder / path) : std::vector<fs::path>();
+}
+
+std::error_code make(const fs::path& folder, const fs::path& path) {
+  const auto way = way_to(folder, path);
+  if (!way) return std::make_error_code(std::errc::invalid_argument);
+  fs::path at = folder;
+  for (const auto& part : *way) {
+    if (part.empty() || part == ".") continue;
+    at /= part;
+    if (::mkdir(at.c_str(), 0777) != 0 && errno != EEXIST) return last_error();
+    std::error_code ignored;
+    if (is_link(at)) return kLeadsAway;
+    if (!fs::is_directory(at, ignored)) return std::make_error_code(std::errc::not_a_directory);
+  }
+  return {};
+}
+
+std::error_code remove(const fs::path& folder, const fs::path& path) {
+  const auto way = way_to(folder, path);
+  if (!way || *way == ".") return std::make_error_code(std::errc::invalid_argument);
+  if (!is_own(folder, way->parent_path().empty() ? "." : way->parent_path())) return kLeadsAway;
+  std::error_code error;
+  fs::remove_all(folder / *way, error);
+  return error;
+}
+
+std::string pictures_name() { return local_time("%Y%m%d-%H%M%S-") + random_hex(2); }
+
+// "20270131-235959-1a2b", in older projects "1a2b3c4d".
+bool is_pictures_name(std::string_view name) {
+  const auto parts = split(name, '-');
+  const auto is = [&](std::size_t part, std::size_t length, int base) {
+    return parts[part].size() == length && read_whole<std::uint32_t>(parts[part], base);
+  };
+  return parts.size() == 3 ? is(0, 8, 10) && is(1, 6, 10) && is(2, 4, 16)
+                           : parts.size() == 1 && is(0, 8, 16);
+}
+
+void drop_old_folders(const fs::path& folder, const fs::path& path, std::size_t kept,
+                      bool (*is_ours)(std::string_view name)) {
+  std::vector<std::pair<fs::file_time_type, fs::path>> folders;
+  for (const auto& entry : entries(folder, path)) {
+    std::error_code ignored;
+    if (!is_ours(entry.filename().string()) || is_link(entry) ||
+        !fs::is_directory(entry, ignored)) {
+      continue;
+    }
+    folders.emplace_back(fs::last_write_time(entry, ignored), entry);
+  }
+  std::ranges::sort(folders, std::greater{});
+  for (std::size_t i = kept; i < folders.size(); ++i) remove(folder, folders[i].second);
+}
+
+std::optional<fs::path> file(const fs::path& folder, const fs::path& path) {
+  std::error_code error;
+  const fs::path home = fs::canonical(folder, error), asked = folder / path;
+  if (error || !is_file(asked)) return std::nullopt;
+  const fs::path place = fs::canonical(asked.parent_path(), error);
+  if (error || !lies_in(place, home)) return std::nullopt;
+  const fs::path real = fs::canonical(asked, error);
+  if (error || !may_follow(place / asked.filename(), home)) return std::nullopt;
+  return real;
+}
+
+std::optional<fs::path> way_out(const fs::path& folder) {
+  std::error_code error;
+  const fs::path home = fs::canonical(folder, error);
+  for (fs::recursive_directory_iterator
+           it(home, fs::directory_options::skip_permission_denied, error),
+       end;
+       !error && it != end; it.increment(error)) {
+    std::error_code ignored;
+    if (it->is_symlink(ignored) && !may_follow(it->path(), home)) {
+      return it->path().lexically_relative(home);
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace ovr::given
