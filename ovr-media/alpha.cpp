@@ -18,9 +18,11 @@ Args decoder(const ProbeInfo& info) {
 }
 
 Args encoder() {
+  // Exact times make the encoder plan for 90,000 frames a second, and so for next to nothing in the
+  // first ones: the limit of what it may leave out keeps them sharp.
   return {"-c:v",      "libvpx-vp9", "-pix_fmt",  "yuva420p", "-auto-alt-ref", "0",
           "-deadline", "realtime",   "-cpu-used", "8",        "-row-mt",       "1",
-          "-b:v",      "4M",         "-g",        "15"};
+          "-b:v",      "4M",         "-g",        "15",       "-qmax",         "30"};
 }
 
 Args sound(const std::string& filter) {

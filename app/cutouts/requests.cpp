@@ -56,6 +56,9 @@ Result<Target> target_of(const App& app, const Json& args) {
   if (media->kind != "video" && media->kind != "image") {
     return fail("Remove background works on videos and pictures only.");
   }
+  if (cutout::purge_old_previews(*cache, kind)) {
+    log("cutout: previews of " + media->name + " are made anew");
+  }
   return Target{*project, *cache, *media, kind};
 }
 

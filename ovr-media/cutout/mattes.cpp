@@ -19,6 +19,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::uint64_t kLongestPiece = 5 * 60 * 1000;  // a stop costs no more than this
+constexpr const char* kPreviews = "2";  // to be raised when previews are made in another way
 constexpr const char* kFailed = "The background could not be removed. Please try again.";
 constexpr const char* kNotSaved = "Could not save the matte.";
 // What the tool says of a stretch behind the last picture: sound is often a little longer.
@@ -28,6 +29,8 @@ constexpr const char* kNoPictures[] = {"This part of the video has no pictures."
 fs::path record_of(const fs::path& folder, const Range& range) {
   return movie_of(folder, range).replace_extension(".json");
 }
+
+fs::path previews_of(const fs::path& folder) { return folder / "preview.v"; }
 
 std::string name_of(const Range& range) {
   return "m-" + std::to_string(range.from) + "-" + std::to_string(range.to);
@@ -285,6 +288,22 @@ Result<bool> refresh(const fs::path& cache_dir, const Media& media, std::string_
   if (auto saved = write_atomic(folder / "source.json", to_text(*stamp), kNotSaved); !saved) {
     return fail(saved.error());
   }
+  (void)write_atomic(previews_of(folder), kPreviews, kNotSaved);
+  return removed;
+}
+
+bool purge_old_previews(const fs::path& cache_dir, std::string_view kind) {
+  const fs::path folder = matte_dir(cache_dir, kind);
+  std::error_code error;
+  if (!fs::is_directory(folder, error)) return false;
+  const auto made = read_file(previews_of(folder)).text;
+  if (made && trim(*made) == kPreviews) return false;
+  bool removed = false;
+  for (const auto& path : entries(cache_dir)) {
+    const auto copy = parse_copy(path.filename().string());
+    if (copy && copy->kind == kind && !copy->picture) removed |= fs::remove(path, error);
+  }
+  (void)write_atomic(previews_of(folder), kPreviews, kNotSaved);
   return removed;
 }
 

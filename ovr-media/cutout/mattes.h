@@ -54,6 +54,9 @@ bool is_fresh(const std::filesystem::path& cache_dir, const Media& media, std::s
 // folder; answers whether there were any. A file that cannot be read changes nothing.
 Result<bool> refresh(const std::filesystem::path& cache_dir, const Media& media,
                      std::string_view kind);
+// Removes the previews of videos that an earlier version made in another way; answers whether there
+// were any. Their mattes stay, so that new ones are soon made.
+bool purge_old_previews(const std::filesystem::path& cache_dir, std::string_view kind);
 
 // What the last line of the tool says; nothing for other lines.
 std::optional<Piece> parse_done(std::string_view line);

@@ -191,6 +191,28 @@ test('only what is missing is made; a changed file begins anew, a missing one ke
   assert.ok(existsSync(path.join(app.projects, id, 'project.json')));
 });
 
+test('a preview is as sharp at its start as later; old ones are made anew from their mattes', async () => {
+  const still = ['-loop', '1', '-i', path.join(import.meta.dirname, '../support/portrait.jpg')];
+  ffmpeg(...still, '-vf', 'scale=960:-2,format=yuv420p', '-t', '2', '-r', '30', at('still.mp4'));
+  const own = await project('still.mp4');
+  const { result } = await own.prepare();
+  const copy = path.join(own.cache, result.copies[0].file);
+  const one = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
+  const frame = (...how) => ffmpeg(...how, '-c:v', 'libvpx-vp9', '-i', copy, ...one);
+  const [first, later] = [frame(), frame('-ss', '1.5')];
+  const off = first.reduce((sum, value, i) => sum + Math.abs(value - later[i]), 0) / first.length;
+  assert.ok(off < 1.5, `${off}`);
+
+  const film = copy.replace('.mov', '.master.mov');
+  writeFileSync(film, 'of a film');
+  writeFileSync(path.join(own.cache, 'matte-person/preview.v'), '1');
+  calls();
+  const { state, copies } = await own.status();
+  assert.deepEqual([state, copies, existsSync(copy), existsSync(film)], ['none', [], false, true]);
+  assert.deepEqual((await own.prepare()).result.copies, result.copies);
+  assert.deepEqual([calls(), (await own.status()).state], [[], 'ready']);
+});
+
 test('a clip can be cut out to the end of a sound that is longer than the picture', async () => {
   const picture = ['-f', 'lavfi', '-i', 'color=white:s=64x36:r=25:d=3'];
   ffmpeg(...picture, '-f', 'lavfi', '-i', 'sine=d=3.5', '-pix_fmt', 'yuv420p', at('long.mp4'));

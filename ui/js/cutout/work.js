@@ -62,6 +62,8 @@ async function make({ media, kind }, { goOn, phase, follow, wanted }, deps) {
       }
     }
     if (!job) throw new Error(WORDS.unfinished);
+    // Copies that are made anew are gone until then.
+    deps.apply(media, kind, status.copies ?? []);
     return finish(await follow(job));
   }
 }
