@@ -12,8 +12,15 @@ namespace ovr::style {
 // For each frame how much its grey picture differs from the one before, from 0 to 255.
 std::vector<double> diffs(const Pics& pics);
 
+// The differences of up to 8 frames on each side of one, the largest first.
+std::vector<double> around(std::span<const double> diffs, int frame);
+
 // The first frames of new shots: where the picture jumps, and neither flashes nor just moves a lot.
 std::vector<int> detect_cuts(std::span<const double> diffs);
+
+// Whether the shot before a frame goes on in it, though the picture jumps: the camera jerked or
+// took in more light, or a text in a box appeared.
+bool goes_on(const Pics& pics, int frame);
 
 struct Trans {
   std::string kind;                // "fade", "slide" or "whip"

@@ -116,11 +116,13 @@ std::optional<Punch> punch_at(const Pics& pics, int cut, const Rows& captions) {
 
 double shot_zoom(const Pics& pics, int first, int end, const Rows& captions) {
   double zoom = 1;
+  int closer = 0, back = 0;  // steps
   if (first + 10 >= end) return zoom;
   for (int i = first + 2;; i += 6) {
     const Matcher matcher(pics, i, i + 6, captions);
     float best = kNoMatch;
     double scale = 1;
+    bool lost = false;  // it moved further than was looked
     // From no zoom outwards: what fits equally well has not changed.
     for (const int step : {0, -1, 1, -2, 2, -3, 3, -4, 4, -5, 5, -6, 6}) {
       const double trial = 1 + 0.004 * step;
@@ -130,12 +132,45 @@ double shot_zoom(const Pics& pics, int first, int end, const Rows& captions) {
           if (error >= best) continue;
           best = error;
           scale = trial;
+          lost = std::abs(dx) == 1 || std::abs(dy) == 1;
         }
       }
     }
-    zoom *= scale;
-    if (i + 14 >= end) return zoom;
+    if (!lost) {
+      zoom *= scale;
+      closer += scale > 1;
+      back += scale < 1;
+    }
+    if (i + 14 < end) continue;
+    // A camera goes one way; a head that moves goes both.
+    return 3 * std::min(closer, back) < std::max(closer, back) ? zoom : 1;
   }
+}
+
+bool has_moved(const Pics& pics, int before, int after) {
+  const Matcher matcher(pics, before, after, {});
+  const View still{1, pics.w64 / 2.0, pics.h64 / 2.0, 0, 0};
+  const float unmoved = matcher.error(still);
+  float least = unmoved;
+  View best = still;
+  const auto look = [&](double across, double down, double step) {
+    const View middle = best;
+    for (double dy = -down; dy <= down; dy += step) {
+      for (double dx = -across; dx <= across; dx += step) {
+        View view = middle;
+        view.dx += dx;
+        view.dy += dy;
+        const float error = matcher.error(view, least);
+        if (error >= least) continue;
+        least = error;
+        best = view;
+      }
+    }
+  };
+  look(16, 8, 2);
+  look(1, 1, 1);
+  look(0.5, 0.5, 0.5);
+  return least < 0.7f * unmoved;
 }
 
 }  // namespace ovr::style

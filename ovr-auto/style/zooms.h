@@ -3,8 +3,8 @@
 
 #include "ovr-auto/style/pics.h"
 
-// Where the picture comes closer or goes back. Rows of the grey pictures that captions stand in say
-// nothing about that.
+// What the camera does: where the picture comes closer, goes back or moves. Rows of the grey
+// pictures that captions stand in say nothing about that.
 namespace ovr::style {
 
 // The shot that begins at a cut may show the picture before it from closer (above 1) or further
@@ -16,5 +16,8 @@ std::optional<Punch> punch_at(const Pics& pics, int cut, const Rows& captions);
 
 // How much closer the picture comes within a shot; 1 for not at all.
 double shot_zoom(const Pics& pics, int first, int end, const Rows& captions);
+
+// Whether a frame shows what another one does, only moved: the camera turned or was shaken.
+bool has_moved(const Pics& pics, int before, int after);
 
 }  // namespace ovr::style

@@ -20,6 +20,7 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 
 // Scenes of 320 x 180 pixels that stand still, with 30 frames a second.
@@ -227,20 +228,33 @@ TEST(Style, ShotsThatChange) {
        2,
        {},
        "One shot of 2.0 s, no cuts found · 1 slow zoom · no"},
+      {"a camera that turns, jerks, and takes in more light",
+       still("mandelbrot=s=960x540:start_scale=3,gblur=8") +
+           ",crop=320:180:x='200+80*min(t,2.5)+30*gte(t,2.8)':y=180,"
+           "eq=brightness='0.06*gte(t,3.2)':eval=frame",
+       3.5,
+       {},
+       "One shot of 3.5 s, no cuts found · no"},
+      {"a sky is no panel",
+       still("mandelbrot=s=320x180:start_scale=3,geq=lum='if(lt(Y,90),130+Y/2+X/40,lum(X,Y))':cb="
+             "'if(lt(Y,90),150,cb(X,Y))':cr='if(lt(Y,90),110,cr(X,Y))'"),
+       1,
+       {},
+       "One shot of 1.0 s, no cuts found · no"},
   };
   for (const auto& [why, video, seconds, cuts, says] : cases) {
-    const auto sheet = Reference(video).analysed({30, seconds, 320, 180});
+    const auto sheet = Reference(lasting(seconds, video)).analysed({30, seconds, 320, 180});
     ASSERT_TRUE(sheet) << why << ": " << sheet.error();
     EXPECT_EQ(times((*sheet)["pace"]["cuts"]), cuts) << why;
-    EXPECT_THAT(summary(*sheet), StartsWith(says)) << why;
+    EXPECT_THAT(summary(*sheet), AllOf(StartsWith(says), Not(HasSubstr("Layout")))) << why;
     EXPECT_EQ((*sheet)["sound"], Json({{"present", false}})) << why;
   }
 }
 
 TEST(Style, CaptionsAndSpeech) {
-  // White strokes with black between them stand for letters.
-  const auto text = [](int width, const std::string& when) {
-    return "[v];color=white:s=" + std::to_string(width) +
+  // Strokes with black between them stand for letters.
+  const auto text = [](int width, const std::string& when, const std::string& colour = "white") {
+    return "[v];color=" + colour + ":s=" + std::to_string(width) +
            "x10:r=30,drawgrid=w=6:h=10:t=2:c=black[t];[v][t]overlay=x=(W-w)/2:y=H*0.75:shortest=1"
            ":enable='" +
            when + "'";
@@ -258,6 +272,15 @@ TEST(Style, CaptionsAndSpeech) {
   EXPECT_EQ((*found)["sound"]["pauses"]["count"], 5);
   EXPECT_NEAR((*found)["sound"]["pauses"]["median"], 0.3, 0.02);
   EXPECT_THAT(summary(*none), HasSubstr("no burned-in captions found"));
+
+  // As most subtitles are: in a third of the width, over a picture as light as they are.
+  const auto subtitles = Reference(lasting(6, kHills) + text(110, "lt(mod(t,3),1.5)", "yellow") +
+                                   text(80, "gte(mod(t,3),1.5)", "yellow"))
+                             .analysed({30, 6, 320, 180});
+  ASSERT_TRUE(subtitles);
+  EXPECT_THAT(summary(*subtitles),
+              HasSubstr("captions low (about 78 % down), a new caption about every 1.5 s"));
+  EXPECT_NEAR((*subtitles)["captions"]["height"], 8.0 / 180, 0.01);
 }
 
 TEST(Style, MorePicturesThanASumHasTerms) {

@@ -157,7 +157,7 @@ class Finder {
     Json segments = Json::array();
     for (const Scene& scene : scenes(pics, levels_, boundaries)) {
       const Frames& frames = scene.frames();
-      Json regions = add(frames, bands(scene.flat()));
+      Json regions = add(frames, panels_and_footage(scene));
       if (frames.count() / pics.fps < kShortest) continue;
       segments.push_back({{"start", two(pics.seconds(frames.start))},
                           {"end", two(pics.seconds(frames.end))},
@@ -175,6 +175,15 @@ class Finder {
   Layout take() { return std::move(layout_); }
 
  private:
+  std::vector<Band> panels_and_footage(const Scene& scene) const {
+    std::vector<bool> panel;
+    for (const auto& [rows, flat] : bands(scene.flat())) {
+      const bool is = flat && is_panel(pics_, levels_, scene.frames(), rows);
+      panel.insert(panel.end(), static_cast<std::size_t>(rows.count()), is);
+    }
+    return bands(panel);
+  }
+
   // Answers the regions.
   Json add(const Frames& frames, const std::vector<Band>& bands) {
     Seg& seg = layout_.segs.emplace_back(Seg{.start = frames.start, .end = frames.end});

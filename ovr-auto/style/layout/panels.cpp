@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "ovr-auto/style/layout/blocks.h"
 #include "ovr-auto/style/numbers.h"
@@ -54,7 +55,38 @@ Json changes_json(const std::vector<Change>& changes) {
           {"sure", 0.7}};
 }
 
+// The same for a single frame; nothing when no row of it is plain.
+std::optional<bool> is_panel_at(const style::Pics& pics, const Levels& levels, int frame,
+                                const style::Rows& rows) {
+  std::vector<double> greys;  // of the rows
+  double off = 0;             // how far their pixels are from them
+  int count = 0;
+  const auto width = static_cast<std::size_t>(pics.w64);
+  for (int row = rows.first; row < rows.end; ++row) {
+    if (!levels.plain(frame, row)) continue;
+    greys.push_back(levels.of(frame, row));
+    for (const int value : pics.grey(frame).subspan(static_cast<std::size_t>(row) * width, width)) {
+      const double distance = std::abs(value - greys.back());
+      if (distance > 6) continue;  // text and pictures on it
+      off += distance;
+      ++count;
+    }
+  }
+  if (greys.empty()) return {};
+  return style::quantile(greys, 0.9) - style::quantile(greys, 0.1) <= 3 && off <= 0.8 * count;
+}
+
 }  // namespace
+
+bool is_panel(const style::Pics& pics, const Levels& levels, const style::Frames& frames,
+              const style::Rows& rows) {
+  constexpr int kStep = 5;
+  int votes = 0;
+  for (int frame = frames.start; frame < frames.end; frame += kStep) {
+    if (const auto vote = is_panel_at(pics, levels, frame, rows)) votes += *vote ? 1 : -1;
+  }
+  return votes >= 0;
+}
 
 Json describe_panel(const style::Pics& pics, const Levels& levels, const style::Frames& frames,
                     const style::Rows& rows, Palette& video) {
