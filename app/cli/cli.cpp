@@ -91,11 +91,11 @@ int main(const std::vector<std::string>& given) {
   if (!request) return wrong_use(request.error());
 
   // Lives as long as the process: a job that does not stop in time still uses it.
-  static const auto client = Client::connect(args->agent);
+  static const auto client = std::make_shared<Client>(args->agent);
   stop_on_signals();
   if (command->name == "open") request = resolve_open(*client, *request);
   const auto result = request ? carry_out(*client, *request) : fail(request.error());
-  if (client->app) client->app->jobs.shutdown(std::chrono::seconds(3));
+  client->end_jobs(std::chrono::seconds(3));
   return report(result, *command, args->json);
 }
 

@@ -35,43 +35,90 @@ Json name_or_null(const std::optional<std::string>& name) { return name ? Json(*
 
 }  // namespace
 
-std::optional<Http> running_app(const Tools& tools) {
+namespace {
+
+// What run.json tells, while that process lives.
+std::optional<RunRecord> living(const Tools& tools) {
   if (env("OVR_NO_REMOTE") == "1") return std::nullopt;
-  const auto record = read_run(tools.data_dir / "run.json");
+  auto record = read_run(tools.data_dir / "run.json");
   if (!record || record->pid == 0 || !safe_name(record->token)) return std::nullopt;
   const auto pid = static_cast<pid_t>(record->pid);
   // EPERM: the process lives, but is somebody else's.
   if (pid <= 0 || (::kill(pid, 0) != 0 && errno != EPERM)) return std::nullopt;
-  const Http http{record->token, record->port};
+  return record;
+}
+
+std::optional<Http> answering(const RunRecord& record) {
+  const Http http{record.token, record.port};
   const auto status = http.post("app.status", Json::object(), 5);
   if (!status || !flag(*status, "ok")) return std::nullopt;
-  log("client: using the running app (pid " + std::to_string(record->pid) + ", port " +
-      std::to_string(record->port) + ")");
+  log("client: using the running app (pid " + std::to_string(record.pid) + ", port " +
+      std::to_string(record.port) + ")");
   return http;
 }
 
-std::shared_ptr<Client> Client::connect(bool agent) {
-  const Tools tools = discover();
-  if (auto http = running_app(tools)) return std::make_shared<Client>(agent, nullptr, http);
-  return local(agent, tools);
+}  // namespace
+
+std::optional<Http> running_app(const Tools& tools) {
+  const auto record = living(tools);
+  return record ? answering(*record) : std::nullopt;
 }
 
-std::shared_ptr<Client> Client::local(bool agent, const Tools& tools) {
+Client::Client(bool agent) : agent(agent), tools_(discover()) {}
+
+std::optional<Http> Client::app_now() {
+  std::lock_guard lock(road_mutex_);
+  const auto record = living(tools_);
+  if (!record) {
+    running_.reset();
+  } else if (!running_ || running_->first != *record) {
+    const auto http = answering(*record);
+    running_ = http ? std::optional(std::pair(*record, *http)) : std::nullopt;
+  }
+  return running_ ? std::optional(running_->second) : std::nullopt;
+}
+
+bool Client::app_runs() { return app_now().has_value(); }
+
+std::shared_ptr<App> Client::own_app() {
+  std::lock_guard lock(road_mutex_);
+  if (own_) return own_;
   const UiSource ui = UiSource::from_env();
-  const auto app = std::make_shared<App>(0, "", ui.folder, tools);
+  const auto app = std::make_shared<App>(0, "", ui.folder, tools_);
   app->in_process = true;
   if (const auto written = ui.write_stage(app->stage_dir); !written) {
     log("client: could not write the stage files: " + written.error());
   }
   log("client: no running app, working inside this process");
-  return std::make_shared<Client>(agent, app, std::nullopt);
+  return own_ = app;
+}
+
+void Client::end_jobs(std::chrono::milliseconds limit) {
+  std::shared_ptr<App> own;
+  {
+    std::lock_guard lock(road_mutex_);
+    own = own_;
+  }
+  if (own) own->jobs.shutdown(limit);
 }
 
 Result<Json> Client::raw(std::string_view method, const Json& args) {
-  if (app) return unwrap(app->call(method, to_text(args)));
-  const auto answer = http->post(method, args, 600);
-  if (!answer) return answer;
-  return unwrap(*answer);
+  // A task that began inside this process goes on here when the app is opened.
+  const bool invoked = method == "agent.invoke";
+  const std::string asked = invoked ? s(args, "method") : std::string(method);
+  const auto begun_here = [&] {
+    const std::string id = s(invoked ? object_in(args, "args") : args, "id");
+    std::lock_guard lock(road_mutex_);
+    return own_ && own_->jobs.get(id).has_value();
+  };
+  if (!asked.starts_with("jobs.") || !begun_here()) {
+    if (const auto http = app_now()) {
+      const auto answer = http->post(method, args, 600);
+      if (!answer) return answer;
+      return unwrap(*answer);
+    }
+  }
+  return unwrap(own_app()->call(method, to_text(args)));
 }
 
 Result<Json> Client::call(std::string_view tool, std::string_view method, const Json& args) {

@@ -5,10 +5,12 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <shared_mutex>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "app/app.h"
 #include "ovr-core/json.h"
@@ -21,6 +23,7 @@ struct RunRecord {
   std::uint32_t pid = 0;
   std::uint16_t port = 0;
   std::string token;
+  bool operator==(const RunRecord&) const = default;
 };
 void write_run(const std::filesystem::path& data_dir, std::uint16_t port, const std::string& token);
 std::optional<RunRecord> read_run(const std::filesystem::path& file);
@@ -40,11 +43,12 @@ using OnProgress = std::function<void(float fraction, const std::string& message
 // The running app that run.json names, if it is alive and answers.
 std::optional<Http> running_app(const Tools& tools);
 
-// Reaches the running app over HTTP, or an application state inside this process.
+// Reaches the running app over HTTP. While none runs, an application state inside this process does
+// the work. Assistants live for days, so that the app is closed and opened meanwhile: each request
+// looks where it belongs.
 class Client {
  public:
-  static std::shared_ptr<Client> connect(bool agent);
-  static std::shared_ptr<Client> local(bool agent, const Tools& tools);
+  explicit Client(bool agent);
 
   Result<Json> raw(std::string_view method, const Json& args);
   // As an assistant, through the gate; otherwise the same as `raw`.
@@ -65,14 +69,19 @@ class Client {
   // How long a caller is kept waiting.
   std::chrono::duration<double> patience = std::chrono::hours(10000);
 
-  const bool agent;
-  const std::shared_ptr<App> app;  // in-process only
-  const std::optional<Http> http;  // remote only
+  bool app_runs();                                 // another process has the window
+  void end_jobs(std::chrono::milliseconds limit);  // those inside this process
 
-  Client(bool agent, std::shared_ptr<App> app, std::optional<Http> http)
-      : agent(agent), app(std::move(app)), http(std::move(http)) {}
+  const bool agent;
 
  private:
+  std::optional<Http> app_now();
+  std::shared_ptr<App> own_app();
+
+  const Tools tools_;
+  std::mutex road_mutex_;  // guards the two below
+  std::optional<std::pair<RunRecord, Http>> running_;
+  std::shared_ptr<App> own_;
   mutable std::shared_mutex name_mutex_;
   std::optional<std::string> name_;
 };

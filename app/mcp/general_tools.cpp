@@ -17,7 +17,7 @@ Result<ToolOut> guide(const Call& call) {
 Result<ToolOut> status(const Call& call) {
   auto answer = call.ask("app.status", Json::object());
   if (!answer) return fail(answer.error());
-  const bool running = call.client.http.has_value();
+  const bool running = call.client.app_runs();
   (*answer)["appRunning"] = running;
   std::string text = running ? "Ovrel is open." : "Ovrel is not open; working without the window.";
   const std::string access = s(*answer, "assistantAccess");

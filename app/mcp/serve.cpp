@@ -49,12 +49,12 @@ void read_lines(int fd, const Deliver& deliver) {
 }
 
 std::shared_ptr<Client> connect() {
-  auto client = Client::connect(true);
+  auto client = std::make_shared<Client>(true);
   // Their programs give up after a minute, and tests sooner.
   const auto seconds = read_number(env("OVR_ASSISTANT_WAITS").value_or(""));
   client->patience = std::chrono::duration<double>(seconds.value_or(45));
   log(std::string("mcp: started (") +
-      (client->app ? "inside this process" : "using the running app") + ")");
+      (client->app_runs() ? "using the running app" : "inside this process") + ")");
   return client;
 }
 
@@ -72,9 +72,7 @@ void serve() {
     std::call_once(closing, [&] {
       server->stop();
       using namespace std::chrono_literals;
-      if (client.wait_for(0s) == std::future_status::ready && client.get()->app) {
-        client.get()->app->jobs.shutdown(3s);
-      }
+      if (client.wait_for(0s) == std::future_status::ready) client.get()->end_jobs(3s);
       log("mcp: input closed, stopped");
       end_programs();
     });

@@ -5,6 +5,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
 import { assistant } from '../support/assistant.mjs';
+import { startApp } from './harness.mjs';
 import { isAlive, newHome, plantProject, until } from '../support/home.mjs';
 import { plantTitles, rendererIn, withSlowRenderer } from '../support/slow-renderer.mjs';
 
@@ -51,6 +52,28 @@ test('an assistant without permission reads what to ask for, from every tool', a
   }
   assert.match(textOf(await ai.tool('status')), /^Assistant access: off\./);
   await ai.close();
+});
+
+test('an assistant that stays open works while the app is closed and opened', async (t) => {
+  const home = newHome(t);
+  const file = plantProject(home, 'p-1');
+  const ai = assistant(home, { env: { OVR_NO_REMOTE: '' } });
+  const rename = async (name) => {
+    const args = { projectId: 'p-1', patch: { name } };
+    assert.match(textOf(await ai.tool('project_update', args)), /^Saved the project\./);
+    assert.equal(JSON.parse(readFileSync(file)).name, name);
+    return textOf(await ai.tool('status')).match(/^Ovrel is (not )?open/)[0];
+  };
+  assert.equal(await rename('before'), 'Ovrel is not open');
+  for (const name of ['first', 'second']) {
+    const app = await startApp({ home });
+    t.after(() => app.stop());
+    assert.equal(await rename(name), 'Ovrel is open');
+    assert.match(JSON.stringify(await app.api('agent.status')), new RegExp(name));
+    await app.stop();
+    assert.equal(await rename(`after ${name}`), 'Ovrel is not open');
+  }
+  assert.equal(await ai.close(), 0);
 });
 
 test('a call that is not understood is refused, and told how to be right', async (t) => {
