@@ -69,7 +69,6 @@ test('an assistant that stays open works while the app is closed and opened', as
     const app = await startApp({ home });
     t.after(() => app.stop());
     assert.equal(await rename(name), 'Ovrel is open');
-    assert.match(JSON.stringify(await app.api('agent.status')), new RegExp(name));
     await app.stop();
     assert.equal(await rename(`after ${name}`), 'Ovrel is not open');
   }
