@@ -12,7 +12,6 @@
 #include "ovr-media/run_stage.h"
 
 OVR_EMBED(ovr_guide_main, OVR_GUIDE_DIR "/main.txt");
-OVR_EMBED(ovr_guide_fields, OVR_GUIDE_DIR "/fields.txt");
 OVR_EMBED(ovr_guide_compositions, OVR_GUIDE_DIR "/compositions.txt");
 OVR_EMBED(ovr_guide_zarerezav, OVR_GUIDE_DIR "/zarerezav.txt");
 OVR_EMBED(ovr_guide_components, OVR_GUIDE_DIR "/components.txt");
@@ -31,7 +30,6 @@ struct Text {
 
 const Text kTexts[] = {
     {"main", ovr_guide_main_begin, ovr_guide_main_end},
-    {"fields", ovr_guide_fields_begin, ovr_guide_fields_end},
     {"compositions", ovr_guide_compositions_begin, ovr_guide_compositions_end},
     {"zarerezav", ovr_guide_zarerezav_begin, ovr_guide_zarerezav_end},
     {"components", ovr_guide_components_begin, ovr_guide_components_end},
@@ -69,19 +67,19 @@ std::string_view guide_text(std::string_view name) {
   return text == std::end(kTexts) ? std::string_view() : trim({text->begin, text->end});
 }
 
-Result<std::string> transitions_text(const App& app) {
-  const auto answer = run_stage(app.tools(), app.stage_dir, "guide.mjs", {}, Cancel());
+Result<std::string> stage_text(const App& app, const std::string& topic) {
+  const auto answer = run_stage(app.tools(), app.stage_dir, "guide.mjs", {topic}, Cancel());
   if (!answer) return fail(answer.error());
   const std::string text = s(*answer, "text");
-  if (text.empty()) return fail("The list of transitions could not be read.");
+  if (text.empty()) return fail("The list of " + topic + " could not be read.");
   return text;
 }
 
 Result<Json> agent_guide(App& app, const Json& args) {
   const std::string topic = s(args, "topic");
   if (topic.empty() || topic == "all") return Json{{"text", main_guide(app)}};
-  if (topic == "transitions") {
-    const auto text = transitions_text(app);
+  if (topic == "transitions" || topic == "fields") {
+    const auto text = stage_text(app, topic);
     if (!text) return fail(text.error());
     return Json{{"text", *text}};
   }
@@ -92,7 +90,7 @@ Result<Json> agent_guide(App& app, const Json& args) {
   if (topic == "explainer") {
     return Json{{"text", with(text, {{"example", guide_text("explainer-operations")}})}};
   }
-  for (const char* plain : {"fields", "compositions", "zarerezav", "motion"}) {
+  for (const char* plain : {"compositions", "zarerezav", "motion"}) {
     if (topic == plain) return Json{{"text", text}};
   }
   return fail("There is no guide topic \"" + topic +

@@ -15,7 +15,7 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { CAPTION_STYLES, captionSettings, titleStyleOf } from '../../ui/stage/model.js';
-import { OPEN_NAMES } from '../../ui/stage/ops/run.js';
+import { change, OPEN_NAMES } from '../../ui/stage/ops/run.js';
 
 const script = fileURLToPath(new URL('../../ui/stage/ops.mjs', import.meta.url));
 const dir = mkdtempSync(join(tmpdir(), 'ovr-ops-test-'));
@@ -79,6 +79,39 @@ test('b-roll gets a free layer and no more than its file has', () => {
     { media: 'm2', in: 5, duration: 3 },
     '"b.mp4" has only 1.00 s after 5.00 s. Use a shorter duration or an earlier "in".',
   );
+});
+
+test('a number is refused with its range, whoever asks for it', () => {
+  const project = base();
+  const { id } = change(project, 'add-title', { text: 'Hi' });
+  const sound = change(project, 'add-sound', { sfx: 'pop' }).id;
+  change(project, 'set-look', { item: 'c1', look: 'halftone' });
+  const key = { id: 'c1', t: 0 };
+  for (const [op, args, name, least, most] of [
+    ['set-item', { id: 'c1', scale: 'big' }, 'scale', 0.01, 100],
+    ['set-item', { id: 'c1', opacity: true }, 'opacity', 0, 1],
+    ['set-item', { id: sound, fadeIn: -5 }, 'fadeIn', 0, 1e6],
+    ['set-item', { id, size: 9 }, 'size', 0.2, 4],
+    ['add-title', { text: 'Hi', y: 2 }, 'y', 0, 1],
+    ['add-shape', { kind: 'rect', w: 1, h: 1, rotation: 'left' }, 'rotation', -3600, 3600],
+    ['add-adjustment', { strength: 7 }, 'strength', 0, 1],
+    [
+      'insert-items',
+      { track: 'T1', at: 9, item: { type: 'title', duration: 1, x: [] } },
+      'x',
+      -10,
+      10,
+    ],
+    ['set-blur', { item: 'c1', amount: 2 }, 'amount', 0, 1],
+    ['set-key', { ...key, prop: 'scale', v: 'x' }, 'v', 0, 100],
+    ['set-key', { ...key, prop: 'vlook.size', v: 1 }, 'v', 3, 40],
+  ])
+    assert.throws(() => change(project, op, args), {
+      message: `"${name}" must be a number from ${least} to ${most}.`,
+    });
+  // Digits are typed on a command line, an item may wait outside the picture, and pop up from nothing.
+  assert.equal(change(project, 'set-item', { id: 'c1', x: '-1.5' }).item.x, -1.5);
+  assert.equal(change(project, 'set-key', { ...key, prop: 'scale', v: 0 }).key.v, 0);
 });
 
 test('empty time opens at a cut and nowhere else', () => {

@@ -19,4 +19,4 @@ export {
 export { soundOfClip, clipOfSound } from './adv/links.js';
 export { fixReversed } from '../stage/model/reversed.js';
 export { labelColors, labelOf, hexA } from './adv/labels.js';
-export { KEY_NAMES, keyProps, easeAt } from './adv/keys.js';
+export { keyName, keyProps, easeAt } from './adv/keys.js';

@@ -1,6 +1,8 @@
-// Prints the ids that assistants may use: {"ok": true, "catalogue": {list: entries}}.
+// Prints the ids that assistants may use, and what the fields of items can be:
+// {"ok": true, "catalogue": {list: entries}, "fields": {itemFields, crop, mask}}.
 import { EASINGS } from './keyframes.js';
 import * as M from './model.js';
+import { CROP_FIELDS, fieldsGuide, MASK_FIELDS } from './ops/fields-guide.js';
 
 const only = (list, ...keys) =>
   list.map((entry) => Object.fromEntries(keys.map((key) => [key, entry[key]])));
@@ -25,4 +27,6 @@ const catalogue = {
   easings: only(EASINGS, 'id', 'name'),
 };
 
-process.stdout.write(`${JSON.stringify({ ok: true, catalogue })}\n`);
+const fields = { itemFields: fieldsGuide(), crop: CROP_FIELDS, mask: MASK_FIELDS };
+
+process.stdout.write(`${JSON.stringify({ ok: true, catalogue, fields })}\n`);

@@ -1,4 +1,6 @@
-// Prints what the stage tells assistants about its transitions: {"ok": true, "text"}.
+// Prints what the stage tells assistants about "transitions" or "fields": {"ok": true, "text"}.
+import { fieldsGuide } from './ops/fields-guide.js';
 import { transitionGuide } from './transitions.js';
 
-process.stdout.write(`${JSON.stringify({ ok: true, text: transitionGuide() })}\n`);
+const text = process.argv[2] === 'fields' ? fieldsGuide() : transitionGuide();
+process.stdout.write(`${JSON.stringify({ ok: true, text })}\n`);

@@ -4,6 +4,7 @@
 import { ITEM_FIELDS, KEYED_FIELDS } from './model/item-fields.js';
 import { VOLUME_MAX } from './model/limits.js';
 import { clamp, isPlain, roundMs, roundTo } from './model/numbers.js';
+import { speedOf } from './model/time.js';
 import { VFX_KEY_PROPS } from './vfx.js';
 
 export { VOLUME_MAX } from './model/limits.js';
@@ -254,8 +255,7 @@ const USUAL = new Map(KEYED_FIELDS.map((prop) => [prop, ITEM_FIELDS[prop].usual]
 export function itemLength(item) {
   if (!item) return 0;
   if (item.out == null) return Math.max(0, numberOr(item.duration, 0));
-  const speed = item.speed > 0 ? item.speed : 1;
-  return Math.max(0, numberOr((item.out - (item.in ?? 0)) / speed, 0));
+  return Math.max(0, numberOr((item.out - (item.in ?? 0)) / speedOf(item), 0));
 }
 
 /** The item's own value of a property, without keys. "crop.l" is the field l of its crop. */

@@ -348,12 +348,19 @@ export function vfxKeyProps(id) {
 /** Every keyframe property of looks, then of overlays. */
 export const VFX_KEY_PROPS = [...new Set(VFX.flatMap((def) => vfxKeyProps(def.id)))];
 
+function keyParam(spec, prop) {
+  const def = vfxDef(spec?.id);
+  return def?.params.find((one) => canMove(one) && PREFIX[def.group] + one.key === prop);
+}
+
 /** The range {min, max} of the setting that a keyframe property drives on `spec`, or null. */
 export function vfxKeyParam(spec, prop) {
-  const def = vfxDef(spec?.id);
-  const p = def?.params.find((one) => canMove(one) && PREFIX[def.group] + one.key === prop);
+  const p = keyParam(spec, prop);
   return p ? { min: p.min, max: p.max } : null;
 }
+
+/** What that setting is called; "" when there is none. */
+export const vfxKeyLabel = (spec, prop) => keyParam(spec, prop)?.label ?? '';
 
 // --- Film burn, a transition between two main clips ---------------------------------------------
 

@@ -1,8 +1,10 @@
 import { itemLength } from '../../stage/keyframes.js';
 import { ITEM } from '../../stage/model/items.js';
+import { speedOf } from '../../stage/model/time.js';
 import { M } from '../stage-api.js';
 
-export { itemLength };
+export { itemLength, speedOf };
+export { SPEED_MAX, SPEED_MIN } from '../../stage/model/limits.js';
 
 /** The page's name for an item type of the model. */
 export const pageType = (type) => (type === 'sound' ? 'audio' : type);
@@ -16,9 +18,6 @@ export const byType = (what) =>
 /** Item type of the page → its list in the project. */
 export const LISTS = byType('list');
 export const TYPE_LIST = Object.keys(LISTS);
-
-export const SPEED_MIN = 0.1;
-export const SPEED_MAX = 8;
 
 export const listFor = (p, type) => (LISTS[type] && p[LISTS[type]]) || [];
 export const findItem = (p, type, id) => listFor(p, type).find((item) => item.id === id) ?? null;
@@ -44,8 +43,6 @@ export function closure(p, type, id) {
     .filter(Boolean);
   return [...others.map((o) => ({ type: o.type, id: o.id })), { type, id }];
 }
-
-export const speedOf = (item) => (item?.speed > 0 ? item.speed : 1);
 
 export const lengthAtSpeed = (item, speed) =>
   Number.isFinite(item.out)

@@ -1,25 +1,15 @@
+import { EFFECT_KINDS } from '../../stage/model/effect-kinds.js';
 import { isSameTime } from '../../stage/model/frames.js';
+import { ITEM_FIELDS } from '../../stage/model/item-fields.js';
+import { vfxKeyLabel } from '../../stage/vfx.js';
 
-/** Keyframed properties as the timeline names them. */
-export const KEY_NAMES = Object.freeze({
-  __proto__: null,
-  x: 'Position X',
-  y: 'Position Y',
-  scale: 'Scale',
-  rotation: 'Rotation',
-  opacity: 'Opacity',
-  blur: 'Blur',
-  volume: 'Volume',
-  'crop.l': 'Crop left',
-  'crop.t': 'Crop top',
-  'crop.r': 'Crop right',
-  'crop.b': 'Crop bottom',
-  'mask.x': 'Mask X',
-  'mask.y': 'Mask Y',
-  'mask.w': 'Mask width',
-  'mask.h': 'Mask height',
-  'mask.feather': 'Mask softness',
-});
+/** A keyframed property of an item as the timeline names it, such as "Crop left" or "Look dot size". */
+export function keyName(item, prop) {
+  if (Object.hasOwn(ITEM_FIELDS, prop)) return ITEM_FIELDS[prop].full ?? ITEM_FIELDS[prop].label;
+  const [effect] = prop.split('.');
+  const setting = vfxKeyLabel(item[effect], prop);
+  return setting ? `${EFFECT_KINDS[effect].label} ${setting.toLowerCase()}` : prop;
+}
 
 /** The properties of an item that have keyframes. */
 export const keyProps = (item) =>

@@ -1,5 +1,6 @@
 // What each handle does, as numbers: from the pose at the press and the pointer's way in canvas pixels
 // to the item's new values and the words beside the pointer.
+import { fieldOf } from '../../stage/model/item-fields.js';
 import { clamp } from '../dom.js';
 import { turned, wholeSize } from './pose.js';
 
@@ -9,14 +10,19 @@ const places = (x, y) => `X ${percent(x, 1)}  Y ${percent(y, 1)}`;
 const sizes = (w, h) => `Width ${percent(w)}  Height ${percent(h)}`;
 const scaleTip = (scale) => `Scale ${percent(scale)}`;
 
-const SCALE = [0.05, 4];
-const PLACE = [-1, 1];
+// Handles lead as far as sliders do.
+const rangeOf = (name, type) => {
+  const { min, max } = fieldOf(name, type);
+  return [min, max];
+};
+const SCALE = rangeOf('scale');
+const PLACE = rangeOf('x');
 
 /** The larger of the two directions when `one` is held. */
 const along = (dx, dy, one) => (!one ? [dx, dy] : Math.abs(dx) >= Math.abs(dy) ? [dx, 0] : [0, dy]);
 
 /** Where an item may stand: a text keeps to the picture, so that it can be found again. */
-export const yRange = (type) => (type === 'title' ? [0.05, 0.95] : PLACE);
+export const yRange = (type) => rangeOf('y', type);
 
 export function move(pose, dx, dy, { shift } = {}) {
   const [ax, ay] = along(dx, dy, shift);
@@ -65,7 +71,8 @@ export const turnBetween = (from, to) => ((((to - from) % 360) + 540) % 360) - 1
 
 export function rotate(pose, by, { shift } = {}) {
   const to = pose.rotation + by;
-  const rotation = clamp(shift ? 15 * Math.round(to / 15) : round(to, 1), -360, 360) || 0;
+  const rotation =
+    clamp(shift ? 15 * Math.round(to / 15) : round(to, 1), ...rangeOf('rotation')) || 0;
   return { values: { rotation }, tip: `Rotation ${String(rotation).replace('-', '−')}°` };
 }
 
@@ -88,7 +95,8 @@ export function crop(pose, side, dx, dy) {
 
 // --- The mask, in the item's own frame --------------------------------------------------------------
 
-const MASK_PLACE = [-0.5, 1.5];
+const MASK_PLACE = rangeOf('mask.x');
+const MASK_SIZE = rangeOf('mask.w');
 
 function ownWay(pose, dx, dy) {
   const { x, y } = turned(dx, dy, -pose.rotation);
@@ -109,13 +117,14 @@ export function sizeMask(pose, sx, sy, dx, dy, { shift } = {}) {
   let [w1, h1] = [w0 + sx * way.x, h0 + sy * way.y];
   if (shift && sx && sy) {
     const grown = (w1 * w0 + h1 * h0) / (w0 * w0 + h0 * h0);
-    const least = Math.max(0.02 / mask.w, 0.02 / mask.h);
-    const most = Math.min(2 / mask.w, 2 / mask.h);
+    const [smallest, largest] = MASK_SIZE;
+    const least = Math.max(smallest / mask.w, smallest / mask.h);
+    const most = Math.min(largest / mask.w, largest / mask.h);
     const k = clamp(grown, least, Math.max(least, most));
     [w1, h1] = [w0 * k, h0 * k];
   }
-  const w = sx ? round(clamp(w1 / pose.mw, 0.02, 2), 3) : mask.w;
-  const h = sy ? round(clamp(h1 / pose.mh, 0.02, 2), 3) : mask.h;
+  const w = sx ? round(clamp(w1 / pose.mw, ...MASK_SIZE), 3) : mask.w;
+  const h = sy ? round(clamp(h1 / pose.mh, ...MASK_SIZE), 3) : mask.h;
   const off = turned(
     (sx * (w * pose.mw - w0)) / 2,
     (sy * (h * pose.mh - h0)) / 2,

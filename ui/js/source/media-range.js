@@ -1,5 +1,6 @@
 // A marked part {in, out} of something that has a length, in seconds. null means all of it.
 import { roundMs } from '../../stage/model/numbers.js';
+import { speedOf } from '../../stage/model/time.js';
 import { clamp } from '../dom.js';
 
 /** The shortest part, about one frame. */
@@ -62,9 +63,8 @@ export function dragEnd(range, which, t, len, min = MIN_RANGE) {
 export function rangeOfItem(item, media) {
   if (!item || item.nest || !canMark(media)) return null;
   const from = item.in || 0;
-  const speed = item.speed > 0 ? item.speed : 1;
   const clip = Number.isFinite(item.out) && !Number.isFinite(item.duration);
-  const to = clip ? item.out : from + (item.duration || 0) * speed;
+  const to = clip ? item.out : from + (item.duration || 0) * speedOf(item);
   return cleanRange({ in: from, out: to }, lengthOf(media));
 }
 

@@ -1,7 +1,7 @@
 // Draws the rows and their items. Only what is on show or close to it is in the page, and every item keeps
 // its element as long as it is there.
 import { ic } from '../../icons/icons.js';
-import { KEY_NAMES, keyProps } from '../adv.js';
+import { keyName, keyProps } from '../adv.js';
 import { el } from '../dom.js';
 import { boxesByTrack } from './boxes.js';
 import { flagWidths } from '../motion/motion-ui-model.js';
@@ -318,7 +318,7 @@ export function createLanes(tl) {
         const item = S.itemOf(data.type, data.id);
         keyProps(item).forEach((prop, i) => {
           const line = el('<div class="tl-keyline"><span></span></div>');
-          line.firstElementChild.textContent = KEY_NAMES[prop] ?? prop;
+          line.firstElementChild.textContent = keyName(item, prop);
           putAt(line, data.start, data.end - data.start);
           line.style.top = `${row.h + i * KROW}px`;
           things.set(line, { what: 'keyline', type: data.type, id: data.id });

@@ -1,4 +1,5 @@
 // How loud the film is at the playhead.
+import { speedOf } from '../adv.js';
 import { el } from '../dom.js';
 import { M } from '../stage-api.js';
 import { loudest } from './strips.js';
@@ -19,7 +20,7 @@ export function createMeter(tl) {
       .map((room) => ({ ...room, speed: (room.out - room.in) / room.duration || 1 }));
     const music = (S.project.audio ?? [])
       .filter((item) => item.media && M.itemSoundOn(S.project, item))
-      .map((item) => ({ ...item, in: item.in ?? 0, speed: item.speed || 1 }));
+      .map((item) => ({ ...item, in: item.in ?? 0, speed: speedOf(item) }));
     known = { rev: S.rev, project: S.project, sounds: [...rooms, ...music] };
     return known.sounds;
   }

@@ -1,4 +1,5 @@
 // Film strips and waveforms of the boxes, drawn only where they can be seen.
+import { speedOf } from '../adv.js';
 import { mediaJson, mediaUrl } from '../api.js';
 import { M } from '../stage-api.js';
 
@@ -79,7 +80,7 @@ function shownIn(root, nestId, t, depth = 0) {
   const main = over ? null : M.layout({ ...nest }).clips.find((c) => t >= c.start && t < c.end);
   const item = over ?? main?.clip;
   if (!item) return null;
-  const at = (item.in ?? 0) + (t - (over ? over.start : main.start)) * (item.speed || 1);
+  const at = (item.in ?? 0) + (t - (over ? over.start : main.start)) * speedOf(item);
   return item.nest ? shownIn(root, item.nest, at, depth + 1) : { media: item.media, at };
 }
 

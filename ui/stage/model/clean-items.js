@@ -11,11 +11,9 @@ import { CLEANERS, EFFECT_KEYS } from './effect-kinds.js';
 import { cleanTitleType } from './fonts.js';
 import { cleanField, ITEM_FIELDS, SPARE_FIELDS } from './item-fields.js';
 import { CLIP_DEFAULTS, ITEM, ITEM_TYPES, itemsOf } from './items.js';
-import { SPEED_MAX, SPEED_MIN } from './limits.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
 
 const numberOr = (v, d) => clampNum(v, -Infinity, Infinity, d);
-const speed = (v) => clampNum(v, SPEED_MIN, SPEED_MAX, 1);
 
 /** Sets a member, or takes it away when there is nothing to keep. */
 export function put(item, name, value) {
@@ -112,7 +110,7 @@ function cleanClip(stored) {
   const item = { ...CLIP_DEFAULTS, ...stored };
   item.in = numberOr(item.in, 0);
   item.out = numberOr(item.out, 0);
-  item.speed = speed(item.speed);
+  item.speed = cleanField('speed', item.speed);
   item.volume = clampVolume(item.volume);
   cleanShared('clip', item);
   const gap = numberOr(item.gap, 0);
@@ -131,7 +129,7 @@ function cleanOverlay(stored) {
   item.duration = numberOr(item.duration, 3);
   item.in = numberOr(item.in, 0);
   item.volume = clampVolume(item.volume, 0);
-  item.speed = speed(item.speed);
+  item.speed = cleanField('speed', item.speed);
   cleanShared('overlay', item);
   cleanFootage(item);
   cleanEffects(item, ['blend']);
@@ -185,7 +183,7 @@ function cleanSound(stored) {
   item.duration = numberOr(item.duration, 1);
   item.in = numberOr(item.in, 0);
   item.volume = clampVolume(item.volume);
-  item.speed = speed(item.speed);
+  item.speed = cleanField('speed', item.speed);
   if ('sfx' in item) put(item, 'sfx', cleanSfxName(item.sfx));
   cleanShared('sound', item);
   cleanVfx(item, false);

@@ -23,7 +23,7 @@ export const cleanBlurEdgeDir = (v) => (BLUR_EDGE_DIRS.includes(v) ? v : 'in');
 /** How much is cut from each side; null when nothing is. */
 export function normalizeCrop(crop) {
   if (!isPlain(crop)) return null;
-  const [l, t, r, b] = ['l', 't', 'r', 'b'].map((side) => clampNum(crop[side], 0, 0.95, 0));
+  const [l, t, r, b] = ['l', 't', 'r', 'b'].map((side) => cleanField(`crop.${side}`, crop[side]));
   if (!l && !t && !r && !b) return null;
   return {
     l,
@@ -33,17 +33,16 @@ export function normalizeCrop(crop) {
   };
 }
 
+/** The numbers of a mask, each a row "mask.…" of the table of fields. */
+export const MASK_NUMBERS = ['x', 'y', 'w', 'h', 'radius', 'rotation', 'feather'];
+
 export function normalizeMask(mask) {
   if (!isPlain(mask)) return null;
   return {
     shape: MASK_SHAPES.includes(mask.shape) ? mask.shape : 'rect',
-    x: clampNum(mask.x, -1, 2, 0.5),
-    y: clampNum(mask.y, -1, 2, 0.5),
-    w: clampNum(mask.w, 0.01, 3, 0.8),
-    h: clampNum(mask.h, 0.01, 3, 0.8),
-    radius: clampNum(mask.radius, 0, 0.5, 0.1),
-    rotation: clampNum(mask.rotation, -3600, 3600, 0),
-    feather: clampNum(mask.feather, 0, 0.5, 0),
+    ...Object.fromEntries(
+      MASK_NUMBERS.map((name) => [name, cleanField(`mask.${name}`, mask[name])]),
+    ),
     invert: !!mask.invert,
   };
 }

@@ -8,6 +8,7 @@ import { withTracks } from './clean.js';
 import { putCompDef, separateComp as separate, usableDef } from './comp-defs.js';
 import { compDefEntry, compMerge, compState, compValueOpts } from './comp-values.js';
 import { uid } from './ids.js';
+import { readField } from './item-fields.js';
 import { findItem } from './items.js';
 import { clamp, isPlain, roundMs, roundTo } from './numbers.js';
 import { openItem } from './open-item.js';
@@ -22,15 +23,6 @@ export const isComp = (project, id) => findItem(project, id)?.type === 'comp';
 function needComp(project, id) {
   const { type, item } = openItem(project, id);
   return type === 'comp' ? item : refuse(`"${id}" is not a component.`);
-}
-
-function number(name, value, lo, hi, usual) {
-  if (value === undefined || value === null) return usual;
-  const text = typeof value === 'string' && value.trim() !== '';
-  const n = typeof value === 'number' || text ? Number(value) : NaN;
-  if (!Number.isFinite(n)) refuse(`"${name}" must be a number.`);
-  if (n < lo || n > hi) refuse(`"${name}" must be ${lo} to ${hi}.`);
-  return n;
 }
 
 const SPEED = `a speed from ${LIMITS.speedMin} to ${LIMITS.speedMax} (1 = as designed).`;
@@ -85,17 +77,17 @@ export function addComp(project, spec = {}) {
   const ready = BUILTINS.find((one) => one.key === key);
   if (ready && !compDefEntry(project, key)) putCompDef(project, ready.input, { key });
   const { def } = usableDef(project, key);
-  const start = roundMs(number('start', spec.start, 0, 1e6, 0));
-  const length = number('duration', spec.duration, LIMITS.minLength, LIMITS.maxLength, def.length);
-  const duration = roundMs(length);
+  const number = (name, usual) => readField(name, 'comp', spec[name] ?? usual);
+  const start = roundMs(number('start', 0));
+  const duration = roundMs(number('duration', def.length));
   const item = { id: uid('m'), def: key, track: '', start, duration };
-  const scale = number('scale', spec.scale, 0.01, 100, 1);
+  const scale = number('scale', 1);
   const place = designedPlace(project, key, def, scale);
-  item.x = roundTo(number('x', spec.x, -10, 10, place.x), 4);
-  item.y = roundTo(number('y', spec.y, -10, 10, place.y), 4);
+  item.x = roundTo(number('x', place.x), 4);
+  item.y = roundTo(number('y', place.y), 4);
   item.scale = scale;
-  item.rotation = number('rotation', spec.rotation, -3600, 3600, 0);
-  item.opacity = number('opacity', spec.opacity, 0, 1, 1);
+  item.rotation = number('rotation', 0);
+  item.opacity = number('opacity', 1);
   const given = spec.values ?? {};
   if (!isPlain(given)) refuse('"values" is an object {controlId: value}.');
   const { values, notes } = mergeValues(def, {}, given, compValueOpts(project));

@@ -8,7 +8,7 @@ import { effectKeyProps } from './item-fields.js';
 import { ITEM_TYPES, ITEM, itemsOf } from './items.js';
 import { isPlain, roundMs } from './numbers.js';
 import { pictureBox } from './fit.js';
-import { layout } from './time.js';
+import { layout, speedOf } from './time.js';
 
 /** A copy of keys without some properties; undefined when none is left. */
 export function keysWithout(keys, props) {
@@ -142,7 +142,7 @@ export function popFollow(project, holder, copy) {
     if (name !== 'blend' || !isClip) assign(out, { [name]: card[name] ?? undefined });
   if (isClip) out.speed ??= 1;
   const late = roundMs((copy.start || 0) - startIn(holder, found));
-  out.in = (card.in || 0) + late * (card.speed > 0 ? card.speed : 1);
+  out.in = (card.in || 0) + late * speedOf(card);
   const opened = card.mask ? openedMask(inProject(project, holder), card) : { keys: {} };
   const keys = { ...keysWithout(card.keys, ['volume', ...MASK_KEYS]), ...opened.keys };
   assign(out, {

@@ -87,7 +87,7 @@ export function clipsFromKeep(project, mediaId, keep) {
     media: mediaId,
     in: roundMs(Math.max(0, start)),
     out: roundMs(end),
-    speed: model?.speed ?? 1,
+    speed: speedOf(model),
     volume: model?.volume ?? 1,
     scale: model?.scale ?? 1,
     x: model?.x ?? 0,

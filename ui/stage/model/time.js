@@ -6,7 +6,8 @@ import { isPlain, roundMs } from './numbers.js';
 
 const fpsOf = (project) => (project.canvas?.fps > 0 ? project.canvas.fps : 30);
 
-export const speedOf = (item) => (item.speed > 0 ? item.speed : 1);
+/** How fast an item plays; 1 for what has no speed. */
+export const speedOf = (item) => (item?.speed > 0 ? item.speed : 1);
 
 /** How long a main clip lasts on the timeline. */
 export const clipDuration = (clip) =>

@@ -1,6 +1,8 @@
 // The rules for arguments that several operations share, each with its sentence.
 import * as M from '../model.js';
 import { easeProblem, EASINGS, KEY_PROPS } from '../keyframes.js';
+import { MASK_NUMBERS } from '../model/clean-members.js';
+import { numbersOf, rangeOf, readField } from '../model/item-fields.js';
 import { isPlain, roundMs } from '../model/numbers.js';
 import { itemLockReason, openMain } from '../model/open-item.js';
 import { spotFinder } from '../model/places.js';
@@ -43,6 +45,16 @@ export function num(v, name, low, high) {
 /** The same for an argument with a default. */
 export const numOr = (v, other, name, low, high) =>
   v === undefined || v === null ? other : num(v, name, low, high);
+
+/** A number argument that becomes a number of an item of that type, within the range of that. */
+export const fieldOr = (a, name, type, other) =>
+  a[name] === undefined || a[name] === null ? other : readField(name, type, a[name]);
+
+/** The fields of an item with all their numbers checked. */
+export function checkedNumbers(type, fields) {
+  const checked = numbersOf(type).map((name) => [name, fieldOr(fields, name, type, fields[name])]);
+  return { ...fields, ...Object.fromEntries(checked.filter(([name]) => name in fields)) };
+}
 
 /** `t` or `time`, in timeline seconds. */
 export const timeOf = (a, name = 't', low = 0) => num(a[name] ?? a.time, name, low);
@@ -170,8 +182,6 @@ export const CROP_HELP =
 
 export const MASK_HELP = `A mask is {"shape", "x", "y", "w", "h", "radius"?, "rotation"?, "feather"?, "invert"?}: shape ${M.MASK_SHAPES.join(', ')}; x, y = its centre and w, h = its size, as fractions of the item's own box before its move and scale (0.5, 0.5, 1, 1 = the whole item); radius 0..0.5 (rounded), rotation in degrees, feather 0..0.5, invert true or false. null removes it.`;
 
-const MASK_NUMBERS = ['x', 'y', 'w', 'h', 'radius', 'rotation', 'feather'];
-
 export function checkCropMask({ crop, mask }) {
   if (!isMissing(crop)) {
     const sides = isPlain(crop) ? Object.entries(crop) : [];
@@ -193,9 +203,12 @@ export function checkCropMask({ crop, mask }) {
           ? typeof v === 'boolean'
           : MASK_NUMBERS.includes(k) && Number.isFinite(v);
     if (!members.length || !members.every(good)) fail(MASK_HELP);
-    for (const k of ['w', 'h'])
-      if (mask[k] !== undefined && (mask[k] < 0.01 || mask[k] > 3))
-        fail(`A mask's ${k} is a fraction of the item's box from 0.01 to 3.`);
+    for (const k of MASK_NUMBERS) {
+      const [least, most] = rangeOf(`mask.${k}`);
+      if (mask[k] === undefined || (mask[k] >= least && mask[k] <= most)) continue;
+      const what = 'xywh'.includes(k) ? "a fraction of the item's box" : 'a number';
+      fail(`A mask's ${k} is ${what} from ${least} to ${most}.`);
+    }
   }
 }
 

@@ -3,8 +3,10 @@ import * as M from '../model.js';
 import {
   ANY,
   checkCropMask,
+  checkedNumbers,
   checkLabel,
   fail,
+  fieldOr,
   fmt,
   fontArgs,
   idsOf,
@@ -21,8 +23,9 @@ import {
 } from './args.js';
 import { partOf } from './clips.js';
 import { FIELDS } from '../model/fields.js';
-import { ITEM_FIELDS, SPARE_FIELDS } from '../model/item-fields.js';
+import { fieldOf, readField } from '../model/item-fields.js';
 import { present } from '../model/numbers.js';
+import { speedOf } from '../model/time.js';
 
 /** The longest that an added video lasts by itself, in seconds. */
 const OVERLAY_LEN_DEFAULT = 4;
@@ -47,8 +50,9 @@ function addTitle(project, args) {
   for (const k of ['animDir', 'animOutDir'])
     if (!isMissing(a[k]) && !M.TITLE_DIRS.includes(a[k]))
       fail(`"${k}" is one of: ${M.TITLE_DIRS.join(', ')}.`);
-  const start = r3(numOr(a.start, 0, 'start', 0));
-  const duration = r3(numOr(a.duration, 3, 'duration', 0.1));
+  const number = (name) => fieldOr(a, name, 'title', fieldOf(name, 'title').usual);
+  const start = r3(number('start'));
+  const duration = r3(number('duration'));
   const item = {
     id: M.uid('t'),
     text: a.text.toWellFormed(),
@@ -56,8 +60,8 @@ function addTitle(project, args) {
     duration,
     style,
     anim,
-    y: numOr(a.y, 0.22, 'y', 0, 1),
-    size: numOr(a.size, 1, 'size', 0.2, 4),
+    y: number('y'),
+    size: number('size'),
     color: a.color ?? M.titleStyleOf(style).color,
     ...present(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
   };
@@ -67,7 +71,8 @@ function addTitle(project, args) {
 }
 
 function addSound(project, a) {
-  const start = r3(numOr(a.start, 0, 'start', 0));
+  const number = (name, usual) => fieldOr(a, name, 'sound', usual);
+  const start = r3(number('start', 0));
   let item;
   if (!isMissing(a.sfx)) {
     if (!M.cleanSfxName(a.sfx))
@@ -77,14 +82,14 @@ function addSound(project, a) {
       sfx: a.sfx,
       start,
       in: 0,
-      duration: r3(numOr(a.duration, 1, 'duration', 0.05)),
-      volume: numOr(a.volume, 0.8, 'volume', 0, 9),
+      duration: r3(number('duration', 1)),
+      volume: number('volume', 0.8),
       fadeIn: 0,
       fadeOut: 0,
     };
   } else if (!isMissing(a.media)) {
     const media = M.findMedia(project, a.media) ?? fail(`There is no media "${a.media}".`);
-    const from = r3(numOr(a.in, 0, 'in', 0));
+    const from = r3(number('in', 0));
     // Without a duration it plays to its end.
     const rest = media.duration > from ? media.duration - from : undefined;
     item = {
@@ -92,10 +97,10 @@ function addSound(project, a) {
       media: a.media,
       start,
       in: from,
-      duration: r3(num(a.duration ?? rest, 'duration', 0.05)),
-      volume: numOr(a.volume, 0.3, 'volume', 0, 9),
-      fadeIn: numOr(a.fadeIn, 0, 'fadeIn', 0),
-      fadeOut: numOr(a.fadeOut, 0, 'fadeOut', 0),
+      duration: r3(readField('duration', 'sound', a.duration ?? rest)),
+      volume: number('volume', 0.3),
+      fadeIn: number('fadeIn', 0),
+      fadeOut: number('fadeOut', 0),
     };
   } else fail('Give "sfx" (a sound-effect name) or "media" (a music file in the project).');
   const prefer = item.kind === 'sfx' ? 'A3' : 'A2';
@@ -107,13 +112,13 @@ function addSound(project, a) {
 
 /** The part of a file that a new item on a video layer shows. */
 function overlayPart(media, a) {
-  if (media.kind === 'image')
-    return { in: 0, duration: r3(numOr(a.duration, 3, 'duration', 0.05)) };
-  const from = r3(numOr(a.in, 0, 'in', 0));
+  const number = (name, usual) => fieldOr(a, name, 'overlay', usual);
+  if (media.kind === 'image') return { in: 0, duration: r3(number('duration', 3)) };
+  const from = r3(number('in', 0));
   const left = media.duration > 0 ? media.duration - from : Infinity;
   if (left <= 0.05)
     fail(`"in" is past the end of "${media.name}" (${fmt(media.duration)} s long).`);
-  const duration = numOr(a.duration, Math.min(left, OVERLAY_LEN_DEFAULT), 'duration', 0.05);
+  const duration = number('duration', Math.min(left, OVERLAY_LEN_DEFAULT));
   if (duration > left + 0.01)
     fail(
       `"${media.name}" has only ${fmt(left)} s after ${fmt(from)} s. Use a shorter duration or an earlier "in".`,
@@ -132,9 +137,9 @@ function addOverlay(project, a) {
   const mode = a.mode ?? 'full';
   if (!M.OVERLAY_MODES.some(({ id }) => id === mode))
     fail(`Unknown overlay mode "${mode}". Modes: ${idsOf(M.OVERLAY_MODES)}.`);
-  const start = r3(numOr(a.start, 0, 'start', 0));
+  const start = r3(fieldOr(a, 'start', 'overlay', 0));
   const part = overlayPart(media, a);
-  const volume = numOr(a.volume, 0, 'volume', 0, 9);
+  const volume = fieldOr(a, 'volume', 'overlay', 0);
   const track = placeOn(project, 'video', a.track, start, part.duration);
   const id = M.uid('o');
   (project.overlays ??= []).push({
@@ -160,12 +165,9 @@ function addShape(project, a) {
       'Give the shape\'s size: "w" and "h" as fractions of the frame width and height (for example {"w": 0.8, "h": 0.3}).',
     );
   const { id, track } = M.addShape(project, {
-    kind: a.kind,
-    w: num(a.w, 'w', 0.005, 4),
-    h: num(a.h, 'h', 0.005, 4),
-    start: r3(numOr(a.start, 0, 'start', 0)),
-    duration: r3(numOr(a.duration, 3, 'duration', 0.05)),
-    ...pick(a, ['track', 'radius', 'fill', 'stroke', 'x', 'y', 'scale', 'rotation', 'opacity']),
+    ...checkedNumbers('shape', a),
+    start: r3(fieldOr(a, 'start', 'shape', 0)),
+    duration: r3(fieldOr(a, 'duration', 'shape', 3)),
   });
   return { id, track };
 }
@@ -174,7 +176,7 @@ function addShape(project, a) {
 
 function adjustFields(a) {
   const fields = {};
-  if (!isMissing(a.strength)) fields.strength = num(a.strength, 'strength', 0, 1);
+  if (!isMissing(a.strength)) fields.strength = readField('strength', 'adjust', a.strength);
   if (a.filter === undefined) return fields;
   const { filter } = a;
   if (filter === null || filter === 'none' || filter.id === 'none')
@@ -194,8 +196,8 @@ function changeAdjustment(project, id, a) {
 
 function addAdjustment(project, a) {
   const id = M.addAdjustment(project, {
-    start: r3(numOr(a.start, 0, 'start', 0)),
-    duration: r3(numOr(a.duration, 3, 'duration', 0.05)),
+    start: r3(fieldOr(a, 'start', 'adjust', 0)),
+    duration: r3(fieldOr(a, 'duration', 'adjust', 3)),
     track: a.track,
   });
   changeAdjustment(project, id, a);
@@ -225,7 +227,7 @@ function trimClip(project, clip, { in: from = clip.in, out: to = clip.out }) {
   const media = M.findMedia(project, clip.media);
   const part = partOf(media ?? {}, { in: from, out: to });
   const pull = (edge, name) => {
-    const at = M.itemStart(project, clip.id) + (part[name] - clip.in) / (clip.speed || 1);
+    const at = M.itemStart(project, clip.id) + (part[name] - clip.in) / speedOf(clip);
     if (part[name] !== clip[name]) M.trimItem(project, clip.id, { [edge]: at });
   };
   // The edge that makes room goes first.
@@ -247,7 +249,8 @@ function checkFields(type, item, fields) {
 
 export function setItem(project, args) {
   const { type, item } = itemFor(project, args.id, true);
-  const { id, fontList, ...fields } = type === 'title' ? fontArgs(args) : args;
+  const { id, fontList, ...given } = type === 'title' ? fontArgs(args) : args;
+  const fields = checkedNumbers(type, given);
   if (type === 'clip' && (!isMissing(fields.in) || !isMissing(fields.out))) {
     trimClip(project, item, fields);
     delete fields.in;
@@ -258,11 +261,6 @@ export function setItem(project, args) {
   checkFields(type, item, fields);
   checkCropMask(fields);
   checkLabel(fields.label, 'A label is a number from 0 to 11 (or null for none).');
-  for (const name of ['speed', 'volume', ...SPARE_FIELDS])
-    if (!isMissing(fields[name])) {
-      const { min, max } = ITEM_FIELDS[name];
-      fields[name] = num(fields[name], name, min, max);
-    }
   for (const [name, set] of Object.entries(OWN_SETTERS)) {
     if (fields[name] === undefined) continue;
     // A direction given with the soft edge is set together with it.

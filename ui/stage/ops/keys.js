@@ -2,10 +2,10 @@
 import * as M from '../model.js';
 import { removeKey, setEase, setKey } from '../keyframes.js';
 import { EASES, PRESETS, presetDefaults } from '../motion.js';
-import { ITEM_FIELDS } from '../model/item-fields.js';
+import { ITEM_FIELDS, rangeOf, readNumber } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
 import { vfxKeyParam, vfxKeyProps } from '../vfx.js';
-import { checkEase, fail, fmt, isMissing, itemFor, keyProp, keyTime, num, op } from './args.js';
+import { checkEase, fail, fmt, isMissing, itemFor, keyProp, keyTime, op } from './args.js';
 
 const BLURRED = ['clip', 'overlay', 'adjust'];
 
@@ -26,23 +26,25 @@ function vfxRange({ item }, prop) {
 }
 
 /** The lowest and highest value of a key. */
-function rangeOf(found, prop) {
+function keyRange(found, prop) {
   const { type, item } = found;
   if (type === 'sound' && prop !== 'volume') fail('A sound only has volume keyframes.');
   if (prop === 'blur' && (!BLURRED.includes(type) || item.nest))
     fail('Only clips, pictures and adjustment layers can blur. Text is never blurred.');
   if (/^v(look|over)\./.test(prop)) return vfxRange(found, prop);
-  const { label, kinds, min, max, spare } = ITEM_FIELDS[prop];
+  const { label, kinds, spare } = ITEM_FIELDS[prop];
   if (spare && !kinds.includes(type)) fail(`This item can not have "${label}".`);
-  return prop === 'volume' || (spare && prop !== 'blur') ? { min, max } : {};
+  // Over time, what is never nothing can grow out of nothing.
+  const [min, max] = rangeOf(prop);
+  return { min: Math.min(min, 0), max };
 }
 
 function addKey(project, a) {
   const found = itemFor(project, a.id, true);
   const prop = keyProp(a.prop);
-  const { min, max } = rangeOf(found, prop);
+  const { min, max } = keyRange(found, prop);
   const t = keyTime(project, found, a);
-  const v = num(a.v, 'v', min, max);
+  const v = readNumber(a.v, 'v', min, max);
   if (!isMissing(a.ease)) checkEase(a.ease);
   const key = setKey(found.item, prop, t, v, a.ease ?? undefined);
   return { id: a.id, prop, key, keys: found.item.keys[prop].length };

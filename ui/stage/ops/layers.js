@@ -2,7 +2,19 @@
 import * as M from '../model.js';
 import { mainTrack } from '../model/layers.js';
 import { isPlain } from '../model/numbers.js';
-import { ANY, fail, fmt, isMissing, itemFor, num, numOr, op, r3, timeOf } from './args.js';
+import {
+  ANY,
+  checkedNumbers,
+  fail,
+  fmt,
+  isMissing,
+  itemFor,
+  num,
+  numOr,
+  op,
+  r3,
+  timeOf,
+} from './args.js';
 
 const needId = (id) => (isMissing(id) ? fail('Say which layer ("id").') : id);
 const needLayer = (project, id) => M.trackById(project, id) ?? fail(`There is no layer "${id}".`);
@@ -107,7 +119,7 @@ function insertItems(project, a) {
   if (!isMissing(a.item)) {
     if (!isPlain(a.item)) fail('"item" is an object {type, ...fields}.');
     const { type, ...item } = a.item;
-    return M.insertItems(project, { type, item }, a.track, at);
+    return M.insertItems(project, { type, item: checkedNumbers(type, item) }, a.track, at);
   }
   if (!Array.isArray(a.items) || !a.items.length)
     fail('Give "items": the ids of the items to put there.');

@@ -2,6 +2,7 @@
 import * as M from '../model.js';
 import { resolveFit } from '../model/fit.js';
 import { nestFit } from '../model/nests.js';
+import { readField } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
 import { changeTransition } from '../transition-sound.js';
 import { LOOKS, OVERLAYS } from '../vfx.js';
@@ -65,14 +66,18 @@ function setBlur(project, a) {
   const id = itemOf(a);
   itemFor(project, id, true);
   if (isMissing(a.amount)) fail('Give "amount": 0 (no blur) to 1 (strongest).');
-  return { id, blur: M.setBlur(project, id, num(a.amount, 'amount', 0, 1)).blur ?? 0 };
+  return {
+    id,
+    blur: M.setBlur(project, id, readField('blur', null, a.amount, 'amount')).blur ?? 0,
+  };
 }
 
 function setBlurEdge(project, a) {
   const id = itemOf(a);
   itemFor(project, id, true);
   if (isMissing(a.amount)) fail('Give "amount": 0 (hard edge) to 1 (strongest fade).');
-  const item = M.setBlurEdge(project, id, num(a.amount, 'amount', 0, 1), a.dir ?? undefined);
+  const amount = readField('blurEdge', null, a.amount, 'amount');
+  const item = M.setBlurEdge(project, id, amount, a.dir ?? undefined);
   return {
     id,
     blurEdge: item.blurEdge ?? 0,

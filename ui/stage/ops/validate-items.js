@@ -14,7 +14,6 @@ import {
 import { cleanSfxName } from '../model/clean-members.js';
 import { titleFontOf, titleFontProblem } from '../model/fonts.js';
 import { findMedia, findNest } from '../model/items.js';
-import { SPEED_MAX, SPEED_MIN } from '../model/limits.js';
 import { isPlain } from '../model/numbers.js';
 import { transitionDef, transitionProblem } from '../transitions.js';
 import { fmt, fontMissing } from './args.js';
@@ -178,19 +177,9 @@ export function itemProblems(raw, project) {
     const { type, item, where } = entry;
     const label = LABELS[type];
     add.when(
-      given(item.speed) && !isNumber(item.speed, SPEED_MIN, SPEED_MAX),
-      where,
-      `${label} speed must be 0.1 to 8.`,
-    );
-    add.when(
       given(item.label) && !(Number.isInteger(item.label) && isNumber(item.label, 0, 11)),
       where,
       'A label is a number from 0 to 11.',
-    );
-    add.when(
-      given(item.volume) && !isNumber(item.volume, 0, 9),
-      where,
-      `${label} volume must be 0 to 9 (0 to 900 %).`,
     );
     const mask = item.mask?.shape;
     add.when(given(mask) && !MASK_SHAPES.includes(mask), where, `Unknown mask shape "${mask}".`);

@@ -10,7 +10,7 @@ import {
   TEXT_FX,
 } from '../model/catalog.js';
 import { FX_KEYS } from '../model/effect-kinds.js';
-import { ITEM_FIELDS, SPARE_FIELDS } from '../model/item-fields.js';
+import { ITEM_FIELDS, numbersOf, SPARE_FIELDS } from '../model/item-fields.js';
 import { ITEM_TYPES } from '../model/items.js';
 import { isPlain } from '../model/numbers.js';
 import { presetById, SIDES } from '../motion.js';
@@ -76,10 +76,21 @@ export function colourProblems(raw, project) {
   return problems;
 }
 
-/** Effects that are numbers, such as blur. */
+/** Numbers that reading would bring back into their range, or leave out. */
 export function numberProblems(raw) {
   const { problems, add } = report();
   for (const { type, item, where } of writtenItems(raw, ITEM_TYPES)) {
+    for (const name of numbersOf(type).filter((one) => !SPARE_FIELDS.includes(one))) {
+      if (!given(item[name])) continue;
+      const { holds, mul, wrong } = ITEM_FIELDS[name];
+      const range = holds ? `${holds[0]} to ${holds[1]}` : 'a number';
+      const percents = holds && mul === 100 ? ` (${holds[0] * 100} to ${holds[1] * 100} %)` : '';
+      add.when(
+        !isNumber(item[name], ...(holds ?? [])),
+        where,
+        wrong ?? `${LABELS[type]} ${name} must be ${range}${percents}.`,
+      );
+    }
     for (const name of SPARE_FIELDS) {
       const { label, kinds, min, max, only, wrong } = ITEM_FIELDS[name];
       const also = name === 'blurEdge' && given(item.blurEdgeDir);
@@ -220,12 +231,7 @@ export function vfxProblems(raw) {
 export function adjustProblems(raw, project) {
   const { problems, add } = report();
   for (const { item, where } of written(raw, 'adjust')) {
-    const { strength, duration, filter, track } = item;
-    add.when(
-      given(strength) && !isNumber(strength, 0, 1),
-      where,
-      "An adjustment layer's strength must be 0 to 1.",
-    );
+    const { duration, filter, track } = item;
     add.when(given(duration) && !(duration > 0), where, 'Adjustment layer has no length.');
     add.when(
       given(filter) && filter.id !== 'none' && !filterDef(filter.id),
