@@ -52,15 +52,18 @@ bool may_follow(const fs::path& link, const fs::path& home) {
 
 }  // namespace
 
-bool is_own(const fs::path& folder, const fs::path& path) {
+std::optional<fs::path> link_on(const fs::path& folder, const fs::path& path) {
   const auto way = way_to(folder, path);
-  fs::path at = folder;
-  return way && std::ranges::none_of(
-                    *way, [&](const fs::path& part) { return part != "." && is_link(at /= part); });
+  if (!way) return path;  // it leads out without one
+  fs::path at;
+  for (const auto& part : *way) {
+    if (part != "." && is_link(folder / (at /= part))) return at;
+  }
+  return std::nullopt;
 }
 
 std::vector<fs::path> entries(const fs::path& folder, const fs::path& path) {
-  return is_own(folder, path) ? ovr::entries(folder / path) : std::vector<fs::path>();
+  return link_on(folder, path) ? std::vector<fs::path>() : ovr::entries(folder / path);
 }
 
 std::error_code make(const fs::path& folder, const fs::path& path) {
@@ -81,7 +84,7 @@ std::error_code make(const fs::path& folder, const fs::path& path) {
 std::error_code remove(const fs::path& folder, const fs::path& path) {
   const auto way = way_to(folder, path);
   if (!way || *way == ".") return std::make_error_code(std::errc::invalid_argument);
-  if (!is_own(folder, way->parent_path().empty() ? "." : way->parent_path())) return kLeadsAway;
+  if (way->has_parent_path() && link_on(folder, way->parent_path())) return kLeadsAway;
   std::error_code error;
   fs::remove_all(folder / *way, error);
   return error;

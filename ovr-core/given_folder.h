@@ -12,8 +12,10 @@
 // it. `path` lies below it, whole or relative to it.
 namespace ovr::given {
 
-// Whether no part of the path below the folder is a link. What is missing is none.
-bool is_own(const std::filesystem::path& folder, const std::filesystem::path& path);
+// The first part of the path below the folder that is a link, relative to the folder. What is
+// missing is none.
+std::optional<std::filesystem::path> link_on(const std::filesystem::path& folder,
+                                             const std::filesystem::path& path);
 
 // What lies in a folder below it; nothing behind a link.
 std::vector<std::filesystem::path> entries(const std::filesystem::path& folder,

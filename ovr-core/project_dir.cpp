@@ -42,11 +42,11 @@ fs::path ProjectDir::in_luts(std::string_view look_id) const {
 }
 
 Result<fs::path> ProjectDir::own_place(const fs::path& path) const {
-  if (given::is_own(folder_, path)) return path;
+  const auto link = given::link_on(folder_, path);
+  if (!link) return path;
   return fail(
-      "\"" + to_utf8(path.lexically_relative(folder_).begin()->string()) +
-      "\" in the project's folder is a link, or has one in it, that leads elsewhere. Remove "
-      "the link and try again.");
+      "\"" + to_utf8(link->string()) +
+      "\" in the project's folder is a link that leads elsewhere. Remove it and try again.");
 }
 
 fs::path ProjectDir::own(const fs::path& file) const {

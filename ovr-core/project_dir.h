@@ -49,9 +49,10 @@ class ProjectDir {
   Result<void> make(const std::filesystem::path& below,
                     const std::string& failed = "Could not make the preview folder.") const;
 
- private:
+  // A path below the project; a sentence where a link on it leads elsewhere.
   Result<std::filesystem::path> own_place(const std::filesystem::path& path) const;
 
+ private:
   std::filesystem::path folder_;
 };
 

@@ -9,7 +9,6 @@
 #include "app/projects/update.h"
 #include "ovr-auto/style/analyse.h"
 #include "ovr-core/files.h"
-#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/names.h"
 #include "ovr-core/random.h"
@@ -121,11 +120,9 @@ Marker::~Marker() {
 
 Result<Folder> ref_dir(const ProjectDir& project, std::string_view id) {
   if (!id_ok(id)) return fail("This reference id is not valid.");
-  const Folder folder{project.references_dir() / id};
-  if (!given::is_own(project.path(), folder.path)) {
-    return fail("The folder of this video is a link that leads elsewhere. Remove the link first.");
-  }
-  return folder;
+  auto folder = project.own_place(project.references_dir() / id);
+  if (!folder) return fail(folder.error());
+  return Folder{std::move(*folder)};
 }
 
 Result<Folder> existing(const ProjectDir& project, std::string_view id) {

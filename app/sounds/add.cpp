@@ -153,6 +153,12 @@ void make_one(const Tools& tools, const fs::path& pack, Plan& one, const Cancel&
   }
 }
 
+// A file itself: a link could lead to any text of the person's.
+bool is_plain(const fs::path& path) {
+  std::error_code ignored;
+  return fs::symlink_status(path, ignored).type() == fs::file_type::regular;
+}
+
 // Takes away what no longer belongs to the pack; answers how many sounds that were.
 std::uint64_t clean(const fs::path& folder, const Pack& pack) {
   std::set<std::string> files;
@@ -160,11 +166,11 @@ std::uint64_t clean(const fs::path& folder, const Pack& pack) {
   std::uint64_t removed = 0;
   for (const auto& path : entries(folder)) {
     const std::string name = path.filename().string();
-    std::error_code ignored;
-    const bool plain = fs::symlink_status(path, ignored).type() == fs::file_type::regular;
-    if (!plain || files.contains(name) || !(name.ends_with(".mp3") || name.starts_with('.')))
+    if (!is_plain(path) || files.contains(name) ||
+        !(name.ends_with(".mp3") || name.starts_with('.')))
       continue;
     removed += !name.starts_with('.');
+    std::error_code ignored;
     fs::remove(path, ignored);
   }
   return removed;
@@ -254,8 +260,8 @@ Result<Added> add_pack(const Tools& tools, const fs::path& root, const fs::path&
   if (pack.items.empty()) return fail("None of the files in this folder could be read as sounds.");
   for (const auto& text : find_texts(folder)) {
     const std::string name = last_part(text);
-    if (fs::copy_file(text, place / name, fs::copy_options::overwrite_existing, error) &&
-        !pack.license) {
+    fs::remove(place / name, error);
+    if (fs::copy_file(text, place / name, error) && !pack.license) {
       pack.license = name;
     }
   }
@@ -283,7 +289,7 @@ std::vector<fs::path> find_texts(const fs::path& folder) {
     const bool fits = (license || lower.starts_with("readme")) && name.size() <= 100 &&
                       !name.contains('\\') &&
                       std::ranges::find(kinds, extension_of(path)) != std::end(kinds) &&
-                      is_file(path) && fs::file_size(path, error) <= kTextMax;
+                      is_plain(path) && fs::file_size(path, error) <= kTextMax;
     if (fits) texts.emplace_back(license ? 0 : 1, path);
   }
   std::ranges::sort(texts);

@@ -38,7 +38,7 @@ TEST(GivenFolder, NothingBehindALinkIsListedMadeOrRemoved) {
   given.link("../mine", "cache");
   given.link("../../mine", "deep/cache");
   for (const char* way : {"cache", "deep/cache"}) {
-    EXPECT_FALSE(is_own(given.folder, way)) << way;
+    EXPECT_EQ(link_on(given.folder, fs::path(way) / "a.png"), way);
     EXPECT_TRUE(entries(given.folder, way).empty()) << way;
     EXPECT_TRUE(make(given.folder, way)) << way;
     EXPECT_TRUE(make(given.folder, fs::path(way) / "new")) << way;
