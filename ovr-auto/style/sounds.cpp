@@ -6,14 +6,16 @@
 #include <numbers>
 #include <numeric>
 
+#include "ovr-auto/beats.h"
 #include "ovr-auto/sound.h"
 #include "ovr-auto/style/numbers.h"
 
 namespace ovr::style {
 namespace {
 
-constexpr double kStep = 0.01;  // seconds that one value of a curve stands for
 constexpr int kWindow = Sound::kRate / 100;
+// Seconds that one value of a curve stands for.
+constexpr double kStep = static_cast<double>(kWindow) / Sound::kRate;
 
 using Curve = std::vector<double>;
 
@@ -83,10 +85,6 @@ Speech speech_pauses(std::span<const float> samples) {
   return speech;
 }
 
-struct Tempo {
-  double period = 0, phase = 0, sure = 0;  // beats come at phase + k * period, in seconds
-};
-
 // Where the sound grows.
 Curve onsets(const Curve& envelope) {
   const std::size_t n = envelope.size();
@@ -98,77 +96,46 @@ Curve onsets(const Curve& envelope) {
   return smooth;
 }
 
-// The beats that hit most of the onsets, near a first guess of their period.
-Tempo best_beats(const Curve& onsets, double guess) {
-  Tempo best;
-  double most = -1;
-  const int steps = static_cast<int>(guess * 0.03 / 0.0002 + 1e-6);
-  for (int i = 0; i <= steps; ++i) {
-    const double period = guess * 0.985 + i * 0.0002;
-    for (int j = 0; j * kStep < period; ++j) {
-      double score = 0;
-      for (double t = j * kStep;; t += period) {
-        const auto at = static_cast<std::size_t>(std::llround(t / kStep));
-        if (at >= onsets.size()) break;
-        score += onsets[at];
-      }
-      if (score <= most) continue;
-      most = score;
-      best = {period, j * kStep, 0};
-    }
-  }
-  return best;
-}
-
-std::optional<Tempo> tempo_from_env(const Curve& envelope) {
+// How steady the bass of music is, from 0 to 1; speech and noise have hardly any.
+double steadiness(const Curve& envelope) {
   constexpr int kShortest = 30, kLongest = 100;  // from 200 to 60 beats a minute
-  if (envelope.size() < 400) return {};
-  const Curve smooth = onsets(envelope);
-  Curve centred = smooth;
+  if (envelope.size() < 400) return 0;
+  Curve centred = onsets(envelope);
   const double mean =
-      std::accumulate(smooth.begin(), smooth.end(), 0.0) / static_cast<double>(smooth.size());
+      std::accumulate(centred.begin(), centred.end(), 0.0) / static_cast<double>(centred.size());
   for (double& value : centred) value -= mean;
   const double energy = std::inner_product(centred.begin(), centred.end(), centred.begin(), 0.0);
-  if (energy <= 0) return {};
+  if (energy <= 0) return 0;
 
   // How alike the sound is to itself a while later.
-  Curve alike(kLongest + 1);
+  double most = 0;
   for (int lag = kShortest; lag <= kLongest; ++lag) {
-    alike[static_cast<std::size_t>(lag)] =
-        std::inner_product(centred.begin(), centred.end() - lag, centred.begin() + lag, 0.0);
+    most = std::max(
+        most, std::inner_product(centred.begin(), centred.end() - lag, centred.begin() + lag, 0.0));
   }
-  const auto at = [&](int lag) { return alike[static_cast<std::size_t>(lag)]; };
-  int lag = kShortest;
-  for (int i = kShortest; i <= kLongest; ++i) {
-    if (at(i) >= at(lag)) lag = i;
-  }
-  if (at(lag) <= 0) return {};
-  for (int i = kShortest; i <= kLongest; ++i) {
-    const bool peak =
-        (i == kShortest || at(i) >= at(i - 1)) && (i == kLongest || at(i) >= at(i + 1));
-    if (!peak || at(i) < 0.75 * at(lag)) continue;
-    lag = i;  // the shortest of equally good ones is the beat; the others are bars
-    break;
-  }
-  double finer = 0;
-  if (lag > kShortest && lag < kLongest) {
-    const double bend = at(lag + 1) + at(lag - 1) - 2 * at(lag);
-    if (bend < 0) finer = (at(lag - 1) - at(lag + 1)) * 0.5 / bend;
-  }
-  Tempo tempo = best_beats(smooth, (lag + finer) * kStep);
-  tempo.sure = std::clamp(at(lag) / energy, 0.0, 1.0);
-  return tempo;
+  return std::min(most / energy, 1.0);
 }
 
-std::optional<Sheet::CutsOnBeat> cuts_on_beat(std::span<const double> cuts, const Tempo& tempo) {
+beats::Map beats_of(std::span<const float> samples) {
+  beats::Listener listener;
+  listener.add(samples);
+  return listener.finish();
+}
+
+std::optional<Sheet::CutsOnBeat> cuts_on_beat(std::span<const double> cuts,
+                                              const std::vector<double>& beats, double period) {
   if (cuts.size() < 4) return {};
   const auto all = static_cast<double>(cuts.size());
   std::vector<double> offsets;
-  std::vector<int> bins;  // of 20 ms
+  std::vector<int> numbers;  // of the beats that the cuts are nearest to
+  std::vector<int> bins;     // of 20 ms
   for (const double t : cuts) {
-    const double beats = std::round((t - tempo.phase) / tempo.period);
-    offsets.push_back(t - (tempo.phase + tempo.period * beats));
-    bins.push_back(static_cast<int>(std::lround((offsets.back() + tempo.period) / 0.02)));
+    const auto next = std::ranges::lower_bound(beats, t);
+    const bool earlier = next == beats.end() || (next != beats.begin() && t - next[-1] < *next - t);
+    const auto nearest = earlier ? next - 1 : next;
+    offsets.push_back(t - *nearest);
+    numbers.push_back(static_cast<int>(nearest - beats.begin()));
+    bins.push_back(static_cast<int>(std::lround((offsets.back() + period) / 0.02)));
   }
   // The offset that most cuts share.
   const auto near = [&](int bin) {
@@ -179,7 +146,7 @@ std::optional<Sheet::CutsOnBeat> cuts_on_beat(std::span<const double> cuts, cons
 
   Sheet::CutsOnBeat found;
   std::vector<double> followers;
-  std::vector<int> beats;  // between two cuts
+  std::vector<int> between;  // beats, of two cuts
   // Cuts lie on frames, whose seconds are hardly ever exact.
   const auto hits =
       std::ranges::count_if(offsets, [](double offset) { return std::abs(offset) <= 0.05 + 1e-9; });
@@ -188,13 +155,13 @@ std::optional<Sheet::CutsOnBeat> cuts_on_beat(std::span<const double> cuts, cons
     if (!follows(i)) continue;
     followers.push_back(offsets[i]);
     if (i == 0 || !follows(i - 1)) continue;
-    const auto between = static_cast<int>(std::lround((cuts[i] - cuts[i - 1]) / tempo.period));
-    if (between >= 1 && between <= 16) beats.push_back(between);
+    const int count = numbers[i] - numbers[i - 1];
+    if (count >= 1 && count <= 16) between.push_back(count);
   }
   found.offset = median(followers);
   found.follow = static_cast<double>(followers.size()) / all;
-  if (followers.size() > 3 && !beats.empty()) {
-    const auto [fewest, most] = std::ranges::minmax(beats);
+  if (followers.size() > 3 && !between.empty()) {
+    const auto [fewest, most] = std::ranges::minmax(between);
     found.every_beats = {fewest, most};
   }
   return found;
@@ -227,10 +194,12 @@ std::optional<Sheet::Sound> measure_sound(const Sound& sound, std::span<const do
   }
 
   const auto bass = passed(passed(sound.samples, Pass::Low, 120), Pass::Low, 120);
-  const auto tempo = tempo_from_env(envelope(bass));
-  if (tempo && tempo->sure >= 0.25) {
-    found.music = {60 / tempo->period, tempo->phase, std::min(tempo->sure + 0.3, 0.95),
-                   cuts_on_beat(cuts, *tempo)};
+  const double steady = steadiness(envelope(bass));
+  if (steady < 0.25) return found;
+  const auto music = beats_of(sound.samples);
+  if (music.bpm && !music.beats.empty()) {
+    found.music = {*music.bpm, music.beats.front(), std::min(steady + 0.3, 0.95),
+                   cuts_on_beat(cuts, music.beats, 60 / *music.bpm)};
   }
   return found;
 }

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "ovr-auto/beats.h"
 #include "ovr-auto/style/sheet.h"
 #include "ovr-core/proc.h"
 #include "ovr-core/tools.h"
@@ -12,7 +13,7 @@ namespace ovr::style {
 
 // What a video sounds like, mono and from its beginning.
 struct Sound {
-  static constexpr int kRate = 16000;  // samples a second
+  static constexpr int kRate = beats::kRate;  // samples a second
   std::vector<float> samples;
   std::optional<double> lufs;
 };

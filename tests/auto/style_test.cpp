@@ -95,11 +95,11 @@ TEST(Style, AllThatAVideoHas) {
   const std::string fade = lasting(3, kStars + "," + closer) + ",format=yuv420p,setsar=1[f];" +
                            lasting(4, kBars) + ",format=yuv420p,setsar=1[g];" +
                            "[f][g]xfade=duration=0.8:offset=2.2,trim=duration=6";
-  // The beat begins late, and the sound with it.
-  const Reference reference(join({lasting(3, kHills), lasting(2, kStars), fade,
-                                  "color=0x2050C0:s=320x180:r=30:d=1.5", lasting(3.5, kHills)}),
-                            "aevalsrc='if(lt(mod(t,0.5),0.05),0.8*sin(2*PI*60*t),0)':d=15.75",
-                            0.25);
+  // The beat begins late, and the sound with it. Between two beats comes a softer one.
+  const Reference reference(
+      join({lasting(3, kHills), lasting(2, kStars), fade, "color=0x2050C0:s=320x180:r=30:d=1.5",
+            lasting(3.5, kHills)}),
+      "aevalsrc='lt(mod(t,0.3),0.05)*if(lt(mod(t,0.6),0.3),0.8,0.7)*sin(2*PI*60*t)':d=15.75", 0.2);
   const VideoInfo info{30, 16, 320, 180};
   const auto sheet = reference.analysed(info);
   ASSERT_TRUE(sheet) << sheet.error();
@@ -119,9 +119,9 @@ TEST(Style, AllThatAVideoHas) {
   ASSERT_EQ((*sheet)["titles"].size(), 1u);
   expect_colour((*sheet)["titles"][0]["colour"], 0x2050C0);
   const Json& sound = (*sheet)["sound"];
-  EXPECT_NEAR(sound["bpm"], 120, 0.3);
-  EXPECT_NEAR(sound["beatPhase"], 0.25, 0.02);
-  EXPECT_EQ(sound["cutsOnBeat"], 0.0);
+  EXPECT_NEAR(sound["bpm"], 100, 0.3);
+  EXPECT_NEAR(sound["beatPhase"], 0.2, 0.02);
+  EXPECT_EQ(sound["cutsOnBeat"], 0.4);
   EXPECT_TRUE(sound["loudness"].is_number());
   EXPECT_EQ((*sheet)["note"], "the fast cuts");
   EXPECT_THAT(
