@@ -49,7 +49,10 @@ std::string note_told(const Json& reference) {
 std::string summary_told(const Json& reference) {
   const Json& summary = value(reference, "summary");
   if (summary.is_string()) return told(reference, "summary");
-  if (s(reference, "state") == "ready") return {};
+  const std::string state = s(reference, "state"), error = told(reference, "error");
+  if (state == "ready") return {};
+  if (state == "missing") return "Its files are gone: ask the person to add the video again.";
+  if (state == "failed" && !error.empty()) return "It did not work: " + error;
   return "Not analysed yet: ask the person to press Analyse in the Za-Rerezav tab.";
 }
 

@@ -153,7 +153,10 @@ Json transitions(const std::vector<Json>& sheets, Json& why) {
 
 // How much closer every other clip has to be, when the videos jump at enough of their cuts.
 std::optional<double> punch(const std::vector<Json>& sheets, Json& why) {
-  const double share = mean(numbers(parts_of(sheets, "motion"), "punchInShare")).value_or(0);
+  // A video without such cuts says nothing against those that have them.
+  Numbers shares = numbers(parts_of(sheets, "motion"), "punchInShare");
+  std::erase_if(shares, [](double one) { return one <= 0; });
+  const double share = mean(shares).value_or(0);
   Numbers jumps = numbers(all_in(sheets, "pace", "cuts"), "punch");
   std::erase_if(jumps, [](double jump) { return jump <= 0; });
   if (share < 0.25 || jumps.empty()) return std::nullopt;

@@ -259,12 +259,13 @@ test('zarerezav_brief finds the project and tells each reference', async () => {
     note: ' Pace ',
     frames,
   };
+  const link = { id: 'r-2', name: 'Clip', state: 'failed', error: 'This video is private.' };
   const { text, asked } = await call(
     'zarerezav_brief',
     {},
     {
       'project.list': [{ id: 'p-1' }, { id: 'p-2' }],
-      'reference.list': ({ projectId }) => (projectId === 'p-2' ? [reference] : []),
+      'reference.list': ({ projectId }) => (projectId === 'p-2' ? [reference, link] : []),
     },
   );
   assert.equal(asked.length, 4);
@@ -276,7 +277,8 @@ test('zarerezav_brief finds the project and tells each reference', async () => {
     text,
     /\n- r-1 "Ad 8\. Delete" \(ready, 13 s\): note: Pace\n  \n  key frames: \/f1 \(cut\); /,
   );
-  assert.match(text, /\/f15 \(cut\) and 2 more \(reference_get\)\n$/);
+  assert.match(text, /\/f15 \(cut\) and 2 more \(reference_get\)\n\n- r-2/);
+  assert.match(text, /\n  It did not work: This video is private\.\n$/);
 });
 
 test('reference_get shows key frames spread evenly, as PNG pictures that fit', async () => {

@@ -41,7 +41,8 @@ Json suggested(const char* sheet, const Json& project = Json::object()) {
       "x\nexport const CAPTION_LOOK = {\n  \"bold-pop\": { size: 0.08 },\n  clean: { size: 0.06, "
       "a: 1 "
       "},\n};\n  other: { size: 9 }";
-  return suggest({*parse_json(sheet)}, project, looks);
+  const Json calm = {{"motion", {{"punchInShare", 0}}}, {"captions", {{"present", false}}}};
+  return suggest({*parse_json(sheet), calm}, project, looks);
 }
 
 TEST(References, SuggestWhatTheyDo) {

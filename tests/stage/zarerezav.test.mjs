@@ -111,6 +111,7 @@ test('"Analyse" says what it waits for', () => {
     [[done, card(note, failed)], 'Fix or remove the video that did not work first.'],
     [[done], 'Every video is analysed.'],
     [[done, card(note, copied)], ''],
+    [[card('', failed), card(note, copied)], ''],
   ])
     assert.equal(analyseWhy(cards, false), why);
 });

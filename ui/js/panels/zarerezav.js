@@ -304,6 +304,14 @@ export function zarerezavPanel(S, ctx) {
 
   // --- Buttons -----------------------------------------------------------------------------------------------
 
+  // What was said of the last thing goes when the next one is done.
+  const next = ({ type, target }) => {
+    if (type === 'click' && !target.closest('button')) return;
+    kept.said = null;
+    paintSaid();
+  };
+  root.addEventListener('click', next, true);
+  root.addEventListener('input', next);
   section.addEventListener('click', ({ target }) => {
     const button = target.closest('button');
     const at = [...section.querySelectorAll('button')].indexOf(button);

@@ -7,7 +7,7 @@ import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { mainLock } from '../tracks.js';
 import { confirmDialog, toast } from '../ui.js';
-import { lookWords, readyIds, whyFor } from './zarerezav-model.js';
+import { lookWords, readyIds, unbroken, whyFor } from './zarerezav-model.js';
 import { cardsOf, loadSuggest } from './zarerezav-run.js';
 
 const GRADE = ['exposure', 'contrast', 'saturation', 'temperature', 'tint'];
@@ -21,7 +21,7 @@ const mediaOf = (S) => [...new Set(S.project.clips.map(({ media }) => media).fil
 /** Asks with sentences, which may come from a stranger's file, and something `extra` below them. */
 function ask(title, sentences, okLabel, extra = '') {
   const message = el('<div class="za-ask"><ul></ul></div>');
-  message.firstChild.append(...sentences.map((text) => textEl('li', text)));
+  message.firstChild.append(...sentences.map((text) => textEl('li', unbroken(text))));
   message.append(extra, textEl('p', 'You can undo this.', 'muted'));
   return confirmDialog({ title, message, okLabel });
 }

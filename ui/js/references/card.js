@@ -16,6 +16,7 @@ import {
   sheetRows,
   stripFrames,
   summaryText,
+  unbroken,
 } from './zarerezav-model.js';
 import { removeCard, removeRef, retry, setNote, stopCard } from './zarerezav-run.js';
 
@@ -46,7 +47,7 @@ function openFrame(frame, url) {
 function rowOf({ title, lines, swatches = [], plain }) {
   const row = el('<section></section>');
   if (!plain) row.append(textEl('h4', title));
-  row.append(...lines.map((text) => textEl('p', text, plain ? 'muted' : '')));
+  row.append(...lines.map((text) => textEl('p', unbroken(text), plain ? 'muted' : '')));
   if (!swatches.length) return row;
   const colours = el('<div class="za-colours"></div>');
   for (const colour of swatches) {
@@ -236,7 +237,7 @@ export function createCard(S, id, opened) {
     if (!typing) put(note, 'placeholder', PLACEHOLDERS[(position + tick) % PLACEHOLDERS.length]);
     paintNote();
     const told = state.ready || state.key === 'stale' ? facts?.summary : '';
-    putText(summary, summaryText(told, record.trimmed));
+    putText(summary, unbroken(summaryText(told, record.trimmed)));
     show(summary, !!told);
     paintDetails();
   }

@@ -119,7 +119,9 @@ export function cardState(record, facts, live) {
 export function analyseWhy(cards, running) {
   if (!cards.length) return 'Add a video first.';
   if (running) return '';
-  const bare = cards.flatMap(({ record }, i) => (noteOk(record.note) ? [] : [String(i + 1)]));
+  // A note would not help a video that did not work.
+  const needsNote = ({ record, state }) => !noteOk(record.note) && !BROKEN.includes(state.key);
+  const bare = cards.flatMap((card, i) => (needsNote(card) ? [String(i + 1)] : []));
   if (bare.length && cards.length === 1) return 'Write what to learn from this video first.';
   if (bare.length)
     return `Write what to learn from ${bare.length === 1 ? 'video' : 'videos'} ${inWords(bare)} first.`;
@@ -339,6 +341,9 @@ export const lookWords = (before, after) =>
     ['Colour strength', 'chroma', percent],
     ['Warmth', 'warmth', warmthWord],
   ].map(([name, key, say]) => [name, say(before?.[key]), say(after?.[key])]);
+
+/** Text for a place where lines break, but never between a number and its "%". */
+export const unbroken = (text) => String(text).replaceAll(' %', '\u00a0%');
 
 /** The summary of a card as sentences: with a capital letter and a full stop. */
 export function summaryText(summary, trimmed) {

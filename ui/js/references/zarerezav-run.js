@@ -56,19 +56,24 @@ export const toAnalyse = (S) =>
 
 // --- The project's list --------------------------------------------------------------------------------
 
+/** One undo step on the list. What was said of the last analysis may not hold any more. */
+function editList(S, label, change, key) {
+  results.delete(S.id);
+  S.edit(label, change, { key, src: SRC });
+  tell();
+}
+
 function addRecords(S, records) {
   const known = new Set(refsOf(S).map(({ id }) => id));
   const fresh = records.filter(({ id }) => !known.has(id));
   if (!fresh.length) return;
   const add = () => (S.root.references = [...refsOf(S), ...fresh]);
-  S.edit('Add video to Za-Rerezav', add, { src: SRC });
-  tell();
+  editList(S, 'Add video to Za-Rerezav', add);
 }
 
 function dropRecord(S, id) {
   const drop = () => (S.root.references = refsOf(S).filter((record) => record.id !== id));
-  S.edit('Remove video from Za-Rerezav', drop, { src: SRC });
-  tell();
+  editList(S, 'Remove video from Za-Rerezav', drop);
 }
 
 /** Notes facts in the record of a card; null takes one away. No undo step. */
@@ -94,8 +99,7 @@ export function setNote(S, id, text) {
   const record = refsOf(S).find((one) => one.id === id);
   if (!record || record.note === note) return;
   const change = () => (refsOf(S).find((one) => one.id === id).note = note);
-  S.edit('Edit Za-Rerezav note', change, { key: `ra-note:${id}`, src: SRC });
-  tell();
+  editList(S, 'Edit Za-Rerezav note', change, `ra-note:${id}`);
 }
 
 // --- What the program knows ------------------------------------------------------------------------------
@@ -495,6 +499,7 @@ export function attach(S) {
     known = refsOf(S).map(({ id }) => id);
     if (external) return void refreshFacts(S);
     if (!history) return;
+    results.delete(S.id);
     // A card that an undo takes away must leave no folder that fills one of the places.
     for (const id of before.filter((one) => !known.includes(one))) {
       forget(S, id);
