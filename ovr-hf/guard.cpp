@@ -141,6 +141,17 @@ Result<Args> check_args(const fs::path& folder, const Args& args) {
   return run;
 }
 
+bool changes(const Args& args) {
+  constexpr std::array<std::string_view, 3> makers = {"add", "tts", "remove-background"};
+  constexpr std::array<std::string_view, 3> switches = {"--write", "--apply", "--clear"};
+  constexpr std::array<std::string_view, 9> edits = {"move",      "trim", "split", "delete", "set",
+                                                     "duplicate", "ids",  "apply", "undo"};
+  if (args.empty()) return false;
+  return in(makers, args[0]) || std::ranges::any_of(args, [&](const std::string& one) {
+           return in(switches, name_of(one)) || (args[0] == "timeline" && in(edits, one));
+         });
+}
+
 fs::path normalize(const fs::path& path) {
   fs::path normal = path.root_path();
   for (const auto& part : path.relative_path()) {

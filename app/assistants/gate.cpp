@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/routes.h"
+#include "ovr-hf/guard.h"
 
 namespace ovr {
 namespace {
@@ -25,14 +26,21 @@ std::optional<std::string> unless(bool granted, std::string_view sentence) {
   return granted ? std::nullopt : std::optional<std::string>(sentence);
 }
 
+// What the renderer is asked to run.
+hf::guard::Args command_of(const Json& args) {
+  hf::guard::Args words;
+  for (const auto& one : list_in(args, "args")) {
+    words.push_back(one.is_string() ? one.get<std::string>() : to_text(one));
+  }
+  return words;
+}
+
 Access access_of(std::string_view method, const Json& args) {
   const RouteRow* row = find_route(method);
   if (!row) return Access::None;
   if (row->access == Access::Run) {
-    const Json* words = member(args, "args");
-    if (words && words->is_array() && !words->empty() && words->front() == "render") {
-      return Access::Render;
-    }
+    const auto words = command_of(args);
+    if (!words.empty() && words[0] == "render") return Access::Render;
   }
   // What reads by itself may be asked to put its result into the project.
   if (row->access == Access::Read && flag(args, "apply")) return Access::Edit;
@@ -62,7 +70,9 @@ std::optional<std::string> refusal(std::string_view method, const Json& args,
     case Access::Render:
       return unless(granted(settings, "allowRender"), kNoVideos);
     case Access::Run:
-      return unless(granted(settings, "allowRun"), kNoCommands);
+      if (!granted(settings, "allowRun")) return std::string(kNoCommands);
+      return unless(granted(settings, "allowEdit") || !hf::guard::changes(command_of(args)),
+                    kNoChanges);
   }
   return std::string(kNotForAssistants);
 }

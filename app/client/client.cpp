@@ -65,8 +65,10 @@ std::optional<Http> running_app(const Tools& tools) {
 }
 
 Client::Client(bool agent) : agent(agent), tools_(discover()) {}
+Client::Client(bool agent, Http app) : agent(agent), tools_(), only_(std::move(app)) {}
 
 std::optional<Http> Client::app_now() {
+  if (only_) return only_;
   std::lock_guard lock(road_mutex_);
   const auto record = living(tools_);
   if (!record) {

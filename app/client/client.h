@@ -49,6 +49,7 @@ std::optional<Http> running_app(const Tools& tools);
 class Client {
  public:
   explicit Client(bool agent);
+  Client(bool agent, Http app);  // always this one
 
   Result<Json> raw(std::string_view method, const Json& args);
   // As an assistant, through the gate; otherwise the same as `raw`.
@@ -79,6 +80,7 @@ class Client {
   std::shared_ptr<App> own_app();
 
   const Tools tools_;
+  const std::optional<Http> only_;
   std::mutex road_mutex_;  // guards the two below
   std::optional<std::pair<RunRecord, Http>> running_;
   std::shared_ptr<App> own_;

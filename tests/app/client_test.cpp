@@ -113,10 +113,10 @@ TEST(Client, ReadsWhatTheAppAnswers) {
   };
   for (const auto& [why, answer, want] : cases) {
     FakeApp app({answer});
-    Client client(false, nullptr, Http{"tok", app.port});
+    Client client(false, Http{"tok", app.port});
     EXPECT_EQ(outcome(client.raw("some.thing", Json::object())), want) << why;
   }
-  Client nobody(false, nullptr, Http{"tok", 1});
+  Client nobody(false, Http{"tok", 1});
   EXPECT_EQ(outcome(nobody.raw("some.thing", {})), "failed: Ovrel stopped answering.");
 }
 
@@ -125,7 +125,7 @@ TEST(Client, FollowsAJobAndStopsItOnce) {
                job(R"("state":"running","progress":0.504,"message":"a")"), job(""),
                job(R"("state":"running","progress":0.505,"message":"a")"),
                job(R"("state":"cancelled")")});
-  Client client(false, nullptr, Http{"tok", app.port});
+  Client client(false, Http{"tok", app.port});
   std::vector<float> seen;
   int asked = 0;
   const auto result = client.run_job(
@@ -142,7 +142,7 @@ TEST(Client, FollowsAJobAndStopsItOnce) {
 
 TEST(Client, AsAnAssistantEveryCallPassesTheGate) {
   FakeApp app({ok(R"({"ok":true})")});
-  Client client(true, nullptr, Http{"tok", app.port});
+  Client client(true, Http{"tok", app.port});
   client.set_client_name("Helper");
   client.call("list_projects", "project.list", {{"a", 1}});
   app.finish();

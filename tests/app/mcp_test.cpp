@@ -86,7 +86,7 @@ TEST(McpServer, StructuredContentHoldsTheDataAndTheSentence) {
 }
 
 TEST(McpTools, EveryToolOfTheCatalogueHasABodyThatChecksItsTexts) {
-  Client nobody(true, nullptr, Http{"tok", 1});
+  Client nobody(true, Http{"tok", 1});
   ASSERT_EQ(tool_defs().size(), 45U);
   for (const auto& tool : tool_defs()) {
     const auto result = run_tool(nobody, s(tool, "name"), Json::object());

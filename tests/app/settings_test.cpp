@@ -39,6 +39,8 @@ TEST(Gate, RefusesEverythingThatThePersonDidNotAllow) {
       {"enabled", true}, {"allowEdit", true}, {"allowRender", false}, {"allowRun", true}};
   const Json word = {{"enabled", "true"}, {"allowEdit", true}};
   const Json reads = {{"enabled", true}, {"allowEdit", false}};
+  const Json looks = {{"enabled", true}, {"allowEdit", false}, {"allowRun", true}};
+  const char* const kNoChanges = "Changes by your AI assistant are turned off";
   const Json render = {{"args", {"render"}}}, lint = {{"args", {"lint"}}};
   struct Case {
     const char* method;
@@ -52,7 +54,7 @@ TEST(Gate, RefusesEverythingThatThePersonDidNotAllow) {
            {"agent.guide", {}, off, ""},
            {"project.list", {}, on, ""},
            {"autocut.run", {}, reads, ""},
-           {"autocut.run", {{"apply", true}}, reads, "Changes by your AI assistant are turned off"},
+           {"autocut.run", {{"apply", true}}, reads, kNoChanges},
            {"media.import", {}, on, ""},
            {"project.save", {}, on, "This is not available"},
            {"Project.list", {}, on, "This is not available"},
@@ -60,6 +62,13 @@ TEST(Gate, RefusesEverythingThatThePersonDidNotAllow) {
            {"render.start", {}, on, "Making the final video"},
            {"hf.run", lint, on, ""},
            {"hf.run", render, on, "Making the final video"},
+           {"hf.run", lint, looks, ""},
+           {"hf.run", {{"args", {"timeline", "--json"}}}, looks, ""},
+           {"hf.run", {{"args", {"timeline", ".", "delete", "#a"}}}, looks, kNoChanges},
+           {"hf.run", {{"args", {"tts", "Hello"}}}, looks, kNoChanges},
+           {"hf.run", {{"args", {"normalize-audio", "--write=true"}}}, looks, kNoChanges},
+           {"hf.run", {{"args", {"media-treatment", "--clear"}}}, looks, kNoChanges},
+           {"hf.run", {{"args", {"media-treatment", "--clear"}}}, on, ""},
        }) {
     const auto sentence = refusal(method, args, settings);
     EXPECT_EQ(!sentence.has_value(), !*begins) << method;
