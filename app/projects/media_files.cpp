@@ -106,14 +106,16 @@ Result<Media> meta_of(const ProjectDir& project, std::string_view media) {
 }
 
 std::optional<Served> media_route(App& app, std::string_view rest) {
-  const auto parts = split(rest, '/');
+  auto parts = split(rest, '/');
+  const bool silent = parts.size() > 3 && parts.back() == "picture";
+  if (silent) parts.pop_back();
   std::optional<fs::path> file;
   if (parts.size() == 3) file = media_file(app.tools(), parts[0], parts[1], parts[2]);
   if (parts.size() == 4 && parts[2] == ".clean") {
     file = clean_file(app.tools(), parts[0], parts[1], parts[3]);
   }
   if (!file) return std::nullopt;
-  return Served{.body = *file};
+  return Served{.body = *file, .silent = silent};
 }
 
 }  // namespace ovr

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/sendfile.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -36,6 +37,28 @@ std::optional<Bounds> bounds(std::string_view range, std::uint64_t size) {
   return Bounds{*start, std::min(*last, size - 1)};
 }
 
+bool send_stretch(int socket, int file, std::uint64_t from, std::uint64_t to) {
+  auto offset = static_cast<off_t>(from);
+  for (std::uint64_t left = to - from; left > 0;) {
+    const auto most = static_cast<std::size_t>(std::min<std::uint64_t>(left, 1 << 30));
+    const ssize_t n = ::sendfile(socket, file, &offset, most);
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) return false;  // the client went away, or the file became shorter
+    left -= static_cast<std::uint64_t>(n);
+  }
+  return true;
+}
+
+bool send_bytes(int socket, std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t n = ::send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    if (n < 0 && errno == EINTR) continue;
+    if (n <= 0) return false;
+    bytes.remove_prefix(static_cast<std::size_t>(n));
+  }
+  return true;
+}
+
 }  // namespace
 
 FilePart open_part(const std::filesystem::path& path, std::optional<std::string_view> range) {
@@ -62,16 +85,18 @@ FilePart open_part(const std::filesystem::path& path, std::optional<std::string_
 }
 
 bool send_part(int socket, const FilePart& part) {
-  auto offset = static_cast<off_t>(part.start);
-  std::uint64_t left = part.length;
-  while (left > 0) {
-    const auto most = static_cast<std::size_t>(std::min<std::uint64_t>(left, 1 << 30));
-    const ssize_t n = ::sendfile(socket, part.file.get(), &offset, most);
-    if (n < 0 && errno == EINTR) continue;
-    if (n <= 0) return false;  // the client went away, or the file became shorter
-    left -= static_cast<std::uint64_t>(n);
+  const std::uint64_t end = part.start + part.length;
+  std::uint64_t at = part.start;
+  for (const Patch& patch : part.patches) {
+    const std::uint64_t after = patch.at + patch.bytes.size();
+    if (after <= at || patch.at >= end) continue;
+    if (!send_stretch(socket, part.file.get(), at, std::max(at, patch.at))) return false;
+    at = std::max(at, patch.at);
+    const auto bytes = patch.bytes.substr(at - patch.at, end - at);
+    if (!send_bytes(socket, bytes)) return false;
+    at += bytes.size();
   }
-  return true;
+  return send_stretch(socket, part.file.get(), at, end);
 }
 
 }  // namespace ovr

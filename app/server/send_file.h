@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <optional>
 #include <string_view>
+#include <vector>
 
+#include "app/server/without_sound.h"
 #include "ovr-core/files.h"
 
 namespace ovr {
@@ -15,6 +17,7 @@ struct FilePart {
   std::uint64_t size = 0;
   std::uint64_t start = 0;
   std::uint64_t length = 0;
+  std::vector<Patch> patches;  // in order; sent in place of what the file holds there
 };
 
 // `range` is the value of the request's Range header, if it has one.

@@ -14,6 +14,7 @@ struct Served {
   std::string cache = "no-cache";
   std::string type;  // empty: told by the path's extension
   std::vector<std::pair<std::string, std::string>> headers = {};
+  bool silent = false;  // a video goes out without its sound tracks
 };
 
 // The media type of a file name.

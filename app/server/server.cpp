@@ -274,7 +274,7 @@ class Exchange {
 
   bool stream(const std::filesystem::path& path, const Served& served) {
     const auto range = request().find(http::field::range);
-    const FilePart part = open_part(
+    FilePart part = open_part(
         path, range == request().end() ? std::nullopt : std::optional(view(range->value())));
     if (part.status == 404) return plain_answer(404, "Not found");
     const std::string size = std::to_string(part.size);
@@ -294,6 +294,7 @@ class Exchange {
     }
     const bool goes_on = send_head(part.status, headers, part.length);
     if (request().method() == http::verb::head) return goes_on;
+    if (served.silent) part.patches = without_sound(part.file.get(), part.size);
     return send_part(wire_.fd(), part) && goes_on;
   }
 

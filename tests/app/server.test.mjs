@@ -1,10 +1,12 @@
 // The one door of the program: who is let in, and how files come out.
 import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
 import {
   mkdirSync,
   readFileSync,
   readdirSync,
   readlinkSync,
+  statSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
@@ -133,6 +135,32 @@ test('ranges of a file', async () => {
       [status, '', String(text.length)],
       `HEAD, Range: ${range}`,
     );
+  }
+});
+
+test('a picture is the same video without sound, whichever way it is fetched', async () => {
+  const run = (program, ...args) => spawnSync(program, ['-v', 'error', ...args]).stdout;
+  const inputs = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:d=1', '-f', 'lavfi', '-i', 'sine=d=1'];
+  for (const [name, ...form] of [
+    ['first.mp4', '-movflags', '+faststart'],
+    ['last.mp4'],
+    ['a.webm', '-c:v', 'libvpx', '-c:a', 'libopus'],
+  ]) {
+    const file = plant(`s-${name[0]}`, name, (out) => run('ffmpeg', ...inputs, ...form, '-y', out));
+    const url = `http://127.0.0.1:${port}${file}/picture`;
+    const kinds = run('ffprobe', '-show_entries', 'stream=codec_type', '-of', 'csv=p=0', url);
+    assert.equal(String(kinds).trim(), 'video', name);
+    const pictures = (from) => run('ffmpeg', '-i', from, '-map', '0:v', '-f', 'framemd5', '-');
+    assert.deepEqual(pictures(url), pictures(path.join(app.home, name)), name);
+
+    const whole = Buffer.from(await (await fetch(url)).arrayBuffer());
+    assert.equal(whole.length, statSync(path.join(app.home, name)).size);
+    const at = whole.indexOf('free', whole.indexOf('moov'));
+    for (const from of name === 'a.webm' ? [] : [at - 2, at + 1, at + 3]) {
+      const headers = { Range: `bytes=${from}-${from + 3}` };
+      const part = Buffer.from(await (await fetch(url, { headers })).arrayBuffer());
+      assert.deepEqual(part, whole.subarray(from, from + 4), `${name} from ${from}`);
+    }
   }
 });
 

@@ -232,8 +232,9 @@ test('a video that was played to its end shows its other pictures again', async 
   storeProject({ id: 'p-end', name: 'End' });
   const file = path.join(home, 'end.mp4');
   const colour = (name) => ['-f', 'lavfi', '-i', `color=${name}:s=640x360:r=25:d=1`];
+  const sound = ['-f', 'lavfi', '-i', 'sine=d=2', '-map', '2:a'];
   const joined = ['-filter_complex', 'concat', '-pix_fmt', 'yuv420p', file];
-  spawnSync('ffmpeg', ['-v', 'error', ...colour('lime'), ...colour('red'), ...joined]);
+  spawnSync('ffmpeg', ['-v', 'error', ...colour('lime'), ...colour('red'), ...sound, ...joined]);
   const app = await openWindow('p-end');
   const { job } = await api('media.import', { projectId: 'p-end', paths: [file], add: true });
   await until(async () => (await api('jobs.get', { id: job })).state === 'done', 'The import');
@@ -254,6 +255,9 @@ test('a video that was played to its end shows its other pictures again', async 
   };
   const isGreen = () => seen().g > 200 && seen().r < 60;
   await until(isGreen, 'The first picture');
+  // With a sound track it would stand still at its first start for as long as it has rested.
+  const tracks = `return ${stage}.video.audioTracks.length`;
+  await until(async () => (await app.run(tracks)) === 0, 'A picture without a sound output');
   // In the film the next clip takes over now and then just before a video ends; by itself it always ends.
   await app.run(`${stage}.video.play()`);
   await until(() => app.run(`return ${stage}.video.ended`), 'The end');

@@ -21,6 +21,7 @@ import { WORDS, currentMedia, rangeOf, setRange, source } from '../source/source
 import { canTake, ghostLabel, hasSound, takeFor, takeTitle } from '../source/source-take.js';
 import { columns, polygon, stageHeight } from '../source/source-view.js';
 import { toast } from '../ui.js';
+import { freshen } from '../../stage/play/media.js';
 
 export {
   initSource,
@@ -165,7 +166,7 @@ export function sourcePanel(S, ctx) {
 
   function follow() {
     if (!player) return;
-    source.time = player.currentTime;
+    if (player.readyState > 0) source.time = player.currentTime;
     paintTime();
     if (playing()) frame = requestAnimationFrame(follow);
   }
@@ -224,6 +225,7 @@ export function sourcePanel(S, ctx) {
     if (!player) return;
     ctx.pause?.();
     if (now() >= length() - 0.05) show(0);
+    freshen(player);
     player.play().catch((error) => {
       if (error.name !== 'AbortError') find('.src-fail').hidden = false;
     });

@@ -29,7 +29,8 @@ export function linkStage(S, host, on) {
   let sounded = '';
 
   const urls = () => ({
-    media: (id, variant) => mediaUrl(S.id, id, sharp && variant === 'proxy' ? 'proxy-hq' : variant),
+    media: (id, variant) =>
+      mediaUrl(S.id, id, sharp ? variant.replace(/^proxy\b/, 'proxy-hq') : variant),
     sfx: sfxUrl,
     font: fontUrl,
     comp: (key, path) => compUrl(S.id, key, path),

@@ -5,6 +5,7 @@ import { cutoutNeeds } from '../model/drawn.js';
 import { firstFrame, groundOf } from '../film/ground.js';
 import { ON_FRAME } from '../model/frames.js';
 import { frameTime, getRenderRange, layout } from '../model/time.js';
+import { silentWav } from '../sound/silence.js';
 import { cutoutNames, fileFinder, missingAmong, pageNames, safeName } from './assets.js';
 import { buildBundle } from './bundle.js';
 import { copiesFor } from './copies.js';
@@ -25,7 +26,7 @@ import { writeFonts } from './fonts.js';
 import { pageHtml, rendererSettings } from './page.js';
 import { Problem } from './problem.js';
 import { pageProject, projectToDraw, soundOnlyPage, withCutouts } from './project.js';
-import { SILENCE, silentFile, silentTag } from './silence.js';
+import { SILENCE, silentTag } from './silence.js';
 import { previewWillDo, sizeClassNames, sizeNeeds } from './sizes.js';
 
 const STAGE = join(import.meta.dirname, '..');
@@ -189,7 +190,7 @@ export function compose(projectFile, out, options) {
     else PLACE[as](source, join(out, name), dirname(out));
   }
   const quiet = !!parts && !options.at && silent && !readFilm(shown).silent;
-  if (quiet) writeFile(join(out, SILENCE), silentFile());
+  if (quiet) writeFile(join(out, SILENCE), silentWav());
   const names = [...files.keys(), ...(quiet ? [SILENCE] : [])];
   keepOnly(join(out, 'assets'), new Set(names.map((name) => name.slice(7))));
 

@@ -34,16 +34,20 @@ export function sourceAsset(asset, item, src, use) {
   return asset('media', item.media, use);
 }
 
-/** The address of an asset in the editor's page; `urls` are the page's own address functions. */
-export function previewAssetUrl(urls, type, id) {
+/**
+ * The address of an asset in the editor's page; `urls` are the page's own address functions. With the
+ * `use` "picture" a video comes without its sound.
+ */
+export function previewAssetUrl(urls, type, id, use) {
+  const part = use === 'picture' ? '/picture' : '';
   if (type === 'sfx') return urls.sfx(id);
   const slash = id.indexOf('/');
   const owner = slash < 0 ? id : id.slice(0, slash);
   const name = slash < 0 ? '' : id.slice(slash + 1);
   if (type === 'comp') return urls.comp ? urls.comp(owner, name) : '';
-  if (type === 'rev' || type === 'cut') return urls.media(owner, name);
-  if (type === 'clean') return urls.media(owner, `clean-${name}`);
-  return urls.media(id, 'proxy');
+  if (type === 'rev' || type === 'cut') return urls.media(owner, name + part);
+  if (type === 'clean') return urls.media(owner, `clean-${name}${part}`);
+  return urls.media(id, `proxy${part}`);
 }
 
 /** The place of the last picture that an item shows of its file: {start, speed}, for `length` seconds. */

@@ -2,6 +2,7 @@
 import { clamp } from '../model/numbers.js';
 
 const STILL = 1; // seconds without a step of the sound clock after which it is given up
+const WAKES = 4; // and before its first step: wireless loudspeakers wake up slowly
 const CUT_SOON = [0.004, 0.05]; // seconds before a cut within which it gets a step of its own
 
 /**
@@ -15,7 +16,7 @@ export function createClock({ win, engine, latency, step, lost }) {
   let frame = 0;
   let before = 0;
   let timer = 0;
-  let still = { at: -1, for: 0 };
+  let still = { at: -1, for: 0, moved: false };
 
   function halt() {
     runs += 1;
@@ -33,7 +34,7 @@ export function createClock({ win, engine, latency, step, lost }) {
   }
 
   function startSound(time) {
-    still = { at: -1, for: 0 };
+    still = { at: -1, for: 0, moved: false };
     sound = engine?.usable ? 'starting' : 'off';
     if (sound === 'off') return;
     const mine = runs;
@@ -84,9 +85,10 @@ export function createClock({ win, engine, latency, step, lost }) {
       if (sound === 'starting' || (sound === 'on' && engine.startsIn > latency)) return null;
       if (sound === 'off') return undefined;
       const at = engine.clockTime();
-      still = at === still.at ? { at, for: still.for + passed } : { at, for: 0 };
+      if (at === still.at) still.for += passed;
+      else still = { at, for: 0, moved: still.at >= 0 };
       // The loudspeakers went away: the film goes on without that clock.
-      if (still.for <= STILL) return at;
+      if (still.for <= (still.moved ? STILL : WAKES)) return at;
       ownSound();
       return undefined;
     },

@@ -45,14 +45,22 @@ function keep(el, { want, speed, playing, hard, clocked, held, off, deck }) {
  * The videos of the other layers. Browsers open only a few connections to one server, and a waiting
  * video holds one, so a video has its file only around its time.
  */
-export function createLayers(P, overlays, { deck, owns }) {
+export function createLayers(P, overlays, { asset, deck, owns, undecided }) {
   const all = overlays
     .filter(({ media }) => media?.nodeName === 'VIDEO')
     .map(({ item, media: el }) => {
-      const { start: from, speed } = itemSource(item, P);
-      const heard = item.nkey ? true : itemSoundOn(P, item);
-      const fps = findMedia(P, item.media)?.fps;
-      return { item, el, from, speed, fps, heard, url: el.dataset.src, alpha: !!el.dataset.alpha };
+      const src = itemSource(item, P);
+      return {
+        item,
+        el,
+        from: src.start,
+        speed: src.speed,
+        fps: findMedia(P, item.media)?.fps,
+        heard: item.nkey ? true : itemSoundOn(P, item),
+        url: el.dataset.src,
+        picture: sourceAsset(asset, item, src, 'picture'), // the same without sound
+        alpha: !!el.dataset.alpha,
+      };
     })
     .sort((a, b) => a.item.start - b.item.start);
   const loaded = new Set(all.filter(({ el }) => el.hasAttribute('src')));
@@ -75,9 +83,12 @@ export function createLayers(P, overlays, { deck, owns }) {
         const shown = plays || within(t, item, before, after);
         const waits = !plays && t < item.start;
         if (waits) waiting += 1;
-        if (!loaded.has(layer)) {
-          if (!shown && (!waits || waiting > WAITING)) continue;
-          setSource(el, layer.url, layer.alpha);
+        const key = overlayKey(item);
+        const sounds = heard && !owns(key) && !undecided(key);
+        const url = sounds ? layer.url : layer.picture;
+        if (!loaded.has(layer) && !shown && (!waits || waiting > WAITING)) continue;
+        if (!loaded.has(layer) || (el.getAttribute('src') !== url && (sounds || !how.playing))) {
+          setSource(el, url, layer.alpha);
           loaded.add(layer);
         }
         if (el.hidden === shown) el.hidden = !shown;
@@ -92,7 +103,7 @@ export function createLayers(P, overlays, { deck, owns }) {
           continue;
         }
         const local = Math.min(passed(t, item.start, P.canvas.fps), item.duration);
-        deck.set(el, heard && !owns(overlayKey(item)) ? levelAt(item, local) : 0);
+        deck.set(el, heard && !owns(key) ? levelAt(item, local) : 0);
         keep(el, { ...how, want: from + local * speed, speed, off: 0.3, deck });
       }
     },

@@ -10,10 +10,11 @@ const READING = 2000;
 const SEEKING = 300;
 
 /**
- * `asset(type, id)` gives the address of a file, `deck` plays elements, and `levelOf(seg,
- * t)` how loud a clip's own element is at `t`; `numbers` are those of the web view.
+ * `asset(type, id, use)` gives the address of a file, `deck` plays elements, `sounds(seg)` tells whether
+ * a clip is heard from its own element, and `levelOf(seg, t)` how loud that is at `t`; `numbers` are
+ * those of the web view.
  */
-export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) {
+export function createMainPicture({ doc, park, asset, deck, sounds, levelOf, numbers }) {
   const newSlot = () => {
     const el = doc.createElement('video');
     Object.assign(el, { playsInline: true, preload: 'auto', muted: true });
@@ -40,7 +41,10 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
     duration: el.duration,
   });
 
-  const urlOf = ({ clip, src }) => sourceAsset(asset, clip, src);
+  const urlOf = (seg) => sourceAsset(asset, seg.clip, seg.src, sounds(seg) ? '' : 'picture');
+
+  /** Whether a slot shows clip `i`, with its sound when that is needed and without it when not. */
+  const fits = (slot, i) => slot.seg === i && slot.url === urlOf(track.segs[i]);
 
   /** Puts clip `i` into a slot at the place `at` of its file. */
   function load(slot, i, at) {
@@ -111,6 +115,8 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
         hide(spare, true);
       }
       if (decision.to !== null) load(shown, seg, decision.to);
+      else if (sounds(track.segs[seg]) && shown.url !== urlOf(track.segs[seg]))
+        load(shown, seg, track.placeAt(seg, time));
       Object.assign(shown, { seg, rolls: false });
       show();
     } else if (decision.do === 'seek') catchUp(shown.el, decision.to, speed, numbers.follow);
@@ -148,9 +154,9 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
      */
     lacks(t) {
       const i = track.videoAt(t);
-      if (i < 0 || shown.seg === i) return 0;
+      if (i < 0 || fits(shown, i)) return 0;
       const place = track.placeAt(i, t);
-      if (spare.seg !== i) {
+      if (!fits(spare, i)) {
         if (shown.url === urlOf(track.segs[i])) return 0;
         load(spare, i, place);
       } else if (Math.abs(placeOf(spare.el) - place) > 0.02) seekTo(spare.el, place);
@@ -174,8 +180,8 @@ export function createMainPicture({ doc, park, asset, deck, levelOf, numbers }) 
       const place = track.placeAt(i, t);
       const { speed } = track.segs[i];
       const wasRolling = shown.rolls;
-      if (shown.seg !== i && spare.seg === i) swap();
-      if (shown.seg !== i || shown.el.error) load(shown, i, place);
+      if (!fits(shown, i) && fits(spare, i)) swap();
+      if (!fits(shown, i) || shown.el.error) load(shown, i, place);
       else if (hard || wasRolling || Math.abs(placeOf(shown.el) - place) > 0.3)
         seekTo(shown.el, place);
       shown.rolls = false;

@@ -7,6 +7,7 @@ import { followRate, FOLLOW, isWebKitGtk } from './follow.js';
 
 const CALM = 1000; // ms between two seeks that only correct: a slow computer would do nothing else
 const REST = 300; // ms after which an element that was stopped is left alone
+const STALE = 600; // ms after which a file that has not played yet is read anew before it does
 const MOVED = 0.04; // seconds after which a start has succeeded
 const NEAR = 0.0005; // seconds within which an element need not seek
 const EVENTS = ['loadedmetadata', 'seeked', 'emptied', 'error'];
@@ -14,7 +15,18 @@ const EVENTS = ['loadedmetadata', 'seeked', 'emptied', 'error'];
 const seeks = new WeakMap(); // element -> {to, busy}: where it should go, and whether it is on its way
 
 const asked = new WeakSet();
-const primed = new WeakMap(); // element -> the file that it has played before
+
+/** Whether an element has moved since it got its file. */
+const hasMoved = ({ played }) => played.length > 0 && played.end(0) - played.start(0) >= MOVED / 2;
+
+/**
+ * Whether the first start of an element takes time. In WebKitGTK the clock of a sound output runs from the
+ * moment that the file was read, also while it rests, and the file's sound is queued behind that time: an
+ * element that plays for the first time stands still for as long as it has rested. Once it has played, it
+ * may rest for ever, and a file without a sound track has no such clock.
+ */
+const standsFirst = (el) =>
+  el.hasAttribute('src') && !hasMoved(el) && !(el.readyState > 0 && el.audioTracks?.length === 0);
 
 /**
  * Chromium sometimes goes on showing the picture from before a seek, unless somebody waits for the new
@@ -41,7 +53,6 @@ function send(el) {
   }
   if (el.ended && el.nodeName === 'VIDEO' && isWebKitGtk(el.ownerDocument.defaultView)) {
     // It would go on showing the last picture of its file for good. Read anew, it comes back here.
-    primed.delete(el);
     el.load();
     return;
   }
@@ -54,6 +65,7 @@ function send(el) {
 
 function onEvent({ type, target: el }) {
   const seek = seeks.get(el);
+  if (type === 'loadedmetadata') seek.read = performance.now();
   if (type === 'seeked') {
     seek.took = (performance.now() - seek.since) / 1000;
     if (seek.to === seek.sent) seek.to = null;
@@ -64,7 +76,7 @@ function onEvent({ type, target: el }) {
 
 function stateOf(el) {
   if (!seeks.has(el)) {
-    seeks.set(el, { to: null, busy: false, sent: null, since: -Infinity, took: 0 });
+    seeks.set(el, { to: null, busy: false, sent: null, since: -Infinity, took: 0, read: Infinity });
     for (const name of EVENTS) el.addEventListener(name, onEvent);
   }
   return seeks.get(el);
@@ -95,10 +107,28 @@ export function catchUp(el, want, speed, follow) {
 
 export const isSeeking = (el) => el.seeking || (seeks.get(el)?.to ?? null) !== null;
 
+/**
+ * Reads the file of a paused element anew when its first start would take as long as it has rested. Its
+ * picture stays meanwhile.
+ */
+export function freshen(el) {
+  if (!isWebKitGtk(el.ownerDocument.defaultView) || !standsFirst(el)) return;
+  const place = placeOf(el);
+  if (el.videoWidth > 0 && el.readyState >= 2) {
+    const picture = el.ownerDocument.createElement('canvas');
+    Object.assign(picture, { width: el.videoWidth, height: el.videoHeight });
+    picture.getContext('2d').drawImage(el, 0, 0);
+    el.poster = picture.toDataURL('image/jpeg');
+    el.addEventListener('playing', () => el.removeAttribute('poster'), { once: true });
+  }
+  el.load();
+  seekTo(el, place);
+}
+
 /** Gives an element a file; "" takes it away, and with it the connection that the browser holds. */
 export function setSource(el, url, alpha = false) {
   const seek = seeks.get(el);
-  if (seek) Object.assign(seek, { to: null, busy: false });
+  if (seek) Object.assign(seek, { to: null, busy: false, read: Infinity });
   if (alpha) el.dataset.alpha = '1';
   else delete el.dataset.alpha;
   if (url) el.src = url;
@@ -117,7 +147,7 @@ export function setRate(el, rate, slack = 1e-3) {
  */
 export function createDeck(engine, follow = FOLLOW) {
   const warming = new Map(); // element -> its place when it was started
-  const priming = new Set();
+  const priming = new Map(); // element -> its level from then on
   const resting = new Map(); // element -> the timer after which it is primed
 
   const moves = (el, from) =>
@@ -132,21 +162,42 @@ export function createDeck(engine, follow = FOLLOW) {
     if (el.muted !== muted) el.muted = muted;
   }
 
-  /** The first start of a file loses time, so it happens before anybody looks. */
+  /** Ends the first start of an element; false when there was none. */
+  function primedNow(el) {
+    if (!priming.has(el)) return false;
+    const level = priming.get(el);
+    priming.delete(el);
+    put(el, level);
+    return true;
+  }
+
+  /** The first start of a file with sound loses time, so it happens before anybody looks, unheard. */
   function prime(el) {
-    const src = el.getAttribute('src');
-    if (!src || primed.get(el) === src || !el.muted || el.readyState < 2 || isSeeking(el)) return;
-    primed.set(el, src);
-    priming.add(el);
+    if (!standsFirst(el) || priming.has(el) || el.readyState < 2 || isSeeking(el)) return;
+    priming.set(el, el.muted ? 0 : el.volume);
+    el.muted = true;
     const place = el.currentTime;
     el.play().catch(() => {});
     const look = setInterval(() => {
       if (priming.has(el) && el.currentTime < place + MOVED && !el.paused) return;
       clearInterval(look);
-      if (!priming.delete(el)) return;
+      if (!priming.has(el)) return;
       el.pause();
+      primedNow(el);
       seekTo(el, place);
     }, 10);
+  }
+
+  /** Primes an element that rests; a slow computer may need long until its file is there. */
+  function primeLater(el) {
+    clearTimeout(resting.get(el));
+    resting.delete(el);
+    if (!follow.holds || !standsFirst(el)) return;
+    const look = () => {
+      if (el.paused) prime(el);
+      primeLater(el);
+    };
+    resting.set(el, setTimeout(look, REST));
   }
 
   const deck = {
@@ -155,6 +206,10 @@ export function createDeck(engine, follow = FOLLOW) {
 
     /** Sets how loud an element is, or will be once it moves. */
     set(el, level) {
+      if (priming.has(el)) {
+        priming.set(el, level);
+        return;
+      }
       if (warming.has(el) && moves(el, warming.get(el))) warming.delete(el);
       if (!warming.has(el)) {
         put(el, level);
@@ -166,11 +221,11 @@ export function createDeck(engine, follow = FOLLOW) {
 
     /** Starts an element. */
     start(el) {
-      const src = el.getAttribute('src');
-      if (!src) return;
-      if (priming.delete(el) || (follow.holds && primed.get(el) !== src)) {
+      if (!el.hasAttribute('src')) return;
+      const first = follow.holds && standsFirst(el);
+      if (first && el.paused && performance.now() - stateOf(el).read > STALE) freshen(el);
+      if (primedNow(el) || first) {
         // It begins late, and a seek in its first second would stop it again.
-        primed.set(el, src);
         stateOf(el).since = performance.now();
       }
       if (!el.paused) return;
@@ -183,14 +238,9 @@ export function createDeck(engine, follow = FOLLOW) {
 
     stop(el) {
       warming.delete(el);
-      priming.delete(el);
       if (!el.paused) el.pause();
-      if (!follow.holds || primed.get(el) === el.getAttribute('src')) return;
-      clearTimeout(resting.get(el));
-      resting.set(
-        el,
-        setTimeout(() => el.paused && prime(el), REST),
-      );
+      primedNow(el);
+      primeLater(el);
     },
 
     /** Keeps an element where it is, ready to move at once; `briefly` when there is no time to prime it. */

@@ -35,7 +35,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   const doc = host.ownerDocument;
   const win = doc.defaultView;
   const lib = gsap ?? win.gsap;
-  const asset = (type, id) => previewAssetUrl(urls, type, id);
+  const asset = (type, id, use) => previewAssetUrl(urls, type, id, use);
   const listeners = new Map(['time', 'state', 'ended', 'view'].map((name) => [name, new Set()]));
 
   function emit(name, value) {
@@ -92,6 +92,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     asset,
     deck,
     numbers,
+    sounds: ({ clip }) => itemSoundOn(P, clip) && !owns(mainKey(clip)) && !undecided(mainKey(clip)),
     levelOf: ({ clip, start }, t) =>
       owns(mainKey(clip)) || !itemSoundOn(P, clip) ? 0 : valueAt(clip, 'volume', t - start),
   });
@@ -197,10 +198,13 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   }
 
   function soundFilesChanged() {
-    if (playing || !scene) return;
-    engine.commit();
+    if (!scene) return;
+    // What was not known yet when the film began is heard from now on.
+    if (!playing || clock.leads || clock.starting) engine.commit();
+    if (playing) return;
     main.setLevel(time);
-    if (!arriving) sync(false);
+    if (!arriving && main.lacks(time)) arrive();
+    else if (!arriving) sync(false);
     engine.prefetch(time);
   }
 
@@ -240,7 +244,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     pool ??= ghosts?.({
       doc,
       park,
-      srcOf: (piece) => sourceAsset(asset, track.segs[piece.i].clip, sourceOf(piece)),
+      srcOf: (piece) => sourceAsset(asset, track.segs[piece.i].clip, sourceOf(piece), 'picture'),
       alphaOf: (piece) => !!sourceOf(piece).cut,
       hostOf: (piece) => hostOf(piece.i),
     });

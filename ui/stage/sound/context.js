@@ -1,8 +1,24 @@
 // The page's one audio context, and the way from a sound to the loudspeakers.
 import { LIMITER, limiterTrim } from '../keyframes.js';
+import { isWebKitGtk } from '../play/follow.js';
+import { silentWav } from './silence.js';
 import { AUDIO } from './wav.js';
 
 const contexts = new WeakMap();
+const keepers = new WeakMap(); // window -> the element that keeps its way to the loudspeakers short
+
+/**
+ * A silent sound that never plays. Some outputs on Linux wake up for up to a second when nobody holds a
+ * stream on them, and at once when one rests there.
+ */
+function keepShort(win) {
+  if (!isWebKitGtk(win) || keepers.has(win)) return;
+  const keeper = new win.Audio(
+    win.URL.createObjectURL(new win.Blob([silentWav()], { type: 'audio/wav' })),
+  );
+  keeper.preload = 'auto';
+  keepers.set(win, keeper);
+}
 
 /** The page's audio context, or null where there is none. It rests until something plays. */
 export function sharedContext(win) {
@@ -23,6 +39,7 @@ export function sharedContext(win) {
   // Also when it does not run yet: some web views start it by themselves a moment later.
   context.suspend();
   contexts.set(win, context);
+  keepShort(win);
   return context;
 }
 
