@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int kRate = 16000;  // samples a second, as whisper wants them
-constexpr const char* kStopped = "Making the captions stopped with an error. Please try again.";
+constexpr const char* kNoTools = "The caption tools are missing. Go to Home and press Download.";
 
 std::string language_of(std::string_view text) {
   const std::string language = lower_ascii(trim(text));
@@ -173,7 +173,7 @@ Result<std::vector<Word>> by_renderer(const Tools& tools, const Heard& heard, co
                                       const std::string& language, const Report& report,
                                       const Cancel& cancel) {
   auto command = tools.hyperframes();
-  if (!command) return fail("The caption tools are missing. Go to Home and press Download.");
+  if (!command) return fail(kNoTools);
   const fs::path folder = work / "hf";
   std::error_code error;
   fs::remove_all(folder, error);
@@ -198,14 +198,15 @@ Result<std::vector<Word>> by_renderer(const Tools& tools, const Heard& heard, co
   for (const char* name : {"transcript.json", "assets/transcript.json"}) {
     if (!text) text = read_file(folder / name).text;
   }
-  if (!text && output->code != 0) return fail(plain(kStopped, trim(output->err)));
+  // It is only asked where the speech model is missing, and wants one, too.
+  if (!text && output->code != 0) return fail(plain(kNoTools, trim(output->err)));
   const Json json = parse_json(text ? *text : output->out).value_or(nullptr);
   std::vector<Word> words;
   for (const auto& element : json.is_array() ? json : list_in(json, "words")) {
     if (auto word = parse_simple_json(element)) words.push_back(std::move(*word));
   }
   if (words.empty()) {
-    if (output->code != 0) return fail(plain(kStopped, trim(output->err)));
+    if (output->code != 0) return fail(plain(kNoTools, trim(output->err)));
     return fail("No speech was found in this file.");
   }
   return finish(std::move(words), heard.seconds);

@@ -61,7 +61,7 @@ std::string toml_block(const fs::path& exe) {
 
 constexpr Way kWays[] = {
     {"claude-code",
-     "Run this command in Terminal, or press Connect to let Ovrel run it.",
+     "Run this command in Terminal, or press Run it to let Ovrel do that.",
      {},
      "Claude Code was not found on this Mac. Install it first, or copy the command and run it "
      "yourself.",

@@ -9,6 +9,7 @@
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-hf/starter.h"
 #include "ovr-media/run_stage.h"
 
 OVR_EMBED(ovr_guide_main, OVR_GUIDE_DIR "/main.txt");
@@ -90,12 +91,18 @@ Result<Json> agent_guide(App& app, const Json& args) {
   if (topic == "explainer") {
     return Json{{"text", with(text, {{"example", guide_text("explainer-operations")}})}};
   }
-  for (const char* plain : {"compositions", "zarerezav", "motion"}) {
+  if (topic == "operations") return Json{{"text", mcp::operation_lines()}};
+  if (topic == "compositions") {
+    return Json{{"text", std::string(text) + "\n\nindex.html of a new composition:\n" +
+                             hf::starter::index_html("My video", true)}};
+  }
+  for (const char* plain : {"zarerezav", "motion"}) {
     if (topic == plain) return Json{{"text", text}};
   }
-  return fail("There is no guide topic \"" + topic +
-              "\". Topics: fields, compositions, zarerezav, components, motion, explainer, "
-              "transitions (or none for the whole guide).");
+  return fail(
+      "There is no guide topic \"" + topic +
+      "\". Topics: operations, fields, compositions, zarerezav, components, motion, explainer, "
+      "transitions (or none for the whole guide).");
 }
 
 }  // namespace ovr

@@ -11,15 +11,13 @@ Result<Json> agent_project_get(App& app, const Json& args) {
   if (!project) return fail(project.error());
   const auto dir = store_of(app).dir(id);
   if (!dir) return fail(dir.error());
-  Json summary;
-  if (const auto described = run_op(app, dir->project_file(), "describe")) {
-    for (const char* key : {"text", "summary", "describe"}) {
-      const Json* text = member(*described, key);
-      if (!text) continue;
-      if (text->is_string()) summary = *text;
-      break;
-    }
+  Json asked = Json::object();
+  for (const char* key : {"sequence", "from"}) {
+    if (const Json* value = member(args, key)) asked[key] = *value;
   }
+  const auto described = run_op(app, dir->project_file(), "describe", asked);
+  if (!described && !asked.empty()) return fail(described.error());
+  const Json summary = described ? Json(s(*described, "text")) : Json();
   return Json{{"project", *project}, {"summary", summary}};
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/assistants/activity.h"
 #include "app/assistants/gate.h"
+#include "app/projects/requests.h"
 #include "app/settings/settings.h"
 
 namespace ovr {
@@ -38,9 +39,25 @@ Result<Json> agent_invoke(App& app, const Json& args) {
   return answer;
 }
 
+namespace {
+
+// "project_get p-1a2b3c4d: …" as the person knows it: with the project's name.
+std::string with_name(const App& app, std::string summary) {
+  const auto begin = summary.find(" p-");
+  if (begin == std::string::npos) return summary;
+  const auto end = std::min(summary.find_first_of(" :", begin + 1), summary.size());
+  const auto project = store_of(app).open(summary.substr(begin + 1, end - begin - 1));
+  const std::string name = project ? s(*project, "name") : "";
+  if (!name.empty()) summary.replace(begin + 1, end - begin - 1, "\"" + name + "\"");
+  return summary;
+}
+
+}  // namespace
+
 Result<Json> agent_log(App& app, const Json& args) {
-  activity::record(app.tools().data_dir, text_of(args, "tool").value_or("?"), s(args, "summary"),
-                   flag(args, "ok", true), text_of(args, "client"));
+  activity::record(app.tools().data_dir, text_of(args, "tool").value_or("?"),
+                   with_name(app, s(args, "summary")), flag(args, "ok", true),
+                   text_of(args, "client"));
   return Json::object();
 }
 

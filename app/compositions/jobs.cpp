@@ -17,6 +17,7 @@
 #include "ovr-hf/model.h"
 #include "ovr-hf/session.h"
 #include "ovr-hf/store.h"
+#include "ovr-hf/web_addresses.h"
 #include "ovr-media/alpha.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/film.h"
@@ -194,10 +195,15 @@ Result<Json> hf_run(App& app, const Json& args) {
   const Json* limit = member(args, "timeoutSec");
   const double seconds = limit && limit->is_number() ? limit->get<double>() : 0;
   command->limit = seconds > 0 ? std::min(seconds, 3600.0) : 600;
-  return app.jobs.start("hf-run", s(args, "id"),
-                        [command = *command, name = allowed->front()](const Ctx& job) {
-                          return run_command(command, job, name);
-                        });
+  return app.jobs.start(
+      "hf-run", s(args, "id"), [command = *command, name = allowed->front()](const Ctx& job) {
+        auto ran = run_command(command, job, name);
+        if (ran && (name == "check" || name == "lint")) {
+          const auto page = session::read_index(command.folder);
+          (*ran)["web"] = page ? web_addresses(*page) : std::vector<std::string>();
+        }
+        return ran;
+      });
 }
 
 Result<Json> hf_render(App& app, const Json& args) {

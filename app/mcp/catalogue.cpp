@@ -16,9 +16,10 @@ std::string_view operation_lines() {
   return trim({ovr_mcp_operations_begin, ovr_mcp_operations_end});
 }
 
-std::string project_operations() {
+std::string common_operations() {
+  const std::string_view all = operation_lines();
   std::string text;
-  for (const auto line : split(operation_lines(), '\n')) {
+  for (const auto line : split(all.substr(0, all.find("\nmore about each")), '\n')) {
     text += (text.empty() ? "" : ", ") + std::string(line);
   }
   return text;
@@ -31,7 +32,7 @@ const Json& tool_defs() {
     for (auto& tool : list) {
       auto& text = tool["description"].get_ref<std::string&>();
       const auto at = text.find(gap);
-      if (at != std::string::npos) text.replace(at, gap.size(), project_operations());
+      if (at != std::string::npos) text.replace(at, gap.size(), common_operations());
     }
     return list;
   }();

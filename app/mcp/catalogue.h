@@ -17,9 +17,9 @@ const Json& prompt_defs();
 // {description, messages}, or null for a prompt that does not exist.
 Json prompt_get(std::string_view name);
 
-// The operations of project_update with their arguments, one a line, and as its description tells
-// them, one after the other.
+// The operations of project_update with their arguments, one a line. Its description tells only
+// those that a film needs: some assistants refuse all tools when one has a text of over 1,024
+// characters.
 std::string_view operation_lines();
-std::string project_operations();
 
 }  // namespace ovr::mcp

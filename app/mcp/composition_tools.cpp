@@ -1,4 +1,5 @@
 #include "app/mcp/tools.h"
+#include "ovr-core/text.h"
 
 namespace ovr::mcp {
 namespace {
@@ -78,12 +79,35 @@ Result<ToolOut> project_to_composition(const Call& call) {
   });
 }
 
+// Each line about progress makes the one before it old: of several in a row the last one stays.
+std::string without_progress(std::string_view text) {
+  constexpr std::string_view mark = "[hyperframes] ";
+  std::string kept;
+  const auto lines = split(text, '\n');
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const bool old =
+        i + 1 < lines.size() && lines[i].starts_with(mark) && lines[i + 1].starts_with(mark);
+    if (!old) kept += std::string(lines[i]) + (i + 1 < lines.size() ? "\n" : "");
+  }
+  return kept;
+}
+
 Result<ToolOut> hf_run(const Call& call) {
   auto body = call.with(call.need({"id"}), {"timeoutSec"});
   if (body) (*body)["args"] = call.given_list("args");
-  return call.run("hf.run", body, [](const Json& result) {
-    return fill_in("The command ended with code {}.", value(result, "code"));
+  auto ran = call.run("hf.run", body, [](const Json& result) {
+    std::string text = fill_in("The command ended with code {}.", value(result, "code"));
+    for (const auto& address : list(result, "web")) {
+      text += fill_in(
+          "\nWarning: the page loads {} from the web, and is not whole without it. Put the file "
+          "into "
+          "the folder; the motion library is there already (lib/gsap.min.js).",
+          address);
+    }
+    return text;
   });
+  if (ran) ran->json["stderr"] = without_progress(s(ran->json, "stderr"));
+  return ran;
 }
 
 Result<ToolOut> snapshot(const Call& call) {

@@ -1,3 +1,4 @@
+#include "app/mcp/catalogue.h"
 #include "app/mcp/tools.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
@@ -15,7 +16,8 @@ Result<ToolOut> projects_list(const Call& call) {
 }
 
 Result<ToolOut> project_get(const Call& call) {
-  auto told = call.ask("agent.projectGet", call.need({"projectId"}), [](const Json& answer) {
+  const auto body = call.with(call.need({"projectId"}), {"sequence", "from"});
+  auto told = call.ask("agent.projectGet", body, [](const Json& answer) {
     const Json& summary = value(answer, "summary");
     if (summary.is_string()) return summary.get<std::string>();
     return fill_in("Project \"{}\".", s(value(answer, "project"), "name"));
@@ -30,14 +32,21 @@ Result<ToolOut> project_get(const Call& call) {
 
 Result<ToolOut> project_update(const Call& call) {
   auto body = call.need({"projectId"});
-  if (body) {
-    (*body)["patch"] = value(call.args, "patch");
-    (*body)["ops"] = call.given_list("ops");
+  if (!body) return fail(body.error());
+  const Json ops = call.given_list("ops"), &patch = value(call.args, "patch");
+  if (patch.is_null() && ops.empty()) {
+    return fail("Nothing was changed: give \"ops\" ([{op, args: {…}}, …]) or \"patch\".");
   }
-  return call.ask("agent.projectUpdate", body, [](const Json& answer) {
+  (*body)["patch"] = patch;
+  (*body)["ops"] = ops;
+  auto saved = call.ask("agent.projectUpdate", body, [](const Json& answer) {
     const std::string now = s(answer, "summary");
     return "Saved the project." + (now.empty() ? "" : " " + now);
   });
+  if (!saved && saved.error().starts_with("Unknown project operation")) {
+    saved.error() += "\n" + std::string(operation_lines());
+  }
+  return saved;
 }
 
 // The job itself adds its files to the project: several imports may end at once.
@@ -45,6 +54,13 @@ Result<ToolOut> media_import(const Call& call) {
   auto body = call.need({"projectId"});
   if (!body) return fail(body.error());
   (*body)["add"] = true;
+  if (const std::string name = s(call.args, "background"); !name.empty()) {
+    (*body)["name"] = name;
+    return call.ask("library.addBackground", body, [](const Json& answer) {
+      return fill_in("Added the background to the project: media \"{}\".",
+                     s(value(answer, "media"), "id"));
+    });
+  }
   const std::string url = s(call.args, "url");
   const Json& paths = list(call.args, "paths");
   if (url.empty() && paths.empty()) return fail("Give file paths or a link.");
@@ -71,7 +87,7 @@ Result<ToolOut> project_render(const Call& call) {
         "composition and render that with composition_render {transparent: true}.");
   }
   auto body = call.need({"projectId"});
-  if (body) (*body)["options"] = render_options(call);
+  if (body) (*body)["options"] = *call.with(render_options(call), {"sequence"});
   if (is_false(call.args, "wait")) {
     return call.ask("render.start", body, [](const Json& answer) {
       return fill_in("Started. Wait with job_wait {\"job\": \"{}\"}, stop with job_stop.",

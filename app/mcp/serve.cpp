@@ -9,6 +9,7 @@
 #include <mutex>
 #include <thread>
 
+#include "app/mcp/long_answer.h"
 #include "app/mcp/server.h"
 #include "app/quit_signals.h"
 #include "ovr-core/environment.h"
@@ -73,6 +74,7 @@ void serve() {
       server->stop();
       using namespace std::chrono_literals;
       if (client.wait_for(0s) == std::future_status::ready) client.get()->end_jobs(3s);
+      forget_long_answers();
       log("mcp: input closed, stopped");
       end_programs();
     });

@@ -224,7 +224,8 @@ Json call_result(const Result<ToolOut>& result, bool structured) {
       if (part == result->text) told = rest.erase(name) > 0;
     }
   }
-  Json content = Json::array({text_item(result->text + "\n\n" + to_text(rest))});
+  const bool more = !rest.is_null() && !(rest.is_object() && rest.empty());
+  Json content = Json::array({text_item(result->text + (more ? "\n\n" + to_text(rest) : ""))});
   for (const auto& picture : result->images) {
     content.push_back({{"type", "image"}, {"data", picture.png}, {"mimeType", "image/png"}});
   }

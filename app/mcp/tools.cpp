@@ -6,7 +6,9 @@
 #include "app/assistants/gate.h"
 #include "app/mcp/arguments.h"
 #include "app/mcp/catalogue.h"
+#include "app/mcp/long_answer.h"
 #include "ovr-core/log.h"
+#include "ovr-core/numbers.h"
 
 namespace ovr::mcp {
 namespace {
@@ -62,6 +64,13 @@ std::string first_line(const std::string& text) {
   return text.substr(0, end > 0 && text[end - 1] == '\r' ? end - 1 : end);
 }
 
+// 0.23333333333333334 costs an assistant more than it tells; a millionth is less than a sample.
+void round_numbers(Json& value) {
+  if (value.is_number_float()) value = rounded(value.get<double>(), 6);
+  if (!value.is_structured()) return;
+  for (auto& part : value) round_numbers(part);
+}
+
 }  // namespace
 
 Result<ToolOut> run_tool(Client& client, std::string_view name, const Json& args,
@@ -89,6 +98,9 @@ Result<ToolOut> run_logged(Client& client, std::string_view name, const Json& ar
                               : result.error() == kCancelled ? "stopped"
                                                              : result.error();
   client.log_activity(name, std::string(name) + subject(args) + ": " + outcome, result.has_value());
+  if (!result) return result;
+  round_numbers(result->json);
+  shorten(*result, name);
   return result;
 }
 

@@ -43,26 +43,37 @@ Result<Json> sfx_list(App& app, const Json&) { return Json(library::all_sfx(app.
 
 Result<Json> library_backgrounds(App&, const Json&) { return Json(library::load().backgrounds); }
 
-Result<Json> library_add_background(App& app, const Json& args) {
-  const auto project = store_of(app).dir(s(args, "projectId"));
-  if (!project) return fail(project.error());
+namespace {
+
+Result<Media> copy_background(const App& app, const ProjectDir& project, std::string_view name) {
   const auto library = library::load();
   const auto background =
-      std::ranges::find(library.backgrounds, s(args, "name"), &library::Background::name);
+      std::ranges::find(library.backgrounds, name, &library::Background::name);
   if (background == library.backgrounds.end()) {
     return fail("This background is not in the library.");
   }
   const auto file = library::resolve_inside(library.dir, background->file);
   if (!file) return fail("This background file is missing from the app.");
-  if (auto made = project->make(project->library_dir(), kNotAdded); !made)
-    return fail(made.error());
-  const fs::path copy = project->library_dir() / (background->name + "." + plain_extension(*file));
+  if (auto made = project.make(project.library_dir(), kNotAdded); !made) return fail(made.error());
+  const fs::path copy = project.library_dir() / (background->name + "." + plain_extension(*file));
   if (auto copied = copy_into(copy, *file, {}, Cancel(), kNotAdded); !copied) {
     return fail(copied.error());
   }
-  if (const auto media = imported(*project, copy)) return Json{{"media", *media}};
-  const auto media = import_one(app.tools(), *project, copy, background->label, {}, Cancel());
+  if (const auto media = imported(project, copy)) return *media;
+  return import_one(app.tools(), project, copy, background->label, {}, Cancel());
+}
+
+}  // namespace
+
+Result<Json> library_add_background(App& app, const Json& args) {
+  const std::string id = s(args, "projectId");
+  const auto project = store_of(app).dir(id);
+  if (!project) return fail(project.error());
+  const auto media = copy_background(app, *project, s(args, "name"));
   if (!media) return fail(media.error());
+  // The page adds it itself, as a part of its own step.
+  const auto added = flag(args, "add") ? add_to_project(app, id, {*media}) : Result<void>();
+  if (!added) return fail(added.error());
   return Json{{"media", *media}};
 }
 

@@ -50,7 +50,7 @@ test('each topic has its text; any other names the topics', async () => {
     assert.match(await guide(none), /^Ovrel guide for AI assistants\n/);
   assert.ok((await guide()).length < 40_000);
   for (const topic of TOPICS) assert.ok((await guide(topic)).length > 500, topic);
-  await assert.rejects(guide('Motion'), /no guide topic "Motion". Topics: fields, compositions/);
+  await assert.rejects(guide('Motion'), /no guide topic "Motion". Topics: operations, fields/);
 });
 
 test('no tool and no operation in the guides is made up, and none is left out', async () => {

@@ -62,8 +62,8 @@ for (const [why, tool, args, answers, asked, text] of [
     'project_update',
     p,
     {},
-    [['agent.projectUpdate', { ...p, patch: null, ops: [] }]],
-    'Saved the project.\n\nnull',
+    [],
+    'Nothing was changed: give "ops" ([{op, args: {…}}, …]) or "patch".',
   ],
   [
     'a link wins over files, and the job adds what it made',
@@ -231,7 +231,7 @@ for (const [why, tool, args, answers, asked, text] of [
     { id: 'c-1' },
     {},
     [['hf.mark', { id: 'c-1', who: 'assistant' }]],
-    'Marked.\n\nnull',
+    'Marked.',
   ],
   [
     'a refusal is passed on as it is',

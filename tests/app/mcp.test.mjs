@@ -136,6 +136,51 @@ test('a call that is not understood is refused, and told how to be right', async
   assert.equal(await ai.close(), 0);
 });
 
+test('an hour of speech is told in parts that every assistant takes', async (t) => {
+  const home = newHome(t);
+  const words = Array.from({ length: 9000 }, (_, i) => ({
+    id: `w${i}`,
+    media: 'm1',
+    text: i % 9 ? 'speech' : 'and',
+    start: i * 0.4,
+    end: i * 0.4 + 0.35,
+  }));
+  const media = [{ id: 'm1', kind: 'video', name: 'talk.mp4', duration: 3600, hasAudio: true }];
+  const clips = [{ id: 'c1', media: 'm1', in: 0, out: 3600 }];
+  const file = plantProject(home, 'p-1', { clips, media, captions: { words } });
+  const ai = assistant(home);
+  const told = [];
+  let args = { projectId: 'p-1' };
+  while (args) {
+    const text = textOf(await ai.tool('project_get', args));
+    assert.ok(text.length < 60_000, `${text.length} characters`);
+    told.push(...text.matchAll(/^ {2}(g\d+) \S+ {2}\[(w\d+)\.\.(w\d+)\]/gm));
+    const more = /^This is a part: .* ask again with (\{.*\})\.$/m.exec(text)?.[1];
+    args = more && { projectId: 'p-1', ...JSON.parse(more) };
+  }
+  assert.deepEqual(
+    told.map(([, id]) => id),
+    told.map((_, i) => `g${i}`),
+    'every caption once',
+  );
+  assert.equal(told.at(-1)[3], 'w8999');
+  const edits = [{ id: told.at(-1)[3], text: 'end' }];
+  await ai.tool('project_update', {
+    projectId: 'p-1',
+    ops: [{ op: 'set-words', args: { edits } }],
+  });
+  assert.equal(JSON.parse(readFileSync(file)).captions.words.at(-1).text, 'end');
+
+  const { tools } = (await ai.request('tools/list')).result;
+  const long = tools.filter(({ description }) => description.length > 1024);
+  assert.deepEqual(
+    long.map(({ name }) => name),
+    [],
+    'some assistants refuse longer descriptions',
+  );
+  await ai.close();
+});
+
 test('files that are imported at the same moment are all in the project', async (t) => {
   const home = newHome(t);
   const file = plantProject(home, 'p-1');

@@ -32,7 +32,7 @@ TEST(Captions, ComeFromTheRendererWithoutARecognizer) {
       {"a list that is only printed", "console.log(words)", "Hi, you"},
       {"silence", "write('transcript.json', '[]')", "No speech was found in this file."},
       {"a failure", "process.exit(1)",
-       "Making the captions stopped with an error. Please try again."},
+       "The caption tools are missing. Go to Home and press Download."},
   };
   for (const auto& [why, script, outcome] : cases) {
     dir.write("engine/node_modules/hyperframes/bin/hyperframes.mjs",

@@ -22,6 +22,8 @@ import { normalizeProject } from './model/clean.js';
 import { describe } from './ops/describe.js';
 import { headline } from './ops/describe-text.js';
 import { renewSequence } from './model/import-sequence.js';
+import { findNest } from './model/items.js';
+import { sequenceProject } from './model/nests.js';
 import { motionPresets } from './ops/keys.js';
 import { change, changeAll, CHANGE_NAMES, isChange, settlePatched } from './ops/run.js';
 import { patchAdvice } from './ops/validate-shape.js';
@@ -36,7 +38,7 @@ export { validate } from './ops/validate.js';
 
 /** Operations that only read: `(project, args) => answer`. */
 export const READ_OPS = {
-  describe: (project, { sequence }) => describe(project, sequence),
+  describe,
   validate: (project) => validate(project),
   'check-component': checkComponentFor,
   'component-files': componentFilesUsed,
@@ -116,6 +118,14 @@ function cleanPictures({ pictures }) {
 const unknownOp = (op) =>
   fail(`Unknown op "${op}". Ops: ${[...Object.keys(READ_OPS), ...CHANGE_NAMES].join(', ')}.`);
 
+/** Tells of the sequence that all operations worked in, else of the main timeline. */
+function headlineOf(project, ops) {
+  const whole = normalizeProject(project);
+  const [place, ...others] = new Set(ops.map(({ args }) => args?.sequence ?? 'main'));
+  if (others.length || !findNest(whole, place)) return headline(whole);
+  return headline(sequenceProject(whole, place)).replace(/^Project/, 'Sequence');
+}
+
 /** Runs a list of operations; it is refused when the project has new problems afterwards. */
 function update(file, { ops = [], own, before }) {
   if (!Array.isArray(ops)) fail('"ops" must be a list of {op, args}.');
@@ -132,7 +142,7 @@ function update(file, { ops = [], own, before }) {
       fail(['The change was not saved:', ...added.slice(0, 5), advice].filter(Boolean).join(' '));
   }
   saveProject(file, project);
-  const summary = headline(normalizeProject(project));
+  const summary = headlineOf(project, ops);
   return { ok: true, op: 'update', ops: done, summary };
 }
 

@@ -132,7 +132,7 @@ function linesBox(answer, app) {
 }
 
 /** Shows the command that adds Ovrel to an assistant; answers whether it was run. */
-async function commandDialog(answer, way, found) {
+async function commandDialog(answer, way, found, allowed) {
   const text = answer.copy || answer.command;
   const why = found
     ? `Ovrel can run this command on your Mac. It adds Ovrel to ${way.app}. Nothing else is changed.`
@@ -158,9 +158,10 @@ async function commandDialog(answer, way, found) {
       const result = await api('agent.connect', { target: way.target, run: true });
       if (result.ran) {
         const after = result.afterRun ? ` ${result.afterRun}` : '';
-        toast(`Added to ${way.app}. Restart it to see Ovrel.${after}`, {
+        const off = allowed ? '' : ' It may work here once you turn on the main switch above.';
+        toast(`Added to ${way.app}. Restart it to see Ovrel.${after}${off}`, {
           kind: 'ok',
-          timeout: after ? 9000 : 5000,
+          timeout: after || off ? 9000 : 5000,
         });
       } else {
         await copyText(result.command || text);
@@ -329,7 +330,7 @@ export async function assistantsPage(page, here) {
     const answer = await api('agent.connect', { target: way.target });
     if (answer?.note) notes.set(way.target, answer.note);
     if (answer?.command) {
-      if (await commandDialog(answer, way, found)) await load();
+      if (await commandDialog(answer, way, found, group.enabled === true)) await load();
     } else if (answer?.block) lines.set(way.target, answer);
     else toast('There is nothing to add for this one yet.');
     draw();

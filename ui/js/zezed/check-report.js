@@ -38,7 +38,7 @@ function issueOf(kind, words) {
  * {sections: [{title, issues: [{kind: "error", "warning" or "note", text, fix, time}]}], errors,
  * warnings, passed, code} of {stdout, stderr, code}. All texts are plain.
  */
-export function readCheck({ stdout = '', code = 0 }) {
+export function readCheck({ stdout = '', code = 0, web = [] }) {
   const text = stdout.replace(COLOURS, '');
   const sections = [];
   let issue = null;
@@ -58,6 +58,16 @@ export function readCheck({ stdout = '', code = 0 }) {
       const [, time] = TIMES.exec(line) ?? [];
       if (fix) issue.fix = plain(fix);
       else if (time && issue.time === null) issue.time = Number(time);
+    }
+  }
+  if (web.length) {
+    const title = SECTIONS.Runtime;
+    const place = sections.find((one) => one.title === title) ?? { title, issues: [] };
+    if (!sections.includes(place)) sections.push(place);
+    for (const address of web) {
+      const text = `The page loads ${address} from the web. Without internet it is missing.`;
+      const fix = 'Put the file into the folder of the composition.';
+      place.issues.push({ kind: 'warning', text, fix, time: null });
     }
   }
   const found = sections.filter(({ issues }) => issues.length);

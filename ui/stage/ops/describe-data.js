@@ -80,6 +80,7 @@ function captionLine(project, g, index, names) {
     mode: g.mode,
     text: g.lines.map((line) => line.map(({ text }) => text).join(' ')).join(' / '),
     key: g.words[g.keyIndex]?.text ?? null,
+    marked: g.words[g.keyIndex]?.key === true, // by hand
     words: g.source.map((id) => ({ id, text: names.get(id) })),
     shown: g.text ? g.words.map(({ text }) => text) : null,
     x: g.x,

@@ -107,12 +107,22 @@ function clipLines({ clips }) {
 // ---- captions -------------------------------------------------------------------------------
 
 const HELP = [
-  '  (each caption: number, time, [first..last word id], shown text with / at line breaks; then its words as id:text,',
-  '   its own changes and its translation. Address a caption by any of its word ids: set-caption-line,',
+  '  (a line each: number, time, [first..last word id], text with / at line breaks. Ids between the two are',
+  '   counted on, others stand as id:text below. Any of its word ids names a caption: set-caption-line,',
   '   remove-caption-line, set-translation; fix a misheard word with set-words; regroup with set-caption-groups)',
 ];
 const LAYERS_HELP =
   '  (several caption layers: each caption shows its layer; move one with move-captions {words, track})';
+
+/** Whether the ids and texts of a caption's words follow from its first id and its text. */
+function canCount({ words, text }) {
+  const [, name, number] = /^(.*?)(\d+)$/.exec(words[0].id) ?? [];
+  return (
+    number !== undefined &&
+    words.every(({ id, text }, i) => id === `${name}${+number + i}` && /^\S+$/.test(text)) &&
+    words.map(({ text }) => text).join(' ') === text.replaceAll(' / ', ' ')
+  );
+}
 
 function changedWords({ line: own, raw }) {
   const { text, track, ...numbers } = own ?? {};
@@ -146,9 +156,10 @@ function captionLines({ captions: c, tracks }) {
         `${g.id} ${span(g)}`,
         several && `layer ${g.track}`,
         `[${g.first}..${g.last}]`,
-        g.text + (g.key ? `   [key: ${g.key}]` : ''),
+        g.text,
+        g.marked && `[key: ${g.key}]`,
       ),
-      `      words: ${g.words.map(({ id, text }) => `${id}:${text}`).join(' ')}`,
+      !canCount(g) && `      words: ${g.words.map(({ id, text }) => `${id}:${text}`).join(' ')}`,
       changedWords(g),
       g.translation &&
         `      translation: "${g.translation}"${translation.show ? '' : ' (hidden)'}`,
@@ -249,10 +260,11 @@ function nestLines(whole, { nests }) {
   ];
 }
 
-/** The text of a sequence of `whole`; `data` is the JSON half. */
-export function projectText(project, data, whole) {
+/** The text of a sequence of `whole`; `data` is the JSON half, `more` says what it leaves out. */
+export function projectText(project, data, whole, more) {
   return [
     ...headLines(project, data),
+    more && `This is a part: ${more}`,
     ...layerLines(project, data),
     ...clipLines(data),
     ...captionLines(data),

@@ -151,7 +151,7 @@ function setCutout(project, a) {
   if (!isMissing(a.feather)) spec.feather = num(a.feather, 'feather', 0, 1);
   const cutout = M.setCutout(project, id, spec);
   const next = cutout.on
-    ? 'The app makes the see-through copy (cutout.prepare with this mediaId and kind, then job_wait). Until it is ready the item looks as before.'
+    ? 'The app makes the see-through copy (cutout_prepare with this mediaId and kind, then job_wait). Until it is ready the item looks as before.'
     : '';
   return { id, cutout, mediaId: item.media ?? null, next };
 }
@@ -167,7 +167,7 @@ function popOut(project, a) {
     track: copy.track,
     mediaId: copy.media,
     kind: copy.cutout.kind,
-    next: 'The copy shows once its see-through copy is made (cutout.prepare, then job_wait).',
+    next: 'The copy shows once its see-through copy is made (cutout_prepare, then job_wait).',
   };
 }
 

@@ -6,7 +6,7 @@ import { fail, itemFor, op } from './args.js';
 
 const CAPTIONS = 'captions';
 const NEXT =
-  'Remove background was pasted: the app makes the see-through copies (cutout.prepare for each file, then job_wait).';
+  'Remove background was pasted: the app makes the see-through copies (cutout_prepare for each file, then job_wait).';
 
 /** What the effect set calls it: all captions share one look. */
 function refOf(project, id) {
