@@ -1,10 +1,11 @@
 // Makes a grey matte of the people in a picture or in a piece of a video: white where they are.
 //
 //   ovr-matte --in <file> --out <file> [--max <pixels>] [--from <seconds>] [--to <seconds>]
-//             [--smooth 0] [--upright <file>] [--kind person]
+//             [--smooth 0] [--upright <file>] [--kind person] [--keep 1]
 //
 // It prints "progress <fraction>" and, at the end, one line "done …"; a failure is one sentence on
-// standard error.
+// standard error. With --keep the frames of a video that were finished before a stop stay, and the
+// line tells of them.
 #include <malloc.h>
 #include <signal.h>
 #include <sys/stat.h>
@@ -80,6 +81,7 @@ Settings read_settings(const Options& options) {
   settings.from = number(options, "from", 0.0);
   settings.to = number(options, "to", std::numeric_limits<double>::infinity());
   settings.smooth = text("smooth") != "0";
+  settings.keep = text("keep") == "1";
   if (options.contains("upright")) settings.upright = text("upright");
   if (!(settings.from >= 0 && settings.from < settings.to)) {
     throw Fail("The part of the video to use is not valid.");

@@ -266,11 +266,13 @@ void matte_video(const Settings& settings) {
   const std::size_t workers = std::max(1u, std::thread::hardware_concurrency());
   Line line(segmenter, workers);
 
-  std::int64_t first = 0, last = 0;
-  std::size_t count = 0;
+  std::int64_t first = 0, last = 0, written = 0;
+  std::size_t count = 0, finished = 0;
   double printed = -1;
   const auto write_oldest = [&] {
     Line::Done done = line.take();
+    written = done.time;
+    ++finished;
     const double at = static_cast<double>(done.time) / scale;
     done.time -= first;
     done.matte = resized(done.matte, width, height);
@@ -281,9 +283,22 @@ void matte_video(const Settings& settings) {
       printed = fraction;
     }
   };
+  const auto finish = [&] {
+    smoother.finish();
+    writer.finish();
+    output.keep();
+    std::printf("done frames=%zu first=%lld/%d last=%lld/%d width=%d height=%d\n", finished,
+                static_cast<long long>(first), reader.timescale(), static_cast<long long>(written),
+                reader.timescale(), width, height);
+  };
+  const auto stop_when_asked = [&] {
+    if (!stopped) return;
+    if (settings.keep && finished > 0) finish();
+    throw Stopped();
+  };
   reader.seek(settings.from);
   while (auto frame = reader.next()) {
-    if (stopped) throw Stopped();
+    stop_when_asked();
     const double at = static_cast<double>(frame->time) / scale;
     if (at < settings.from - kHair || (count > 0 && frame->time <= last)) continue;
     if (at >= end - kHair) break;
@@ -297,16 +312,11 @@ void matte_video(const Settings& settings) {
   if (count == 0) throw Fail("This part of the video has no pictures.");
   line.end();
   while (line.size() > 0) {
-    if (stopped) throw Stopped();
+    stop_when_asked();
     write_oldest();
   }
-  smoother.finish();
-  writer.finish();
-  output.keep();
   std::puts("progress 1");
-  std::printf("done frames=%zu first=%lld/%d last=%lld/%d width=%d height=%d\n", count,
-              static_cast<long long>(first), reader.timescale(), static_cast<long long>(last),
-              reader.timescale(), width, height);
+  finish();
 }
 
 }  // namespace matte

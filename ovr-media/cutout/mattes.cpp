@@ -18,7 +18,7 @@ namespace ovr::cutout {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr std::uint64_t kLongestPiece = 5 * 60 * 1000;  // a stop costs no more than this
+constexpr std::uint64_t kLongestPiece = 5 * 60 * 1000;  // all that a power cut costs
 constexpr const char* kPreviews = "2";  // to be raised when previews are made in another way
 constexpr const char* kFailed = "The background could not be removed. Please try again.";
 constexpr const char* kNotSaved = "Could not save the matte.";
@@ -93,7 +93,8 @@ std::vector<Range> joined(std::vector<Range> ranges) {
   return out;
 }
 
-// Runs the matte tool; answers its last line, or the sentence that it ended with.
+// Runs the matte tool; answers its last line, also of what it kept at a stop, or the sentence that
+// it ended with.
 Result<std::string> run_tool(const Tools& tools, const Args& args, const Bar& bar,
                              const Cancel& cancel) {
   if (!tools.matte) {
@@ -112,7 +113,7 @@ Result<std::string> run_tool(const Tools& tools, const Args& args, const Bar& ba
       done = line;
     }
   });
-  if (!output) return fail(output.error());
+  if (!output) return done.empty() ? fail(output.error()) : Result<std::string>(done);
   if (output->code == 0 && !done.empty()) return done;
   const std::string_view text = trim(output->err);
   const auto start = text.rfind('\n');
@@ -127,6 +128,21 @@ std::string seconds(std::uint64_t milliseconds) {
   return number_text(static_cast<double>(milliseconds) / 1000, 3);
 }
 
+Result<void> write_record(const fs::path& folder, const Piece& piece) {
+  return write_atomic(record_of(folder, piece.range), to_text(record(piece)), kNotSaved);
+}
+
+// Makes what was finished before a stop a piece of its own, which ends just behind its last frame.
+void keep_part(const fs::path& folder, const fs::path& movie, Piece piece, const Range& range) {
+  const auto last = 1000 * piece.last.value / piece.last.timescale;
+  piece.range = {range.from, std::min(range.to, static_cast<std::uint64_t>(last) + 1)};
+  std::error_code error;
+  if (last >= 0 && piece.range.from < piece.range.to) {
+    fs::rename(movie, movie_of(folder, piece.range), error);
+    if (!error) (void)write_record(folder, piece);
+  }
+}
+
 // One piece of a video: its movie, and then its record, without which the movie does not count.
 Result<void> make_piece(const Tools& tools, const Media& media, const fs::path& folder,
                         std::string_view kind, const Range& range, const Bar& bar,
@@ -134,15 +150,18 @@ Result<void> make_piece(const Tools& tools, const Media& media, const fs::path& 
   std::optional<Piece> piece;
   MakeFile make{.target = movie_of(folder, range), .failed = kFailed, .not_saved = kNotSaved};
   make.is_fresh = [&](const fs::path&) { return exists_nonempty(record_of(folder, range)); };
-  std::string sentence;
   make.attempts = {[&](const fs::path& temporary) -> Result<bool> {
-    const auto done =
-        run_tool(tools,
-                 {"--in", media.path, "--out", temporary.string(), "--kind", std::string(kind),
-                  "--max", "1280", "--from", seconds(range.from), "--to", seconds(range.to)},
-                 bar, cancel);
+    const auto done = run_tool(
+        tools,
+        {"--in", media.path, "--out", temporary.string(), "--kind", std::string(kind), "--max",
+         "1280", "--from", seconds(range.from), "--to", seconds(range.to), "--keep", "1"},
+        bar, cancel);
     if (!done) return fail(done.error());
     piece = parse_done(*done);
+    if (piece && cancel.is_cancelled()) {
+      keep_part(folder, temporary, *piece, range);
+      return fail(kCancelled);
+    }
     return piece.has_value();
   }};
   const auto made = make_file(make, cancel);
@@ -152,7 +171,7 @@ Result<void> make_piece(const Tools& tools, const Media& media, const fs::path& 
   }
   if (!piece) return {};  // somebody else made it meanwhile
   piece->range = range;
-  return write_atomic(record_of(folder, range), to_text(record(*piece)), kNotSaved);
+  return write_record(folder, *piece);
 }
 
 // Which state of a file its mattes belong to; nothing for a file that cannot be read.

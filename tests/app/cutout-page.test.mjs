@@ -79,14 +79,14 @@ test('what is behind the person goes, and only what is missing is made', async (
     window.__S.updateItem('overlay', 'o', (item) => (item.duration = 4), { label: 'Longer' }),
   );
   hold(true);
-  await says('Removing the background…');
+  await says('Removing the background… 4');
   assert.match(await page.locator('.is-overlay .ti-busy').textContent(), /^Removing background/);
   await page.locator('.co-status button', { hasText: 'Stop' }).click();
   await says('Stopped. The picture shows as it was.');
   hold(false);
   await page.locator('.co-status button', { hasText: 'Remove the background' }).click();
   await says('The background is removed.');
-  assert.deepEqual(calls().slice(1), ['2.000 4.000', '2.000 4.000']);
+  assert.deepEqual(calls().slice(1), ['2.000 4.000', '2.967 4.000'], 'a stop keeps what is done');
   assert.equal(await page.evaluate(() => window.__S.lastUndoLabel), 'Longer');
 });
 

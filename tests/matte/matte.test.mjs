@@ -152,13 +152,20 @@ test('a piece of a video has its frames, their times, and a person who moves', (
 
 test('a stop, and what is refused, leave the files as they were', async () => {
   ffmpeg('-stream_loop', '20', '-i', at('woman.mp4'), '-c', 'copy', at('long.mp4'));
-  const child = spawn(tool, ['--in', at('long.mp4'), '--out', at('stop.mov')]);
-  let said = '';
-  child.stderr.on('data', (text) => (said += text));
-  await new Promise((resolve) => child.stdout.on('data', resolve));
-  child.kill('SIGTERM');
-  const code = await new Promise((resolve) => child.on('close', resolve));
-  assert.deepEqual([code, said, existsSync(at('stop.mov'))], [143, 'Stopped.\n', false]);
+  const stop = async (...more) => {
+    const child = spawn(tool, ['--in', at('long.mp4'), '--out', at('stop.mov'), ...more]);
+    let [said, out] = ['', ''];
+    child.stderr.on('data', (text) => (said += text));
+    child.stdout.on('data', (text) => (out += text));
+    await new Promise((resolve) => child.stdout.once('data', resolve));
+    child.kill('SIGTERM');
+    const code = await new Promise((resolve) => child.on('close', resolve));
+    assert.deepEqual([code, said], [143, 'Stopped.\n']);
+    return Number(/done frames=(\d+)/.exec(out)?.[1]);
+  };
+  await stop();
+  assert.ok(!existsSync(at('stop.mov')));
+  assert.equal(await stop('--keep', '1'), greys(at('stop.mov')).length, 'what was finished');
 
   const video = { in: at('woman.mp4'), out: at('x.mov') };
   symlinkSync(video.in, at('link.mov'));
