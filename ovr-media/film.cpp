@@ -19,24 +19,6 @@ namespace ovr::render {
 namespace fs = std::filesystem;
 namespace {
 
-// Why the renderer made nothing: the file that it could not read, when one is to blame.
-std::string reason(const Tools& tools, const Composed& page, const LastLines& last,
-                   const char* otherwise) {
-  const std::string told = last.useful();
-  const auto blamed = [&](const auto& entry) {
-    return told.find(entry.first) != std::string::npos;
-  };
-  const auto unread = [&](const auto& entry) {
-    return !probe_info(tools, page.dir / entry.first).has_value();
-  };
-  auto found = std::ranges::find_if(page.names, blamed);
-  // It does not always name the file.
-  if (found == page.names.end() && told.find("ffprobe") != std::string::npos) {
-    found = std::ranges::find_if(page.names, unread);
-  }
-  return plain(found == page.names.end() ? otherwise : unreadable(found->second), told);
-}
-
 std::uint32_t even_side(std::uint32_t side, std::uint32_t wanted, std::uint32_t shorter) {
   return 2 * std::max(1u, static_cast<std::uint32_t>(
                               std::llround(static_cast<double>(side) * wanted / shorter / 2)));
@@ -76,7 +58,7 @@ Result<void> draw_whole(const Tools& tools, const Composed& page, const FilmPlan
   const auto ended = run_renderer(job, report, cancel, last);
   if (!ended) return fail(ended.error());
   if (!*ended || !exists_nonempty(drawn)) {
-    return fail(reason(tools, page, last, "The video could not be made. Please try again."));
+    return fail(why_failed(tools, page, last, "The video could not be made. Please try again."));
   }
   return {};
 }
@@ -150,7 +132,7 @@ Result<void> mix_whole(const Tools& tools, const Composed& page, const fs::path&
                    report, cancel, last);
   if (!ended) return fail(ended.error());
   if (!*ended || !exists_nonempty(film)) {
-    return fail(reason(tools, page, last, "The sound could not be made. Please try again."));
+    return fail(why_failed(tools, page, last, "The sound could not be made. Please try again."));
   }
   return {};
 }
@@ -216,6 +198,23 @@ std::optional<fs::path> engine_mix(const fs::path& work) {
 }
 
 }  // namespace
+
+std::string why_failed(const Tools& tools, const Composed& page, const LastLines& last,
+                       const char* otherwise) {
+  const std::string told = last.useful();
+  const auto says = [&](const std::string& text) { return told.find(text) != std::string::npos; };
+  auto found = std::ranges::find_if(page.names, [&](const auto& one) { return says(one.first); });
+  // It does not always name the file, or not as the page does.
+  if (found == page.names.end() && (says("ffprobe") || says("source"))) {
+    found = std::ranges::find_if(page.names, [&](const auto& one) {
+      return !probe_info(tools, page.dir / one.first).has_value();
+    });
+  }
+  if (found == page.names.end()) return plain(otherwise, told);
+  if (is_file(page.dir / found->first)) return plain(unreadable(found->second), told);
+  return plain("This file is missing: " + found->second + ". Put it back, then export again.",
+               told);
+}
 
 FilmPlan plan_film(const Options& options, std::uint32_t width, std::uint32_t height) {
   FilmPlan plan;

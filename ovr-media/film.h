@@ -30,6 +30,11 @@ struct Cut {
 };
 Cut plan_cut(const std::optional<Window>& range, double film, double fps);
 
+// Why the renderer made nothing of a page: the file that is missing or that it could not read, when
+// one is to blame.
+std::string why_failed(const Tools& tools, const Composed& page, const LastLines& last,
+                       const char* otherwise);
+
 Result<Saved> make_film(const Tools& tools, const Composed& page,
                         const std::filesystem::path& target, const Options& options, double from,
                         const Report& report, const Cancel& cancel);

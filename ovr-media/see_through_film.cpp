@@ -8,6 +8,7 @@
 #include "ovr-core/names.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-media/film.h"
 #include "ovr-media/film_place.h"
 #include "ovr-media/make_file.h"
 
@@ -28,7 +29,7 @@ SeeThroughPlace see_through_place(const Options& options, const fs::path& folder
   return {free_path(path)};
 }
 
-Result<Saved> make_see_through(const Tools& tools, const fs::path& page,
+Result<Saved> make_see_through(const Tools& tools, const Composed& page,
                                const SeeThroughPlace& place, const Options& options,
                                const Report& report, const Cancel& cancel) {
   const Unfinished work(work_beside(place.path));
@@ -39,8 +40,8 @@ Result<Saved> make_see_through(const Tools& tools, const fs::path& page,
   if (!command) return fail(command.error());
   const fs::path drawn = work.path / "drawn.mov";
   const bool draft = options.quality == "draft", high = options.quality == "high";
-  command->folder = page;
-  command->add({"render", page.string(), "-o", drawn.string(), "--format", "mov", "--quality",
+  command->folder = page.dir;
+  command->add({"render", page.dir.string(), "-o", drawn.string(), "--format", "mov", "--quality",
                 draft  ? "draft"
                 : high ? "delivery"
                        : "looks"});
@@ -50,7 +51,7 @@ Result<Saved> make_see_through(const Tools& tools, const fs::path& page,
       run_renderer({.command = *command, .from = 0.03, .to = 0.98}, report, cancel, last);
   if (!ended) return fail(ended.error());
   if (!*ended || !exists_nonempty(drawn)) {
-    return fail(plain("The video could not be made. Please try again.", last.useful()));
+    return fail(why_failed(tools, page, last, "The video could not be made. Please try again."));
   }
   return put_in_place(tools, drawn, place.path, place.replace, 0, "Could not save the video.",
                       report, cancel);

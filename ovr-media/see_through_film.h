@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <string_view>
 
+#include "ovr-media/compose.h"
 #include "ovr-media/render_options.h"
 #include "ovr-media/renderer.h"
 
@@ -18,7 +19,7 @@ SeeThroughPlace see_through_place(const Options& options, const std::filesystem:
                                   std::string_view name);
 
 // Of the options, quality and frame rate count.
-Result<Saved> make_see_through(const Tools& tools, const std::filesystem::path& page,
+Result<Saved> make_see_through(const Tools& tools, const Composed& page,
                                const SeeThroughPlace& place, const Options& options,
                                const Report& report, const Cancel& cancel);
 

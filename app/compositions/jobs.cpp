@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <utility>
 
 #include "app/compositions/folder.h"
 #include "app/compositions/see_through.h"
@@ -22,6 +24,7 @@
 #include "ovr-media/engine.h"
 #include "ovr-media/film.h"
 #include "ovr-media/make_file.h"
+#include "ovr-media/probe.h"
 #include "ovr-media/see_through_film.h"
 
 namespace ovr {
@@ -136,25 +139,39 @@ Result<Json> run_command(Command command, const Ctx& job, std::string_view name)
 
 // ---- Films --------------------------------------------------------------------------------------
 
-// What a film of the page is made from.
-std::vector<fs::path> used_files(const fs::path& folder, std::string_view page) {
-  std::vector<fs::path> files;
-  for (const char* own : {"index.html", "assets", "lib"}) files.push_back(folder / own);
-  const auto doc = html::Doc::parse(page);
-  for (const auto& node : doc.nodes) {
-    const std::string* source = node.attr("src");
-    const auto file = source ? preview::resolve("", *source) : std::nullopt;
-    if (file) files.push_back(folder / *file);
+// The files that a page and its scenes show, by their paths in the folder, and their names.
+std::map<std::string, std::string> sources_in(const model::Files& files, std::string_view page) {
+  std::map<std::string, std::string> sources;
+  std::vector<std::string> scenes;
+  const auto read = [&](std::string_view text) {
+    for (const auto& node : html::Doc::parse(text).nodes) {
+      const std::string *source = node.attr("src"), *scene = node.attr("data-composition-src");
+      const auto path = source ? preview::resolve("", *source) : std::nullopt;
+      if (path) sources[*path] = file_name(*path);
+      if (scene) scenes.push_back(*scene);
+    }
+  };
+  read(page);
+  for (const std::string& scene : std::exchange(scenes, {})) {
+    if (const auto text = files.page(scene)) read(*text);
   }
+  return sources;
+}
+
+// What a film of the page is made from.
+std::vector<fs::path> used_files(const render::Composed& page) {
+  std::vector<fs::path> files;
+  for (const char* own : {"index.html", "assets", "lib"}) files.push_back(page.dir / own);
+  for (const auto& [source, name] : page.names) files.push_back(page.dir / source);
   return files;
 }
 
-Result<Json> make_see_through(const Tools& tools, const fs::path& folder,
+Result<Json> make_see_through(const Tools& tools, const render::Composed& page,
                               const render::SeeThroughPlace& place, const render::Options& options,
                               const Ctx& job) {
   job.progress(0.02, "Preparing the video…");
   const auto saved =
-      render::make_see_through(tools, folder, place, options, job.report(), job.cancel);
+      render::make_see_through(tools, page, place, options, job.report(), job.cancel);
   if (!saved) return fail(saved.error());
   return Json{{"path", saved->path},
               {"size", saved->size},
@@ -232,24 +249,26 @@ Result<Json> hf_render(App& app, const Json& args) {
   const auto page = session::read_index(*folder);
   if (!page) return fail(page.error());
 
+  const auto files = files_of(app)(*folder);
+  const auto look = model::build(*page, files);
+  const render::Composed composed{.dir = *folder,
+                                  .duration = look.duration,
+                                  .width = look.canvas.width,
+                                  .height = look.canvas.height,
+                                  .names = sources_in(files, *page)};
   const auto place = render::see_through_place(*options, *folder, known->name);
   const fs::path target =
       see_through ? place.path : render::out_path_for(*options, *folder, known->name);
   if (auto may = render::may_replace(target); !may) return fail(may.error());
-  if (auto may = render::may_write(target, used_files(*folder, *page)); !may) {
+  if (auto may = render::may_write(target, used_files(composed)); !may) {
     return fail(may.error());
   }
   if (see_through) {
     return app.jobs.start("render", s(args, "id"),
-                          [tools, folder = *folder, place, options = *options](const Ctx& job) {
-                            return make_see_through(tools, folder, place, options, job);
+                          [tools, composed, place, options = *options](const Ctx& job) {
+                            return make_see_through(tools, composed, place, options, job);
                           });
   }
-  const auto look = model::build(*page, files_of(app)(*folder));
-  const render::Composed composed{.dir = *folder,
-                                  .duration = look.duration,
-                                  .width = look.canvas.width,
-                                  .height = look.canvas.height};
   return app.jobs.start(
       "render", s(args, "id"),
       [tools, composed, target, options = *options](const Ctx& job) -> Result<Json> {

@@ -71,6 +71,27 @@ test('a film shows each thing at its time, and can be reviewed', async () => {
   });
 });
 
+test('a film that can not be made names the file that is to blame', async () => {
+  const place = path.join(folder, 'broken');
+  mkdirSync(place);
+  writeFileSync(path.join(place, 'bad.mp4'), 'no film');
+  const video = (source) =>
+    `<video src="${source}" muted data-start="0" data-duration="1" data-track-index="2"></video></div><script>`;
+  const show = (source) =>
+    writeFileSync(path.join(place, 'index.html'), page(1).replace('</div><script>', video(source)));
+  show('bad.mp4');
+  const broken = (await app.api('hf.add', { path: place })).id;
+  for (const [source, transparent, sentence] of [
+    ['clips/my%20film.mp4', true, /^This file is missing: my film\.mp4\. /],
+    ['bad.mp4', false, /^The file "bad\.mp4" could not be read\. /],
+  ]) {
+    show(source);
+    const options = { transparent, quality: 'draft', outPath: path.join(folder, 'none.mp4') };
+    const ended = await app.job(await app.api('hf.render', { id: broken, options }));
+    assert.match(String(ended.error), sentence);
+  }
+});
+
 test('a see-through film keeps its background open, and every other film its place', async () => {
   const others = ['Warm v1.mov', 'Warm v1.3.mov'].map((name) => path.join(folder, name));
   for (const other of others) writeFileSync(other, 'mine');
