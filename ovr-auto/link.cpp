@@ -65,6 +65,18 @@ std::optional<fs::path> printed_file(std::string_view out) {
   return std::nullopt;
 }
 
+// Removes what a download began. Only a finished file has nothing but its extension behind the
+// video's id: "Title [id].mp4", but "Title [id].f137.mp4.part".
+void drop_parts(const fs::path& folder) {
+  for (const auto& path : entries(folder)) {
+    const std::string name = path.filename().string();
+    const auto id = name.rfind(']');
+    if (id == std::string::npos || std::ranges::count(name.substr(id), '.') < 2) continue;
+    std::error_code ignored;
+    fs::remove(path, ignored);
+  }
+}
+
 }  // namespace
 
 Result<std::string> check_url(std::string_view text) {
@@ -130,7 +142,10 @@ Result<fs::path> download(const Tools& tools, std::string_view text, const fs::p
   const auto output = run(command, cancel, [&](Stream stream, std::string_view line) {
     if (stream == Stream::Out) lines.read(line);
   });
-  if (!output) return fail(output.error());
+  if (!output) {
+    if (output.error() == kDiskFull) drop_parts(folder);
+    return fail(output.error());
+  }
   const auto file = printed_file(output->out);
   if (!file || output->code != 0) return fail(plain(explain_error(output->err), trim(output->err)));
   report(1, "Downloaded");

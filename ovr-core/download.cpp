@@ -120,7 +120,11 @@ Result<void> download(const Source& source, const fs::path& target, std::string_
   const std::string expected = lower_ascii(trim(sha256));
   while (true) {
     const bool continued = size_of(part) > 0;
-    if (const auto whole = fetch(source, part, progress, cancel, limit); !whole) return whole;
+    if (const auto whole = fetch(source, part, progress, cancel, limit); !whole) {
+      // Nobody could find the hidden half of a download that keeps the disk full.
+      if (whole.error() == kDiskFull) fs::remove(part, error);
+      return whole;
+    }
     const auto digest = sha256_file(part);
     if (!digest) return fail("Could not read the download.");
     if (*digest == expected) break;

@@ -24,7 +24,8 @@ struct Source {
 using OnFraction = std::function<void(double)>;
 
 // Downloads a file of at most `limit` bytes and puts it in place once its SHA-256 is right. What
-// arrived before a stop or a broken line stays beside the target, and the next call goes on there.
+// arrived before a stop or a broken line stays beside the target, and the next call goes on there;
+// after a full disk it goes.
 Result<void> download(const Source& source, const std::filesystem::path& target,
                       std::string_view sha256, const OnFraction& progress, const Cancel& cancel,
                       std::size_t limit = 0);

@@ -65,6 +65,10 @@ Result<void> download(const Tools& tools, const Report& report, const Cancel& ca
     reached = std::min(0.6, reached + 0.01);
     report(reached, kDownloading);
   });
+  if (!output && output.error() == kDiskFull) {
+    fs::remove_all(tools.engine_dir / "node_modules", error);
+    fs::remove_all(tools.data_dir / "npm-cache", error);
+  }
   if (!output) return fail(output.error());
   if (output->code == 0 && status(tools).installed) return {};
   log("npm exit " + std::to_string(output->code) + ": " + last_line(output->err));

@@ -132,9 +132,10 @@ Result<void> get_node(const Step& step) {
       step.cancel);
   if (!got) return got;
   step.say("Unpacking the render engine…", 0.276);
-  if (const auto unpacked = unpack_node(step, archive); !unpacked) return unpacked;
+  const auto unpacked = unpack_node(step, archive);
   std::error_code ignored;
-  fs::remove(archive, ignored);
+  if (unpacked || unpacked.error() == kDiskFull) fs::remove(archive, ignored);
+  if (!unpacked) return unpacked;
   return link_node(step.data);
 }
 

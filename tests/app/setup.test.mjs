@@ -4,6 +4,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -84,4 +85,5 @@ test('a full disk is called that', async () => {
   mkdirSync(inData('models'));
   symlinkSync('/dev/full', part);
   assert.equal((await install()).error, 'The disk is full. Make some room and try again.');
+  assert.deepEqual(readdirSync(inData('models')), [], 'nothing of it keeps the disk full');
 });

@@ -5,6 +5,8 @@
 
 #include <cmath>
 
+#include "ovr-core/files.h"
+#include "ovr-core/log.h"
 #include "tests/support/error_of.h"
 #include "tests/support/temp_dir.h"
 
@@ -92,6 +94,22 @@ TEST(Link, TellsHowFarItIs) {
   tools.ytdlp.reset();
   EXPECT_EQ(error_of(download(tools, "http://one.org", dir.path, {}, {})),
             "The link download tool is missing. Go to Home and press Download.");
+}
+
+TEST(Link, AFullDiskKeepsNoHalfVideos) {
+  const TempDir dir;
+  Tools tools = discover();
+  tools.ytdlp = dir.write("yt-dlp",
+                          "#!/bin/sh\n"
+                          "for kind in mp4 f137.mp4 f137.mp4.part f140.m4a.ytdl temp.mp4; do\n"
+                          "  touch \"A.b [x.1].$kind\"\n"
+                          "done\n"
+                          "echo 'ERROR: [Errno 28] No space left on device' >&2; exit 1\n");
+  std::filesystem::permissions(*tools.ytdlp, std::filesystem::perms::owner_all);
+  const auto file = download(tools, "http://one.org", dir.path / "one", [](double, auto) {}, {});
+  EXPECT_EQ(error_of(file), kDiskFull);
+  EXPECT_EQ(entries(dir.path / "one"),
+            std::vector<std::filesystem::path>{dir.path / "one/A.b [x.1].mp4"});
 }
 
 }  // namespace
