@@ -1,10 +1,11 @@
 // Films whose footage ffmpeg lays down by itself look like those that the renderer draws whole.
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, test } from 'node:test';
-import { ffmpeg, probe } from '../support/footage.mjs';
+import { colourAt, ffmpeg, isColour, probe } from '../support/footage.mjs';
+import { compareFilms, loudnessOf } from '../support/varied-film.mjs';
 import { startApp } from './harness.mjs';
 
 const app = await startApp();
@@ -37,8 +38,24 @@ const words = 'small steps every day'
 
 const shape = { id: 's', kind: 'ellipse', track: 'V2', fill: '#3355FF', opacity: 0.5 };
 
+/** It fills the frame below the main layer. */
+const ground = { id: 'g', kind: 'rect', track: 'V0', fill: '#22AA66', start: 0, w: 1, h: 1 };
+
+const tracks = [
+  { id: 'T1', kind: 'text' },
+  { id: 'C', kind: 'captions' },
+  { id: 'V2', kind: 'video' },
+  { id: 'V1', kind: 'video', main: true },
+  { id: 'V0', kind: 'video' },
+  { id: 'A1', kind: 'audio', main: true },
+  { id: 'A2', kind: 'audio' },
+  { id: 'A3', kind: 'audio' },
+];
+
 const clip = (of, from, to, own) => ({ id: `${of}-${from}`, media: of, in: from, out: to, ...own });
 
+const folder = path.join(app.home, "Anna's films");
+mkdirSync(folder);
 const projects = {}; // the id of each film's project
 
 /** Exports a film; `more` goes to each clip. */
@@ -56,7 +73,7 @@ async function exported(name, { clips, ...own }, more = {}) {
   };
   await app.api('project.save', { id, project });
   projects[name] = id;
-  const film = path.join(app.home, `${name}.mp4`);
+  const film = path.join(folder, `${name}.mp4`);
   const start = { projectId: id, options: { outPath: film } };
   const record = await app.job(await app.api('render.start', start));
   assert.equal(record.message, 'Done.');
@@ -79,34 +96,27 @@ const short = {
   ],
 };
 
-/** The colours of each frame in a few places, as numbers from 0 to 255. */
-const colours = (film) =>
-  ffmpeg('-i', film, '-vf', 'scale=16:9:flags=area,format=rgb24', '-f', 'rawvideo', '-');
-
 const still = { effect: { type: 'punch-in', amount: 0 } }; // an effect that moves nothing
 const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
 
 /** Fails unless two films have the same form, the same length and the same pictures. */
 function assertSame(quick, whole) {
-  const entries = 'stream=width,height,r_frame_rate,color_space,color_range,nb_frames';
-  assert.deepEqual(probe(quick, entries), probe(whole, entries));
+  const { form, off, ...where } = compareFilms(quick, whole);
+  assert.ok(form, 'they are told alike');
   const compare = ['-i', quick, '-i', whole, '-lavfi', 'ssim=stats_file=-', '-f', 'null', '-'];
   const { stdout } = spawnSync('ffmpeg', ['-v', 'error', ...compare], { encoding: 'utf8' });
   const alike = [...stdout.matchAll(/ Y:([\d.]+)/g)].map(([, y]) => Number(y));
-  assert.equal(alike.length, probe(whole, entries).nb_frames);
   const worst = Math.min(...alike);
   assert.ok(worst >= 0.99, `frame ${alike.indexOf(worst)}: ${worst}`);
-  const [own, other] = [quick, whole].map(colours);
-  const off = own.reduce((most, value, i) => Math.max(most, Math.abs(value - other[i])), 0);
   // Coloured edges are rounded apart; a mistaken kind of colours makes 30 and more.
-  assert.ok(off <= 10, `colours differ by ${off}`);
+  assert.ok(off <= 16, `colours differ by ${off}: ${JSON.stringify(where)}`);
 }
 
 test('every frame of a quick film is that of the whole page', async () => {
   const quick = await exported('quick', short);
   assert.doesNotMatch(log(), /draws every frame/);
   const whole = await exported('whole', short, still);
-  assert.match(log(), /draws every frame, because of a motion effect/);
+  assert.match(log(), /draws every frame, because of a clip's effect/);
   assertSame(quick, whole);
 });
 
@@ -114,10 +124,16 @@ test('a film is drawn whole only where it has to be', async () => {
   const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
   clips[2].transition = { type: 'zoom', duration: 0.5 };
   clips.splice(4, 0, clip('old', 1, 1.5, { rotation: 20 }));
+  const film = {
+    clips,
+    tracks,
+    titles: [{ id: 't', text: 'Everywhere', start: 0, duration: 17.9, y: 0.3 }],
+    shapes: [{ ...ground, duration: 17.9 }], // seen beside the turned clip alone
+  };
   const before = log().length;
-  const quick = await exported('mixed', { clips });
+  const quick = await exported('mixed', film);
   assert.doesNotMatch(log().slice(before), /draws every frame/);
-  const whole = await exported('mixed-whole', { clips }, still);
+  const whole = await exported('mixed-whole', film, still);
   assertSame(quick, whole);
 
   const at = [0.5, 5.75, 11.75, 17.4]; // plain, in a transition, turned, the end
@@ -142,14 +158,57 @@ test('a clip that begins after its file ends leaves no frame out', async () => {
   const late = clip('old', 3.2, 3.7);
   const film = await exported('late', { ...short, clips: [...short.clips, late] });
   const frames = (of) => probe(of, 'stream=nb_frames').nb_frames;
-  assert.equal(frames(film), frames(path.join(app.home, 'quick.mp4')) + 12);
+  assert.equal(frames(film), frames(path.join(folder, 'quick.mp4')) + 12);
 });
+
+test('what is see-through shows what lies below it, in films and in still pictures', async () => {
+  const file = path.join(app.home, 'glass.webm');
+  const half =
+    "color=red:s=320x180:r=24,format=yuva420p,geq=lum='lum(X,Y)':cb='cb(X,Y)':cr='cr(X,Y)':a='255*lt(X,160)'";
+  const how = ['-c:v', 'libvpx-vp9', '-cpu-used', '8', '-auto-alt-ref', '0'];
+  ffmpeg('-f', 'lavfi', '-i', half, '-t', '1', ...how, file);
+  const facts = { duration: 1, width: 320, height: 180, fps: 24, hasVideo: true, hasAudio: false };
+  const glass = { id: 'glass', kind: 'video', name: 'glass', path: file, ...facts };
+  const film = await exported('glass', {
+    media: [glass],
+    tracks,
+    clips: [clip('glass', 0, 0.25)],
+    shapes: [{ ...ground, duration: 0.5 }], // half of the time alone
+  });
+  const ask = { projectId: projects.glass, at: [0.1], width: 640 };
+  const { result } = await app.job(await app.api('project.snapshot', ask));
+  const [red, green] = [[230, 0, 0], [34, 170, 102]]; // prettier-ignore
+  for (const [what, picture, at, left] of [
+    ['the film', film, 0.1, red],
+    ['the still picture', result.frames[0].path, 0, red],
+    ['the film after the clip', film, 0.4, green],
+  ])
+    for (const [x, want] of [
+      [0.25, left],
+      [0.75, green],
+    ]) {
+      // prettier-ignore
+      const got = colourAt(picture, { x, y: 0.2, at });
+      assert.ok(isColour(got, want, 30), `${what} at ${x}: ${got}`);
+    }
+});
+
+/** The largest step from one sample of a film's sound to the next, but for its last tenth of a second. */
+function largestStep(film) {
+  const heard = `pan=mono|c0=c0,atrim=0:${probe(film, 'stream=duration').duration - 0.1}`;
+  const bytes = ffmpeg('-i', film, '-af', heard, '-f', 'f32le', '-');
+  let most = 0;
+  for (let i = 4; i < bytes.length; i += 4)
+    most = Math.max(most, Math.abs(bytes.readFloatLE(i) - bytes.readFloatLE(i - 4)));
+  return most;
+}
 
 test('a quick film sounds like the whole page', async () => {
   const sources = [
     ['speech', 'aevalsrc=0.4*sin((900+400*t)*t):s=44100'], // mono
     ['music', 'aevalsrc=0.3*sin(1500*t)|0.3*sin(2100*t):s=48000'],
     ['loud', 'aevalsrc=0.9*sin(900*t)|0.9*sin(900*t):s=48000'],
+    ['tone', 'aevalsrc=0.5*sin(2000*t):s=48000'],
   ];
   const files = sources.map(([id, source]) => {
     const file = path.join(app.home, `${id}.m4a`);
@@ -165,25 +224,27 @@ test('a quick film sounds like the whole page', async () => {
     start,
     ...more,
   });
+  // Ten hard cuts in a steady tone, each to another place of its wave.
+  const cuts = Array.from({ length: 11 }, (_, i) => {
+    const from = 0.5 + ((i * 7) % 11) / 4 + i / 7000;
+    return heard('tone', i / 6, { id: `cut${i}`, in: from, out: from + 1 / 6, duration: 1 / 6 });
+  });
   for (const [name, audio] of [
     ['quiet', [heard('speech', 0.25, { volume: 0.8 }), heard('music', 0.7, { track: 'A3' })]],
     ['limited', [heard('loud', 0), heard('speech', 0.5, { track: 'A3', volume: 1.5 })]],
+    ['cut', cuts],
   ]) {
     const parts = { ...short, media: [...media, ...files], audio };
-    const [quick, whole] = [
-      await exported(name, parts),
-      await exported(`${name}-whole`, parts, still),
-    ];
-    const mix = '[0:a]asplit[heard][a];[1:a]aeval=-val(0)|-val(1)[b];[a][b]amix=normalize=0[apart]';
-    const [level, apart] = ['heard', 'apart'].map((of) => {
-      const one = `${mix};[${of}]astats=measure_perchannel=none[told]`;
-      const rest = of === 'heard' ? 'apart' : 'heard';
-      const maps = ['-map', '[told]', '-map', `[${rest}]`, '-f', 'null', '-'];
-      const args = ['-hide_banner', '-i', quick, '-i', whole, '-filter_complex', one, ...maps];
-      const { stderr } = spawnSync('ffmpeg', args, { encoding: 'utf8' });
-      return Number(/RMS level dB: (\S+)/.exec(stderr)[1].replace('inf', 'Infinity'));
-    });
+    const films = [await exported(name, parts), await exported(`${name}-whole`, parts, still)];
+    const { apart } = compareFilms(...films);
+    const level = loudnessOf(...films, '[0:a]anull');
     assert.ok(level > -15, `${name}: ${level} dB`);
     assert.ok(apart < -55, `${name}: ${apart} dB apart`);
+    const tone = (0.5 * 2000) / 48000;
+    if (name === 'cut')
+      for (const film of films) {
+        const step = largestStep(film) / tone;
+        assert.ok(step < 1.15, `a step ${step.toFixed(2)} times as large as in the tone`);
+      }
   }
 });

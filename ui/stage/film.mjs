@@ -83,6 +83,8 @@ async function readAll(dir, film) {
   await Promise.all(files.map(async (file) => read.set(file, await readFootage(join(dir, file)))));
   const strange = [...read.values()].find(({ why }) => why);
   if (strange) throw new Error(`The footage has ${strange.why}.`);
+  if ([...read.values()].some(({ isClear }) => isClear))
+    throw new Error('The footage is see-through.');
   for (const { file, picture } of film.pieces.filter((piece) => piece.file)) {
     const { width, height } = read.get(file);
     const off = (picture.w * height) / (picture.h * width);
@@ -149,7 +151,7 @@ async function makeFilm(dir, values) {
   const screen = { x: 0, y: 0, w: film.width, h: film.height };
   const plain = pieces.filter((piece) => !piece.drawn);
   const queue = [...plain, ...pieces.filter((piece) => piece.drawn)];
-  const name = (piece) => join(work, `piece-${piece.from}.mp4`);
+  const name = (piece) => `piece-${piece.from}.mp4`;
   const save = async (piece, page) => {
     const { file, footage = read.get(file) } = piece.drawn ? await whole : piece;
     const place = piece.drawn ? { picture: screen, window: screen, speed: 1 } : {};
@@ -160,18 +162,19 @@ async function makeFilm(dir, values) {
       saved[i] = n;
       onProgress();
     };
-    await savePiece(ground, film, over, { out: name(piece), settings, onFrame });
+    await savePiece(ground, film, over, { out: join(work, name(piece)), settings, onFrame });
     onFrame(piece.frames);
   };
   const browser = process.env.HYPERFRAMES_BROWSER_PATH;
-  const saveSome = async (_, k) => {
-    const draws = film.over && k < plain.length;
-    const page = draws
-      ? await openOver(join(dir, 'over.html'), { browser, folder: work, film, pieces: plain })
-      : null;
+  const openPage = () =>
+    openOver(join(dir, 'over.html'), { browser, folder: work, film, pieces: plain });
+  const saveSome = async () => {
+    let page = null; // what lies over the footage, for whoever saves some
     try {
       for (let piece = queue.shift(); piece; piece = queue.shift()) {
-        if (piece.drawn) page?.close(); // the renderer needs the memory
+        // The renderer needs the memory.
+        if (piece.drawn) page?.close();
+        else if (film.over) page ??= await openPage();
         await save(piece, page);
       }
     } finally {

@@ -18,21 +18,25 @@ const options = Object.fromEntries(
   ['at', 'out', 'browser'].map((name) => [name, { type: 'string' }]),
 );
 
-/** Saves the picture that a video {file, at} shows. */
+/** Saves the picture that a video {file, at} shows, as `out` with an ending; answers that file. */
 async function saveFrame(dir, { file, at }, out) {
   const path = join(dir, file);
   const footage = await readFootage(path);
   if (footage.why) throw new Error(`A video has ${footage.why}.`);
+  const { matrix, full, isClear, decoder } = footage;
   const { input, filters } = shownFrom({ file: path, at, speed: 1 }, 25);
-  const range = footage.full ? 'pc' : 'tv';
-  const colours = [`scale=in_color_matrix=${footage.matrix}:in_range=${range}`, 'format=bgr24'];
-  await ffmpeg([...input, '-vf', [...filters, ...colours].join(','), '-frames:v', '1', out]);
+  const colours = `scale=in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
+  const [type, pixels] = isClear ? ['png', 'rgba'] : ['bmp', 'bgr24']; // the latter is quicker
+  const how = [...filters, colours, `format=${pixels}`].join(',');
+  const picture = `${out}.${type}`;
+  const from = decoder ? ['-c:v', decoder, ...input] : input;
+  await ffmpeg([...from, '-vf', how, '-frames:v', '1', picture]);
+  return picture;
 }
 
 /** Writes a copy of the page without its videos, which the browser would all read: {file, width, height}. */
 function writePage(dir) {
   const whole = readFileSync(join(dir, 'index.html'), 'utf8');
-  if (/<video [^>]*data-alpha/.test(whole)) throw new Error('A video is see-through.');
   const file = join(dir, 'stills.html');
   writeFileSync(file, whole.replace(/(<video [^>]*?) src="/g, '$1 data-file="'));
   const size = /id="root"[^>]*data-width="(\d+)" data-height="(\d+)"/.exec(whole);
@@ -48,9 +52,12 @@ async function makeStills(dir, { at, out, browser }) {
     await page.run(watchPage, 1);
     for (const moment of at.split(',').map(Number)) {
       const videos = await page.run(showMoment, moment);
-      const name = (i) => join(work, `${made.length}-${i}.bmp`);
-      await Promise.all(videos.map((video, i) => saveFrame(dir, video, name(i))));
-      const frames = videos.map(({ id }, i) => ({ id, url: pathToFileURL(name(i)).href }));
+      const frames = await Promise.all(
+        videos.map(async (video, i) => {
+          const file = await saveFrame(dir, video, join(work, `${made.length}-${i}`));
+          return { id: video.id, url: pathToFileURL(file).href };
+        }),
+      );
       await page.run(putPictures, frames);
       made.push(join(out, `at-${moment}s.png`));
       writeFileSync(made.at(-1), await page.picture());

@@ -5,6 +5,7 @@ import { cutoutCopy } from '../model/cutout.js';
 import { reversedPart } from '../model/reversed.js';
 import { clamp, roundTo } from '../model/numbers.js';
 import { speedOf } from '../model/time.js';
+import { AUDIO } from '../sound/wav.js';
 import { attr, num } from './markup.js';
 
 /**
@@ -105,12 +106,16 @@ export const loudest = (item, usual) =>
     ? Math.max(0, ...item.keys.volume.map((key) => key.v))
     : (item.volume ?? usual);
 
-/** The attributes that give a timed tag of the film its level. */
-export function soundAttrs(item, level) {
+/**
+ * The attributes that give a timed tag of the film its level. It comes up and goes down as in the player,
+ * or a cut in the middle of a sound would click, and for longer where it has seconds of its own for that.
+ */
+export function soundAttrs(item, level, { fadeIn = 0, fadeOut = 0 } = {}) {
   const keyed = level > 0 && hasKeys(item, 'volume');
   const peak = keyed ? clamp(loudest(item), 0.0001, VOLUME_MAX) : level;
   const gain = exportGain(peak);
-  let text = ` data-volume="${num(gain.volume, 3)}"`;
+  const [come, go] = [fadeIn, fadeOut].map((time) => num(Math.max(AUDIO.ramp, time), 3));
+  let text = ` data-volume="${num(gain.volume, 3)}" data-fade-in="${come}" data-fade-out="${go}"`;
   if (gain.extraDb > 0) {
     const nodes = [{ type: 'gain', id: 'ovr-volume', params: { gain: gain.extraDb } }];
     text += ` data-fx-chain="${attr(JSON.stringify({ version: 1, nodes }))}"`;

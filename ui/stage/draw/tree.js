@@ -38,14 +38,7 @@ function soundTag(ctx, item) {
   const lane =
     item.nested || item.source ? ctx.newLane() : item.track ? ctx.laneOf(item.track) : ctx.ticks;
   const rate = src.speed === 1 ? '' : ` data-playback-rate="${num(src.speed, 4)}"`;
-  const fades = ['In', 'Out']
-    .map((side) =>
-      item[`fade${side}`] > 0
-        ? ` data-fade-${side.toLowerCase()}="${num(item[`fade${side}`], 3)}"`
-        : '',
-    )
-    .join('');
-  return `<audio id="a-${attr(item.id)}" class="clip" src="${attr(url)}" data-start="${num(item.start, 3)}" data-duration="${num(item.duration, 3)}" data-media-start="${num(src.start, 3)}"${soundAttrs(item, loudest(item, 1))}${rate}${fades} data-track-index="${lane}"></audio>`;
+  return `<audio id="a-${attr(item.id)}" class="clip" src="${attr(url)}" data-start="${num(item.start, 3)}" data-duration="${num(item.duration, 3)}" data-media-start="${num(src.start, 3)}"${soundAttrs(item, loudest(item, 1), item)}${rate} data-track-index="${lane}"></audio>`;
 }
 
 const ready = new WeakSet(); // what `drawn` answered
@@ -65,7 +58,8 @@ export function drawn(project, { clean = false } = {}) {
  * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
  * or "preview"; `asset(type, id, use)` gives the address of a file. `parts` leaves out of a film's
  * page what plays only outside of them, a list of {in, out}. `only` is "sound", which leaves out the
- * pictures of footage, "picture", which leaves out all sound, or "over", which leaves out both.
+ * pictures of footage, "picture", which leaves out all sound, or "over", which leaves out both and what
+ * lies below the main layer.
  * `stretches` are the only ones that the page shows, see `placesOf`. The map `footage` gets {file, at,
  * speed} of each video by its id.
  */
@@ -95,6 +89,7 @@ export function stageMarkup(project, options) {
       picture = adjustBelow(P, items, picture, { name: ['data-ovr-adj', track.id], z });
     }
     if (track.main) {
+      if (only === 'over') picture = '';
       const hidden = track.hidden ? 'opacity:0;' : '';
       const nestOf = (seg) => (outer) =>
         nestMarkup(ctx, clipEntries(P, seg, heldAround(P, L, seg.index)), outer);

@@ -56,12 +56,13 @@ export async function savePiece(piece, film, over, { out, settings, onFrame }) {
 }
 
 /**
- * Joins saved pieces as the film `out` of `length` seconds with the `sound`, if there is one: {input,
- * start}, an input of ffmpeg and the second of it at which the film begins.
+ * Joins saved pieces, names of `files` in the `folder`, as the film `out` of `length` seconds with the
+ * `sound`, if there is one: {input, start}, an input of ffmpeg and the second of it at which the film begins.
  */
 export async function joinPieces(files, sound, { fps, length, folder, out }) {
   const list = join(folder, 'pieces.ffconcat');
-  writeFileSync(list, `ffconcat version 1.0\n${files.map((file) => `file '${file}'\n`).join('')}`);
+  const lines = files.map((file) => `file ${file}\n`);
+  writeFileSync(list, `ffconcat version 1.0\n${lines.join('')}`);
   const heard = sound ? [...sound.input, '-map', '0:v:0', '-map', '1:a:0?'] : ['-map', '0:v:0'];
   const part = `atrim=start=${sound?.start}:end=${sound?.start + length},asetpts=PTS-STARTPTS`;
   const own = sound?.start > 0 ? ['-af', part, '-c:a', 'aac', '-b:a', '192k'] : ['-c:a', 'copy'];

@@ -1,16 +1,21 @@
 // How ffmpeg lays a piece of footage down as the stage would show it.
 import { num } from '../draw/markup.js';
+import { clamp } from '../model/numbers.js';
 import { streamOf } from './ffmpeg.js';
 
 // Large videos that do not tell their colours have those of HD, but for these, as browsers read them.
 const SMALL_COLOURS = ['vp9', 'av1'];
+const CLEAR = { vp8: 'libvpx', vp9: 'libvpx-vp9' }; // only these decoders read what is see-through
 const MATRICES = ['bt709', 'smpte170m', 'bt470bg', 'fcc'];
 
-/** The colours and shape of a file's picture; `why` when ffmpeg could not repeat them. */
+/**
+ * The colours and shape of a file's picture; `why` when ffmpeg could not repeat them. One that `isClear`,
+ * see-through, may need a `decoder` of its own.
+ */
 export async function readFootage(file) {
   const entries =
     'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,nb_frames,' +
-    'sample_aspect_ratio:stream_side_data=rotation';
+    'sample_aspect_ratio:stream_side_data=rotation:stream_tags';
   const stream = await streamOf(file, 'v', entries);
   const { codec_name: codec, width, height, pix_fmt: pixels = '', color_space: told } = stream;
   const usual = height >= 720 && !SMALL_COLOURS.includes(codec) ? 'bt709' : 'smpte170m';
@@ -18,28 +23,51 @@ export async function readFootage(file) {
   const full = stream.color_range === 'pc' || pixels.startsWith('yuvj');
   const isHdr = ['smpte2084', 'arib-std-b67'].includes(stream.color_transfer);
   const shape = stream.sample_aspect_ratio ?? '1:1';
+  // In a WebM file that is a picture of its own, which its pixels do not tell of.
+  const tagged = Object.entries(stream.tags ?? {}).some(
+    ([name, value]) => /^alpha_mode$/i.test(name) && value === '1',
+  );
+  const isClear = tagged || pixels.startsWith('yuva');
   const why =
     (isHdr && 'HDR') ||
     (!MATRICES.includes(matrix) && 'unusual colours') ||
-    (!/^yuvj?4\d\dp/.test(pixels) && 'unusual pixels') ||
+    (!/^yuv[ja]?4\d\dp/.test(pixels) && 'unusual pixels') ||
     (!['1:1', '0:1', 'N/A'].includes(shape) && 'pixels that are not square');
   const plain = pixels === 'yuv420p' && !full && matrix === 'bt709';
   const turned = (stream.side_data_list ?? []).some(({ rotation = 0 }) => rotation % 180);
   const size = turned ? { width: height, height: width } : { width, height };
-  return { ...size, matrix, full, plain, why, frames: Number(stream.nb_frames) };
+  return {
+    ...size,
+    matrix,
+    full,
+    plain,
+    isClear,
+    why,
+    decoder: isClear ? CLEAR[codec] : undefined,
+    frames: Number(stream.nb_frames),
+  };
+}
+
+/** The whole pixels that a box covers of another one: {x, y, w, h}. */
+function pixelsOf(box, { x, y, w, h }) {
+  const [left, right] = [box.x, box.x + box.w].map((v) => clamp(Math.round(v), x, x + w));
+  const [top, bottom] = [box.y, box.y + box.h].map((v) => clamp(Math.round(v), y, y + h));
+  return { x: left, y: top, w: right - left, h: bottom - top };
+}
+
+/** A picture of a piece in whole pixels, and what is seen of it: it ends with its window and the frame. */
+function inPixels({ picture, window }, { width, height }) {
+  const [w, h] = [picture.w, picture.h].map((side) => Math.max(1, Math.round(side)));
+  const whole = { x: Math.round(picture.x), y: Math.round(picture.y), w, h };
+  const seen = pixelsOf(pixelsOf(window, whole), { x: 0, y: 0, w: width, h: height });
+  return { whole, seen };
 }
 
 /** Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. */
-function placing({ picture, window }, { width: W, height: H }, colours) {
-  const [w, h] = [Math.round(picture.w), Math.round(picture.h)];
-  const [x, y] = [Math.round(picture.x), Math.round(picture.y)];
-  const left = Math.max(0, Math.round(window.x));
-  const top = Math.max(0, Math.round(window.y));
-  const right = Math.min(W, Math.round(window.x + window.w));
-  const bottom = Math.min(H, Math.round(window.y + window.h));
-  const size = `${right - left}:${bottom - top}`;
-  const cut = size === `${w}:${h}` ? [] : [`crop=${size}:${left - x}:${top - y}:exact=1`];
-  const pad = size === `${W}:${H}` ? [] : [`pad=${W}:${H}:${left}:${top}:black`];
+function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, colours) {
+  const size = `${seen.w}:${seen.h}`;
+  const cut = size === `${w}:${h}` ? [] : [`crop=${size}:${seen.x - x}:${seen.y - y}:exact=1`];
+  const pad = size === `${W}:${H}` ? [] : [`pad=${W}:${H}:${seen.x}:${seen.y}:black`];
   const scale = `scale=${w}:${h}:${colours}flags=area+accurate_rnd`;
   if (!cut.length && !pad.length) return [scale, 'format=yuv420p'];
   return [scale, 'format=yuv444p', ...cut, ...pad, 'scale=flags=area', 'format=yuv420p'];
@@ -65,7 +93,8 @@ export function shownFrom({ file, at, speed }, fps) {
 /** The input and the filters of one piece, whose `footage` was read before. */
 export function groundOfPiece(piece, film) {
   const { fps, width, height } = film;
-  if (!piece.file) {
+  const pixels = piece.file && inPixels(piece, film);
+  if (!pixels?.seen.w || !pixels.seen.h) {
     const source = `color=black:s=${width}x${height}:r=${fps},format=yuv420p`;
     return { input: ['-f', 'lavfi', '-i', source], filters: [] };
   }
@@ -81,5 +110,5 @@ export function groundOfPiece(piece, film) {
   const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
   const colours = `${from}:out_color_matrix=bt709:out_range=tv:`;
   const { input, filters } = shownFrom(piece, fps);
-  return { input, filters: [...filters, ...(isWhole ? [] : placing(piece, film, colours))] };
+  return { input, filters: [...filters, ...(isWhole ? [] : placing(pixels, film, colours))] };
 }

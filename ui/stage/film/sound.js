@@ -15,12 +15,14 @@ const PLAIN = new Set([
   'data-media-start',
   'data-playback-rate',
   'data-volume',
+  'data-fade-in',
+  'data-fade-out',
 ]);
 const MOST = 200; // files that are open at once
 
 /**
- * What is heard on the page `file`: {length, sounds}, the sounds as [{file, start, length, at, volume}],
- * or null when one needs more than that.
+ * What is heard on the page `file`: {length, sounds}, the sounds as [{file, start, length, at, volume,
+ * come, go (seconds of its fades)}], or null when one needs more than that.
  */
 export function readSounds(file) {
   const [, page] = readFileSync(file, 'utf8').split('<div id="root"');
@@ -40,6 +42,8 @@ export function readSounds(file) {
     length: Number(tag['data-duration']),
     at: Number(tag['data-media-start']),
     volume: Number(tag['data-volume']),
+    come: Number(tag['data-fade-in'] ?? 0),
+    go: Number(tag['data-fade-out'] ?? 0),
   }));
   return { length, sounds };
 }
@@ -49,7 +53,14 @@ export function readSounds(file) {
 const FRAME = 1024 / 48000;
 const BEFORE = 469 * FRAME;
 
-/** Lays `sounds` {path, channels, start, length, at, volume} together from `from` to `to` seconds. */
+/** The filters that let a sound come and go; fades that would meet are shorter. */
+function fadesOf({ length, come, go }) {
+  const part = Math.min(1, length / (come + go || 1));
+  const fade = (way, from, time) => time > 0 && `afade=t=${way}:st=${from}:d=${time}`;
+  return [fade('in', 0, come * part), fade('out', length - go * part, go * part)].filter(Boolean);
+}
+
+/** Lays `sounds` {path, channels, start, length, at, volume, come, go} together from `from` to `to` seconds. */
 function mixOf(sounds, from, to) {
   const inputs = sounds.flatMap(({ path, at, length: own }) => [
     '-ss',
@@ -59,12 +70,14 @@ function mixOf(sounds, from, to) {
     '-i',
     path,
   ]);
-  const heard = sounds.map(({ channels, start, volume, length: own }, i) => {
+  const heard = sounds.map((sound, i) => {
+    const { channels, start, volume, length: own } = sound;
     const both = channels === 1 ? 'pan=stereo|c0=c0|c1=c0,' : '';
     // Asked for as a format, another rate would come a part of a sample late.
     const format = 'aresample=48000,aformat=sample_fmts=flt:channel_layouts=stereo';
-    const late = Math.floor(1000 * start);
-    return `[${i}:a:0]${both}${format},atrim=0:${own},volume=${volume},adelay=${late}:all=1[s${i}]`;
+    const late = Math.round(1000 * start);
+    const level = [`volume=${volume}`, ...fadesOf(sound), `adelay=${late}:all=1`].join(',');
+    return `[${i}:a:0]${both}${format},atrim=0:${own},${level}[s${i}]`;
   });
   const all = sounds.map((_, i) => `[s${i}]`).join('');
   const mix = `amix=inputs=${sounds.length}:duration=longest:dropout_transition=0:normalize=0`;

@@ -1,0 +1,68 @@
+// Which main clips the stage shows as their file holds them, only moved and scaled: those ffmpeg can
+// lay down. The stage's own records tell it, and what nobody here knows of is the stage's to draw.
+import { itemColour } from '../draw/colour.js';
+import { itemCss } from '../draw/css.js';
+import { findMedia } from '../model/items.js';
+
+/** The members of a clip that may be set: what they do is in its file, or in a record looked at here. */
+// prettier-ignore
+const KNOWN = new Set([
+  'id', 'media', 'in', 'out', 'gap', 'speed', 'lut', 'denoise', 'reverse', 'reversed',
+  'x', 'y', 'scale', 'rotation', 'opacity', 'fit', // in its CSS
+  'filter', 'grade', // in its colours
+  'volume', 'detached', // heard
+  'label', 'group', 'link', 'cut', // seen in the editor
+  'transition', // has a time of its own
+]);
+
+/** The first member of a clip that is not known here, or its first keyed property that is seen. */
+function strangeMember(clip) {
+  const { keys, ...own } = clip;
+  const keyed = Object.keys(keys ?? {}).find((prop) => prop !== 'volume');
+  return keyed ? 'keyframes' : Object.keys(own).find((name) => own[name] && !KNOWN.has(name));
+}
+
+const MOVE = /^translate\((\S+)px, (\S+)px\) scale\((\S+)\)$/;
+const NO_TURN = / \w+\(0(deg|px)?\)/g;
+
+/** How far an item is moved and scaled, {x, y, scale, fit}; null when its record holds more than that. */
+function moveOf({ transform, opacity, fit, ...more }) {
+  const [, x, y, scale] = (MOVE.exec(transform.replace(NO_TURN, '')) ?? []).map(Number);
+  const isMore = opacity !== 1 || fit?.crop || Object.values(more).some(Boolean);
+  return scale > 0 && !isMore ? { x, y, scale, fit } : null;
+}
+
+/** Whether a sharp picture lies between the pixels of the frame, where only the stage can put it. */
+function isBetween({ cover, picture }) {
+  const off = (v) => Math.abs(v - Math.round(v));
+  return cover > 0.9 && Math.max(...[picture.x, picture.y].map(off)) > 0.3;
+}
+
+/**
+ * Where the stage shows a main clip of a drawn project, in px of the frame: {picture, window}, the box of
+ * the whole picture and the one that it is seen through; {why} when it does more than that.
+ */
+export function plainPlace(P, clip) {
+  const media = findMedia(P, clip.media);
+  if (clip.nest) return { why: 'a sequence' };
+  if (media?.kind !== 'video') return { why: 'a still picture' };
+  if (!(media.width > 0 && media.height > 0)) return { why: 'a video of unknown size' };
+  const strange = strangeMember(clip);
+  if (strange) return { why: `a clip's ${strange}` };
+  if (Object.values(itemColour(P, clip, { film: true, kind: 'm' })).some(Boolean))
+    return { why: "a clip's colours" };
+  const move = moveOf(itemCss(P, clip, 0));
+  if (!move) return { why: 'a clip that is more than moved and scaled' };
+
+  const { width: W, height: H } = P.canvas;
+  const { x, y, scale, fit } = move;
+  const box = fit ?? { x: 0, y: 0, w: W, h: H };
+  const cover = scale * Math.max(box.w / media.width, box.h / media.height);
+  const [middle, centre] = [box.x + box.w / 2 + x, box.y + box.h / 2 + y];
+  const around = (w, h) => ({ x: middle - w / 2, y: centre - h / 2, w, h });
+  const place = {
+    picture: around(media.width * cover, media.height * cover),
+    window: around(box.w * scale, box.h * scale),
+  };
+  return isBetween({ cover, ...place }) ? { why: 'a place between pixels' } : place;
+}
