@@ -65,7 +65,7 @@ bool has_other_light(std::span<const std::uint8_t> before, std::span<const std::
     contrast += std::abs(now[i] - light);
   }
   const auto size = static_cast<double>(now.size());
-  return rest < 3 * size && contrast > 5 * size && contrast > 4 * rest;
+  return rest < 0.4 * size * difference(before, now) && rest < 0.1 * contrast;
 }
 
 // Whether nearly all that changes lies in a fifth of the rows.

@@ -36,7 +36,7 @@ Found find_all(const Pics& pics) {
   std::erase_if(cuts, [&](int cut) { return goes_on(pics, cut); });
   found.transitions = detect_transitions(pics, found.diffs, cuts);
   found.cuts = hard_cuts(cuts, found.transitions);
-  found.captions = detect_captions(pics, found.diffs, found.cuts, found.titles);
+  found.captions = detect_captions(pics, found.cuts, found.titles);
 
   auto& boundaries = found.boundaries;
   boundaries = found.cuts;

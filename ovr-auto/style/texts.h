@@ -26,8 +26,7 @@ struct Caps {
   double sure = 0;
   bool found = false;
 };
-// `diffs` tell how much each frame differs from the one before.
-Caps detect_captions(const Pics& pics, std::span<const double> diffs,
-                     std::span<const int> hard_cuts, std::span<const Frames> titles);
+Caps detect_captions(const Pics& pics, std::span<const int> hard_cuts,
+                     std::span<const Frames> titles);
 
 }  // namespace ovr::style

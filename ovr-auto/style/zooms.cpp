@@ -142,8 +142,9 @@ double shot_zoom(const Pics& pics, int first, int end, const Rows& captions) {
       back += scale < 1;
     }
     if (i + 14 < end) continue;
-    // A camera goes one way; a head that moves goes both.
-    return 3 * std::min(closer, back) < std::max(closer, back) ? zoom : 1;
+    // A camera goes one way for a while. A head or a hand goes to and fro, or comes at once.
+    const int most = std::max(closer, back), steps = (i - first) / 6 + 1;
+    return most > 3 * std::min(closer, back) && 5 * most >= steps ? zoom : 1;
   }
 }
 
