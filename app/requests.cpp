@@ -52,7 +52,7 @@ Result<Json> app_reveal(App&, const Json& args) {
   const fs::path path = s(args, "path");
   std::error_code ignored;
   if (!path.is_absolute() || !fs::exists(path, ignored)) return fail("This file was not found.");
-  if (!platform::show_in_folder(path)) return fail("Could not show the file in Finder.");
+  if (!platform::show_in_folder(path)) return fail("Could not show the file in its folder.");
   return Json::object();
 }
 

@@ -173,7 +173,7 @@ Result<Plan> run(const Tools& tools, const std::filesystem::path& media,
                  std::span<const Word> words, const Options& options, double duration,
                  const Report& report, const Cancel& cancel) {
   if (!tools.ffmpeg) {
-    return fail("ffmpeg was not found on this Mac. Install it with Homebrew: brew install ffmpeg");
+    return fail("ffmpeg was not found on this computer. Install it with: sudo apt install ffmpeg");
   }
   report(0, "Measuring the sound…");
   Levels levels(kMeasured);

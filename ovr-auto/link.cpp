@@ -106,7 +106,7 @@ Result<fs::path> download(const Tools& tools, std::string_view text, const fs::p
     return fail("The link download tool is missing. Go to Home and press Download.");
   std::error_code error;
   fs::create_directories(folder, error);
-  if (error) return fail(plain("Could not save the download on this Mac.", error));
+  if (error) return fail(plain("Could not save the download on this computer.", error));
 
   Command command = tools.command(*tools.ytdlp);
   command.folder = folder;

@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 namespace ovr {
 namespace {
 
-constexpr const char* kNotSaved = "Could not save the download on this Mac.";
+constexpr const char* kNotSaved = "Could not save the download on this computer.";
 constexpr const char* kBroken =
     "Could not download a file. Check the internet connection and try again.";
 constexpr const char* kNotReached =

@@ -23,7 +23,7 @@ std::string base64(std::string_view bytes) {
 Result<Json> png_data_url(const std::string& path) {
   constexpr std::uintmax_t largest = 16 * 1024 * 1024;
   const std::filesystem::path file(path);
-  if (!file.is_absolute()) return fail("Choose a picture from this Mac.");
+  if (!file.is_absolute()) return fail("Choose a picture from this computer.");
   std::error_code error;
   if (!std::filesystem::is_regular_file(file, error)) return fail("This picture was not found.");
   if (extension_of(file) != "png") return fail("Choose a PNG picture.");

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* kMissing = "The render engine is missing. Go to Home and press Download.";
-constexpr const char* kNotSaved = "Could not save the render engine on this Mac.";
+constexpr const char* kNotSaved = "Could not save the render engine on this computer.";
 constexpr const char* kDownloading = "Downloading the render engine…";
 constexpr const char* kBrowser = "Getting the render browser ready…";
 

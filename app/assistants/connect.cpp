@@ -61,9 +61,9 @@ std::string toml_block(const fs::path& exe) {
 
 constexpr Way kWays[] = {
     {"claude-code",
-     "Run this command in Terminal, or press Run it to let Ovrel do that.",
+     "Run this command in a terminal, or press Run it to let Ovrel do that.",
      {},
-     "Claude Code was not found on this Mac. Install it first, or copy the command and run it "
+     "Claude Code was not found on this computer. Install it first, or copy the command and run it "
      "yourself.",
      "--scope user",
      nullptr},
@@ -75,10 +75,11 @@ constexpr Way kWays[] = {
      json_block},
     {"codex",
      "ChatGPT connects through Codex: its command line and its editor extension share this "
-     "setting. The ChatGPT app itself cannot start programs on this Mac.",
+     "setting. The ChatGPT app itself cannot start programs on this computer.",
      "The Codex command line was not found. Install Codex, or paste the block into the file. "
-     "ChatGPT connects through Codex; the ChatGPT app itself cannot start programs on this Mac.",
-     "Codex was not found on this Mac. Install it first, or paste the block into the file.",
+     "ChatGPT connects through Codex; the ChatGPT app itself cannot start programs on this "
+     "computer.",
+     "Codex was not found on this computer. Install it first, or paste the block into the file.",
      {},
      toml_block},
     {"antigravity",
@@ -188,12 +189,13 @@ Result<Json> agent_connect(App& app, const Json& args) {
   const fs::path exe = platform::own_path();
   if (target == "cli") {
     if (const auto done = install_cli(cli_link(), exe); !done) return fail(done.error());
-    return Json{{"target", "cli"},
-                {"file", cli_link().string()},
-                {"ran", true},
-                {"note",
-                 "The ovrel command is ready in Terminal (the folder ~/.local/bin must be in your "
-                 "PATH)."}};
+    return Json{
+        {"target", "cli"},
+        {"file", cli_link().string()},
+        {"ran", true},
+        {"note",
+         "The ovrel command is ready in a terminal (the folder ~/.local/bin must be in your "
+         "PATH)."}};
   }
   const auto way = std::ranges::find(kWays, target, &Way::target);
   if (way == std::end(kWays)) {

@@ -5,7 +5,7 @@
 
 #include "app/app.h"
 
-// Makes Ovrel known to an AI assistant, or to the Terminal.
+// Makes Ovrel known to an AI assistant, or to a terminal.
 namespace ovr::assistants {
 
 // One word of a shell line, in quotes when it needs them.

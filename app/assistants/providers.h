@@ -40,7 +40,7 @@ bool lists_us(const Provider& provider);
 // The same, for this very file and for every folder.
 bool starts(const Provider& provider, const std::filesystem::path& exe);
 
-// The `ovrel` command of the Terminal: a link to this program.
+// The `ovrel` command of a terminal: a link to this program.
 std::filesystem::path cli_link();
 bool cli_installed();
 

@@ -57,12 +57,13 @@ Result<NewFile> read_new_file(const Json& entry, const std::string& where,
     return NewFile{path, content->get<std::string>()};
   }
   if (source.empty()) {
-    return fail(where +
-                ": give \"source\" (the full path of a file on this Mac), or \"content\" (the text "
-                "of an SVG).");
+    return fail(
+        where +
+        ": give \"source\" (the full path of a file on this computer), or \"content\" (the text "
+        "of an SVG).");
   }
   if (!fs::path(source).is_absolute()) {
-    return fail(where + ".source must be a full path to a file on this Mac.");
+    return fail(where + ".source must be a full path to a file on this computer.");
   }
   auto file = read_file(source, most_bytes(kind));
   if (file.text) return NewFile{path, std::move(*file.text)};

@@ -49,9 +49,10 @@ Result<std::string> given_bytes(const Json& args, Kind kind) {
   if (from.empty()) {
     return fail(
         "Give the file: \"dataBase64\" (its bytes as base64) or \"fromPath\" (a file on this "
-        "Mac).");
+        "computer).");
   }
-  if (!from.is_absolute()) return fail("\"fromPath\" must be a full path to a file on this Mac.");
+  if (!from.is_absolute())
+    return fail("\"fromPath\" must be a full path to a file on this computer.");
   auto file = read_file(from, most_bytes(kind));
   if (file.text) return std::move(*file.text);
   if (file.missing) return fail("That file was not found.");

@@ -21,7 +21,7 @@ constexpr std::array<std::string_view, 4> kVersions = {"2025-11-25", "2025-06-18
 constexpr std::string_view kStructuredSince = "2025-06-18";
 
 constexpr const char* kInstructions =
-    "Ovrel is a Mac video editor. Call the guide tool first: it explains how to write compositions "
+    "Ovrel is a video editor. Call the guide tool first: it explains how to write compositions "
     "the person can fine-tune, and the working rules. Animated graphics inside an editor project "
     "are components: read guide topic components before writing one. If the person types "
     "/zarerezav or asks to edit like their reference videos, call zarerezav_brief first. For "

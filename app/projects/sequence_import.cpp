@@ -259,7 +259,7 @@ class Import {
       log("sequence.import: " + name + ": " + media.error());
       note("The file " + name + " could not be read, so its clips show as missing.");
     } else {
-      note("The file " + name + " is missing on this Mac.");
+      note("The file " + name + " is missing on this computer.");
     }
     Json entry = record;
     entry.erase("folder");

@@ -16,7 +16,7 @@ namespace ovr::references {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr const char* kNoRoom = "There is not enough room on this Mac to keep this video.";
+constexpr const char* kNoRoom = "There is not enough room on this computer to keep this video.";
 constexpr const char* kTrimmed =
     "This video is longer than 3 minutes; the first 3 minutes are used.";
 constexpr std::uintmax_t kMegabyte = 1024 * 1024;

@@ -16,7 +16,7 @@ namespace ovr::references {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr const char* kNotSaved = "Could not save the download on this Mac.";
+constexpr const char* kNotSaved = "Could not save the download on this computer.";
 constexpr double kShare = 0.7;  // of the bar, for the download
 
 bool is_instagram(const std::string& link) {

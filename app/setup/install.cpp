@@ -19,10 +19,10 @@ namespace fs = std::filesystem;
 namespace ovr::setup {
 namespace {
 
-constexpr const char* kNotSaved = "Could not save the download on this Mac.";
+constexpr const char* kNotSaved = "Could not save the download on this computer.";
 constexpr const char* kNotReached =
     "Could not reach the download server. Check the internet connection and try again.";
-constexpr const char* kNoneFits = "No suitable download was found for this Mac.";
+constexpr const char* kNoneFits = "No suitable download was found for this computer.";
 constexpr std::size_t kListSize = 4 << 20;
 constexpr Version kOldestNode = {22, 19, 0};
 

@@ -27,11 +27,12 @@ std::vector<Missing> missing(const Tools& tools) {
     }
   }
   if (!tools.ffmpeg || !tools.ffprobe) {
-    list.push_back({"tools", "video tools", false, "Video tools are not installed on this Mac."});
+    list.push_back(
+        {"tools", "video tools", false, "Video tools are not installed on this computer."});
   }
   if (!tools.whisper) {
     list.push_back(
-        {"captions", "caption tools", false, "Caption tools are not installed on this Mac."});
+        {"captions", "caption tools", false, "Caption tools are not installed on this computer."});
   } else if (!tools.whisper_model) {
     list.push_back({"captions", "caption tools", !from.model.empty(),
                     "The caption tools are missing. Go to Home and press Download."});

@@ -12,7 +12,7 @@ namespace ovr::updates {
 
 inline constexpr const char* kOffline =
     "Could not reach the update page. Check your internet connection.";
-inline constexpr const char* kNoDownload = "The new version has no download for this Mac yet.";
+inline constexpr const char* kNoDownload = "The new version has no download for this computer yet.";
 
 struct Config {
   std::string repo;        // owner/name; empty without a place for releases

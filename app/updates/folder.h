@@ -11,7 +11,7 @@ namespace ovr::updates {
 namespace fs = std::filesystem;
 
 inline constexpr const char* kNotSaved =
-    "Could not save the update on this Mac. Check that there is free space.";
+    "Could not save the update on this computer. Check that there is free space.";
 
 struct AppInfo {
   std::string id, version;  // empty when app.json does not tell

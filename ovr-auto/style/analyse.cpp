@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 namespace ovr::style {
 namespace {
 
-constexpr const char* kNotSaved = "Could not save the analysis on this Mac.";
+constexpr const char* kNotSaved = "Could not save the analysis on this computer.";
 
 Result<Measured> look_and_listen(const Tools& tools, const fs::path& video, const VideoInfo& info,
                                  const Report& report, const Cancel& cancel) {

@@ -55,7 +55,7 @@ after(async () => {
 
 test('Claude Code is connected for every folder, and again when the app has moved', async () => {
   const connect = (run) => app.api('agent.connect', { target: 'claude-code', run });
-  await assert.rejects(connect(true), /^Error: Claude Code was not found on this Mac/);
+  await assert.rejects(connect(true), /^Error: Claude Code was not found on this computer/);
   assert.match((await connect(false)).command, /^claude mcp add --scope user ovrel -- /);
 
   put('.local/bin/claude', CLAUDE, 0o755);
@@ -135,7 +135,7 @@ test('the lines to paste start a program in a folder of any name', async () => {
   await copy.stop();
 });
 
-test('the ovrel command of the Terminal', async () => {
+test('the ovrel command of a terminal', async () => {
   const install = () => app.api('agent.connect', { target: 'cli' });
   assert.equal((await install()).ran, true);
   assert.equal(readlinkSync(inHome('.local/bin/ovrel')), program);

@@ -148,7 +148,7 @@ test('what is missing or not copied is told, and nothing else is lost', async ()
   assert.equal(payload.nest.audio[1].media, 'secret');
   assert.equal(payload.nest.look.fit, 'fill');
   assert.deepEqual(payload.notes.slice(0, 2), [
-    'The file notes is missing on this Mac.',
+    'The file notes is missing on this computer.',
     'The look file nolook is missing, so the clips that used it play without it.',
   ]);
   assert.match(

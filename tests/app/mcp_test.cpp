@@ -78,7 +78,8 @@ TEST(McpServer, StructuredContentHoldsTheDataAndTheSentence) {
   for (const auto& [data, want] : cases) {
     const Json result = call_result(ToolOut{"Hi.", data}, true);
     EXPECT_EQ(to_text(value(result, "structuredContent")), want);
-    EXPECT_EQ(result["content"][0]["text"], "Hi.\n\n" + to_text(data));
+    const bool more = !data.empty();
+    EXPECT_EQ(result["content"][0]["text"], more ? "Hi.\n\n" + to_text(data) : "Hi.");
     EXPECT_EQ(member(call_result(ToolOut{"Hi.", data}, false), "structuredContent"), nullptr);
   }
   const Json stopped = call_result(fail(kCancelled), true);

@@ -66,7 +66,7 @@ test('from a pasted link to an edit that is learned from it', async () => {
   await card('one.org').getByText('Ready', { exact: true }).waitFor({ timeout: 60_000 });
   await card('one.org').getByText('One shot of 2.0 s').waitFor();
   await card('one.org').getByRole('textbox').fill('The colours');
-  await page.locator('.za-foot').getByText('The measuring happens on this Mac.').waitFor();
+  await page.locator('.za-foot').getByText('The measuring happens on this computer.').waitFor();
 
   const scales = () => page.evaluate(() => window.__S.project.clips.map(({ scale }) => scale ?? 1));
   await page.getByRole('button', { name: 'Zoom in on every other clip' }).click();

@@ -27,7 +27,7 @@ export function exportBlock(status) {
     .map(({ label }) => label);
   if (!names.length) return '';
   const are = names.length === 1 ? 'is' : 'are';
-  return `Exporting needs the ${inWords(names)}, which ${are} not on this Mac yet.`;
+  return `Exporting needs the ${inWords(names)}, which ${are} not on this computer yet.`;
 }
 
 /** Downloads what is missing; answers the new status. */

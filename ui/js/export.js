@@ -192,7 +192,7 @@ export function openExport(S, ctx, { sequence } = {}) {
         <p class="ex-path selectable"></p>
         <p class="muted"></p>
         <div class="ex-run-buttons">
-          <button class="btn" type="button">Show in Finder</button>
+          <button class="btn" type="button">Show in folder</button>
           <button class="btn primary" type="button">Done</button>
         </div>
       </div>`);
@@ -258,7 +258,7 @@ export function openExport(S, ctx, { sequence } = {}) {
       toast(sound() ? 'The sound is ready.' : 'Your video is ready.', {
         kind: 'ok',
         timeout: NOTICE,
-        action: { label: 'Show in Finder', run: () => reveal(path) },
+        action: { label: 'Show in folder', run: () => reveal(path) },
       });
     } catch (error) {
       if (!error.cancelled) toast(error.message, { kind: 'err' });

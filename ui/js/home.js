@@ -26,7 +26,7 @@ const PAGE = `
       <div class="home-gap"></div>
       <div id="h-tools"></div>
       <div id="h-update"></div>
-      <button class="home-nav" type="button" id="h-settings" title="Settings (⌘,)">${ic('settings', 17)}Settings</button>
+      <button class="home-nav" type="button" id="h-settings" title="Settings (Ctrl+,)">${ic('settings', 17)}Settings</button>
     </nav>
     <main class="home-main">
       <header class="home-head">
@@ -40,7 +40,7 @@ const PAGE = `
           <span class="home-drop-icon">${ic('movie', 26)}</span>
           <div>
             <h2>Drop a video here</h2>
-            <p>or choose a file from this Mac. MOV and MP4 work best.</p>
+            <p>or choose a file from this computer. MOV and MP4 work best.</p>
           </div>
           <button class="btn primary lg" type="button" data-do="choose">Choose a video</button>
         </section>
@@ -96,7 +96,7 @@ export async function mountHome(root, { openProject, openComposition }) {
       ? 'Paste a video link to start'
       : downloadable(status).length
         ? 'Download the missing link tool first'
-        : 'The link download tool is not on this Mac yet.';
+        : 'The link download tool is not on this computer yet.';
   }
 
   function drawTools() {
@@ -316,7 +316,7 @@ export async function mountHome(root, { openProject, openComposition }) {
   function openComp(c) {
     if (!c.missing) return openComposition(c.id);
     toast(
-      'The folder of this video is not on this Mac any more. You can remove it from the list.',
+      'The folder of this video is not on this computer any more. You can remove it from the list.',
       { kind: 'err' },
     );
   }
@@ -332,7 +332,7 @@ export async function mountHome(root, { openProject, openComposition }) {
   const compMenu = (c) => [
     { label: 'Open', icon: 'folder-open', disabled: !!c.missing, run: () => openComp(c) },
     {
-      label: 'Show in Finder',
+      label: 'Show in folder',
       icon: 'folder-search',
       disabled: !!c.missing,
       run: tried(() => api('app.reveal', { path: c.path })),

@@ -1,9 +1,7 @@
 // The keys of the editor: one table from key press to command, which the key handler, the menus and
 // the list of shortcuts all read.
 //
-// A press is named "mod+alt+shift+z", with the modifiers in this order. "mod" is ⌘ as well as Ctrl.
-
-const MAC = /Mac/.test(globalThis.navigator?.platform ?? '');
+// A press is named "mod+alt+shift+z", with the modifiers in this order. "mod" is Ctrl.
 
 /** The name of a key press. Digits and letters are those of the key, whatever Alt makes of them. */
 export function comboOf(event) {
@@ -136,9 +134,9 @@ for (const { keys = {}, also = {} } of [...SHORTCUTS, { keys: MENU_KEYS }]) {
 export const commandsOf = (event) => byCombo.get(comboOf(event)) ?? [];
 
 const CAPS = {
-  mod: MAC ? '⌘' : 'Ctrl',
-  alt: MAC ? '⌥' : 'Alt',
-  shift: MAC ? '⇧' : 'Shift',
+  mod: 'Ctrl',
+  alt: 'Alt',
+  shift: 'Shift',
   arrowleft: '←',
   arrowright: '→',
   arrowup: '↑',
@@ -163,5 +161,5 @@ export const capsOf = (combo) =>
 /** The keys of a command as a menu shows them: "Ctrl+Z", or "" when it has none. */
 export const keysText = (command) => {
   const combo = byCommand.get(command);
-  return combo ? capsOf(combo).join(MAC ? '' : '+') : '';
+  return combo ? capsOf(combo).join('+') : '';
 };

@@ -55,7 +55,7 @@ export const LW = {
     pasteSettings: 'Paste component settings',
     add: 'Add at the playhead',
     rename: 'Rename',
-    reveal: 'Show in Finder',
+    reveal: 'Show in folder',
     remove: 'Remove from My components',
     save: 'Save to My components…',
   },
@@ -72,7 +72,7 @@ export const LW = {
     `Remove "${name}" from My components? It goes to the Trash, so you can get it back from there. Components already in your projects are not changed.`,
   removeOk: 'Remove',
   removed: (name) => `"${name}" is in the Trash now.`,
-  revealFailed: 'Finder could not show the folder.',
+  revealFailed: 'The folder could not be shown.',
   save: {
     title: 'Save to My components',
     name: 'Name',

@@ -39,7 +39,7 @@ export const WORDS = {
   // --- pictures -----------------------------------------------------------------------------------
   noPicture: 'No picture',
   choose: 'Choose…',
-  chooseTip: 'Choose a picture from this Mac for this part of the component.',
+  chooseTip: 'Choose a picture from this computer for this part of the component.',
   chooseFor: (label) => `Choose a picture for ${label}`,
   wrongPicture:
     'This kind of picture can not be used in a component. Choose a PNG, JPG or WEBP picture.',

@@ -23,7 +23,7 @@ export const WORDS = Object.freeze({
   stop: 'Stop',
   tryAgain: 'Try again',
   startAgain: 'Remove the background',
-  subjectNo: 'Removing the background of things other than people needs macOS 14 or newer.',
+  subjectNo: 'Removing the background of things other than people is not possible yet.',
   usePerson: 'Use Person instead',
   notSaved:
     'The project could not be saved, so the background could not be removed. Please try again.',
@@ -71,8 +71,7 @@ export function subjectReason(status) {
 
 /** Whether a refusal says that nothing but people can be cut out. */
 export const subjectUnavailable = (message) =>
-  /macOS\s*14|newer|only people/i.test(message ?? '') &&
-  /subject|things other than people|only people/i.test(message ?? '');
+  /only people|things other than people/i.test(message ?? '');
 
 const SHOWN = WORDS.shownAsBefore;
 const STOP = { label: WORDS.stop, act: 'stop' };

@@ -29,7 +29,7 @@ export function openLinkImport(S, ctx, anchor) {
     go.disabled = true;
     const note = el('<p class="pop-note warn"></p>');
     note.textContent =
-      'Importing from a link needs the link download tool, which is not on this Mac yet.';
+      'Importing from a link needs the link download tool, which is not on this computer yet.';
     const get = el('<button class="btn tint" type="button"></button>');
     const list = downloadable(ctx.status);
     get.hidden = !list.length;

@@ -144,7 +144,9 @@ function fromSpeech(S, ctx, anchor) {
   );
   if (ready) box.append(button('Make captions', make));
   else {
-    box.append(note('Captions need the caption tools, which are not on this Mac yet.', 'warn'));
+    box.append(
+      note('Captions need the caption tools, which are not on this computer yet.', 'warn'),
+    );
     const list = downloadable(ctx.status);
     if (list.length) box.append(button(missingLabel(list), download));
   }

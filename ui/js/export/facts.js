@@ -71,7 +71,7 @@ export function blockOf(root, project, { id, length, tools }) {
   const items = [...project.clips, ...project.overlays, ...project.audio];
   const gone = items.filter((item) => item.media && isMissing(item.media)).length;
   if (gone) {
-    return `${count(gone, 'item uses a file that is', 'items use files that are')} not on your Mac any more. Right-click the file in Project and choose Locate file.`;
+    return `${count(gone, 'item uses a file that is', 'items use files that are')} not on your computer any more. Right-click the file in Project and choose Locate file.`;
   }
   return tools;
 }

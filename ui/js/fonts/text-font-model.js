@@ -39,7 +39,7 @@ export function fontMissing(font, choices) {
 /** What a person should know of the font of a text item. */
 export function fontHints(t, choices, model) {
   if (fontMissing(t.font, choices))
-    return [`The font "${t.font.family}" is not on this Mac, so the default font is shown.`];
+    return [`The font "${t.font.family}" is not on this computer, so the default font is shown.`];
   const { fakeBold, fakeItalic } = model.titleFontOf(t);
   if (fakeBold && fakeItalic)
     return ['This font has no bold and no italic; a thicker, slanted version is shown.'];

@@ -107,7 +107,7 @@ export function mountTextFont(place, env) {
       width: 300,
       height: 380,
       label: 'Font',
-      note: () => (list === null ? 'The fonts of this Mac are not available right now.' : ''),
+      note: () => (list === null ? 'The fonts of this computer are not available right now.' : ''),
       groups(words) {
         if (list === undefined) return null;
         const { own, installed } = fontChoices(list, M);
@@ -122,7 +122,7 @@ export function mountTextFont(place, env) {
             ? [{ title: 'Recently used', recent: true, rows: recent.map(rowOf) }]
             : []),
           { title: 'In the app', rows: own.filter(fits).map(rowOf) },
-          { title: 'On this Mac', rows: installed.filter(fits).map(rowOf) },
+          { title: 'On this computer', rows: installed.filter(fits).map(rowOf) },
         ];
       },
       pick(choice) {

@@ -56,7 +56,7 @@ export function compCardHtml(c, options = {}) {
     picture: ic(gone ? 'alert-triangle' : 'tool', 24),
     badge: !gone && c.duration > 0 ? duration(c.duration) : '',
     line: gone
-      ? lineHtml('The folder is not on this Mac')
+      ? lineHtml('The folder is not on this computer')
       : `<span class="pcard-tag" title="${KIND_TIPS.composition}">${KIND_WORDS.composition}</span>${lineHtml(options.line ?? (edited && `Edited ${edited}`))}`,
     o: { ...options, cls: `${options.cls ?? ''} ${gone ? 'gone' : ''}`, disabled: gone },
   });

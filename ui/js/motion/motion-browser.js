@@ -23,7 +23,7 @@ const SIDE_TITLE = {
   out: 'How it goes out',
   loop: 'Moves all the time while it shows',
 };
-const LESS = 'Your Mac asks for less motion, so previews play only when you click a card.';
+const LESS = 'Your computer asks for less motion, so previews play only when you click a card.';
 const SEEN = 0.2; // of a card, from where it plays by itself
 const THRESHOLD = 5; // px before a press is a drag
 /** A fresh state of a browser: what is listed. */

@@ -286,7 +286,7 @@ export function audioPanel(S, ctx) {
       run: () => showLicence(pack),
       hint: pack.license ? '' : PW.noLicence,
     },
-    { label: PW.finder, run: () => revealPack(pack) },
+    { label: PW.reveal, run: () => revealPack(pack) },
     { label: PW.remove, danger: true, run: () => removePack(pack) },
   ];
   function manage(button) {
@@ -303,7 +303,7 @@ export function audioPanel(S, ctx) {
             ...packRows(pack),
             { sep: true },
           ]),
-          { label: 'Show all packs in Finder', run: () => revealPack(null) },
+          { label: 'Show all packs in their folder', run: () => revealPack(null) },
         ];
     openMenu(button, rows);
   }

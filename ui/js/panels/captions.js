@@ -58,7 +58,7 @@ export function captionsPanel(S, ctx) {
     host.innerHTML = `
       <div class="caps-start">
         <h2>Make captions for your video</h2>
-        <p class="muted">The words are found on this Mac. Nothing is uploaded. Then you can fix any word.</p>
+        <p class="muted">The words are found on this computer. Nothing is uploaded. Then you can fix any word.</p>
         ${ids.length ? '' : '<p class="muted">Auto captions listen to a video. With no video, type your captions instead.</p>'}
         ${
           ids.length < 2
@@ -75,7 +75,7 @@ export function captionsPanel(S, ctx) {
         ${
           ready()
             ? ''
-            : `<p class="banner warn">Captions need the caption tools, which are not on this Mac yet.</p>
+            : `<p class="banner warn">Captions need the caption tools, which are not on this computer yet.</p>
               ${tools.length ? `<button class="btn tint" type="button" data-do="setup">${esc(missingLabel(tools))}</button>` : ''}`
         }
         <button class="btn primary" type="button" data-do="make" ${ids.length && ready() && !busy() ? '' : 'disabled'}>

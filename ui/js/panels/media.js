@@ -92,12 +92,12 @@ export function mediaPanel(S, ctx) {
     const off = !canLink(ctx.status);
     const get = find('.mp-link button');
     get.disabled = off;
-    get.title = off ? 'The link download tool is not on this Mac yet.' : '';
+    get.title = off ? 'The link download tool is not on this computer yet.' : '';
     const box = find('.mp-tool');
     box.hidden = !off;
     if (!off) return;
     const list = downloadable(ctx.status);
-    box.innerHTML = `<span class="banner warn">Importing from a link needs the link download tool, which is not on this Mac yet.</span>
+    box.innerHTML = `<span class="banner warn">Importing from a link needs the link download tool, which is not on this computer yet.</span>
       ${list.length ? `<button class="btn sm tint" type="button" data-do="setup">${esc(missingLabel(list))}</button>` : ''}`;
   }
 

@@ -119,7 +119,7 @@ export function zarerezavPanel(S, ctx) {
           <div><button class="btn sm tint" type="button">Copy</button><button class="btn sm ghost" type="button">Open the connection page</button></div>
         </section>
         <section class="za-results"><h3>${RESULT_WORDS.heading}</h3><div></div></section>
-        <p class="za-privacy muted">The measurements are made on this Mac. When you ask your AI assistant to imitate these videos, its key frames and your notes go to the assistant you connected. Only use videos you are allowed to learn from.</p>
+        <p class="za-privacy muted">The measurements are made on this computer. When you ask your AI assistant to imitate these videos, its key frames and your notes go to the assistant you connected. Only use videos you are allowed to learn from.</p>
       </div>
       <footer class="za-foot" hidden>
         <div class="progress" hidden><i></i></div>
@@ -195,10 +195,11 @@ export function zarerezavPanel(S, ctx) {
     putText(start, wanted > 1 ? `Analyse ${wanted} videos` : 'Analyse');
     put(start, 'disabled', !!why || !wanted);
     const tip =
-      why || (wanted ? `Analyse ${count(wanted, 'video')} on this Mac` : 'Nothing to analyse.');
+      why ||
+      (wanted ? `Analyse ${count(wanted, 'video')} on this computer` : 'Nothing to analyse.');
     put(start, 'title', tip);
     let line = lastResult(S) ?? {
-      text: 'The measuring happens on this Mac. Nothing is uploaded.',
+      text: 'The measuring happens on this computer. Nothing is uploaded.',
       tone: '',
     };
     if (running) line = { text: running.msg, tone: '' };

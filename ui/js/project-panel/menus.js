@@ -1,7 +1,7 @@
 // The menus of the Project panel.
 import { keysText } from '../keys.js';
 import { projectMenuPlan } from '../replace/replace-model.js';
-import { locateFiles, replaceFile, showInFinder } from '../replace/replace-ops.js';
+import { locateFiles, replaceFile, showInFolder } from '../replace/replace-ops.js';
 import { unusedIds } from '../sequences.js';
 import { deleteUnused, duplicateSequence, frameDialog, renameSequence } from '../sequences/edit.js';
 import { M } from '../stage-api.js';
@@ -87,10 +87,10 @@ export function createMenus(S, ctx, env) {
               run: () => replaceFile(S, ctx, media[0]),
             },
             {
-              label: 'Show in Finder',
+              label: 'Show in folder',
               disabled: !plan.finderEnabled,
               hint: plan.finderHint,
-              run: () => showInFinder(S, media[0]),
+              run: () => showInFolder(S, media[0]),
             },
           ]
         : [],

@@ -252,7 +252,7 @@ export function doneText({ media, sequences, folders }) {
 export function confirmCopy(plan) {
   const places = plan.where.join(', ');
   const originals = plan.media.length
-    ? ' The originals on your Mac are not touched. This can not be undone.'
+    ? ' The originals on your computer are not touched. This can not be undone.'
     : '';
   if (plan.total === 1) {
     const [word, clips] = plan.media.length

@@ -219,7 +219,7 @@ export function createCard(S, id, opened) {
     putText(length, facts?.video && record.duration > 0 ? clockText(record.duration) : '');
     putText(name, record.name || (isLink ? 'Video from a link' : 'Video'));
     put(name, 'title', record.name);
-    putText(source, isLink ? hostOf(record.url) || 'Link' : 'File from this Mac');
+    putText(source, isLink ? hostOf(record.url) || 'Link' : 'File from this computer');
     show(link, isLink && !!record.url);
     putText(chip, state.label);
     put(chip, 'className', `badge ${state.tone}`);

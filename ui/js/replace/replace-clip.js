@@ -27,7 +27,7 @@ export function openReplaceClip(S, ctx, list) {
   const body = el(`
     <div class="rc">
       <p class="modal-text">${esc(lead)}</p>
-      ${choice('mac', 'file-plus', W.fromMac, W.fromMacHint)}
+      ${choice('mac', 'file-plus', W.fromComputer, W.fromMacHint)}
       ${choice('project', 'folder', W.fromProject, W.fromProjectHint)}
       <div class="rc-files" hidden>
         <label class="search">${ic('search', 15)}<input class="input" type="search"

@@ -3,7 +3,7 @@ import { count } from '../format.js';
 
 export const W = {
   replaceTitle: 'Replace clip',
-  fromMac: 'A file from your Mac…',
+  fromComputer: 'A file from your computer…',
   fromMacHint: 'Pick a video, sound or picture. It is added to Project.',
   fromProject: 'A file already in Project',
   fromProjectHint: 'Pick one of the files you have added before.',
@@ -14,7 +14,7 @@ export const W = {
   differentTitle: 'Use a different file?',
   differentUse: 'Use it instead',
   missingBadge: 'Missing',
-  missingTip: 'This file is not on your Mac any more. Right-click it and choose Locate file.',
+  missingTip: 'This file is not on your computer any more. Right-click it and choose Locate file.',
   nothingMissing: 'No file is missing.',
   pickOne: 'Pick one file.',
   sameFile: 'This is the same file.',

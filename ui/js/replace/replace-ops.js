@@ -192,7 +192,7 @@ export async function locateFiles(S, ctx, ids) {
 export const locateAll = (S, ctx) =>
   locateFiles(S, ctx, S.root.media.map(({ id }) => id).filter(isMissing));
 
-export const showInFinder = (S, mediaId) =>
+export const showInFolder = (S, mediaId) =>
   api('app.reveal', { path: S.media(mediaId)?.path }).catch(tell);
 
 // --- Picked items --------------------------------------------------------------------------------------------

@@ -30,7 +30,7 @@ export const WORDS = {
   compAskTitle: 'Open this composition?',
   compOpen: 'Open it',
   compGone:
-    'The folder of this video is not on this Mac any more. You can remove it from the list on the Home screen.',
+    'The folder of this video is not on this computer any more. You can remove it from the list on the Home screen.',
   alreadyTitle: 'Already in this project',
   alreadyGo: 'Go to it',
   alreadyFresh: 'Bring in a fresh copy',
@@ -158,7 +158,7 @@ export const compositionCard = (one) => ({
   kind: 'composition',
   ...one,
   lengthText: lengthText(one.duration),
-  editedText: one.missing ? 'The folder is not on this Mac' : editedText(one.modified),
+  editedText: one.missing ? 'The folder is not on this computer' : editedText(one.modified),
 });
 
 /** Whether the sequences of a card are listed: as the person chose, else when a search found one. */

@@ -20,7 +20,7 @@ export async function aboutPage(page, here) {
       ${logoTile(46)}
       <div><h3>Ovrel</h3>${version ? `<span class="muted selectable">Version ${esc(version)}</span>` : ''}</div>
     </div>
-    <p class="set-lead">Edit talking videos on your Mac. Your videos stay on this Mac.</p>
+    <p class="set-lead">Edit talking videos on your computer. Your videos stay on this computer.</p>
     <h4 class="set-label">Licences</h4>
     <ul class="set-licences">
       ${LICENCES.map(([what, licence]) => `<li><b>${esc(what)}</b><br />${esc(licence)}</li>`).join('')}

@@ -92,7 +92,7 @@ const lineOf = (text) => (text ? `<p class="set-hint">${esc(text)}</p>` : '');
 function stateText(state) {
   if (!state) return '';
   if (state.connected) return 'Connected';
-  return state.found === false ? 'Not found on this Mac' : 'Not connected';
+  return state.found === false ? 'Not found on this computer' : 'Not connected';
 }
 
 async function copied(text, ok, failed) {
@@ -135,8 +135,8 @@ function linesBox(answer, app) {
 async function commandDialog(answer, way, found, allowed) {
   const text = answer.copy || answer.command;
   const why = found
-    ? `Ovrel can run this command on your Mac. It adds Ovrel to ${way.app}. Nothing else is changed.`
-    : `${way.app} was not found on this Mac, so Ovrel will not run it. Copy the command and paste it in the Terminal.`;
+    ? `Ovrel can run this command on your computer. It adds Ovrel to ${way.app}. Nothing else is changed.`
+    : `${way.app} was not found on this computer, so Ovrel will not run it. Copy the command and paste it in a terminal.`;
   const body = el(`
     <div>
       <p class="modal-text">${esc(why)}</p>
@@ -148,7 +148,7 @@ async function commandDialog(answer, way, found, allowed) {
   const copy = () =>
     copied(
       text,
-      'The command is copied. Paste it in the Terminal.',
+      'The command is copied. Paste it in a terminal.',
       'Could not copy. Select the command and copy it yourself.',
     );
   const run = async (pressed, dialog) => {
@@ -165,7 +165,7 @@ async function commandDialog(answer, way, found, allowed) {
         });
       } else {
         await copyText(result.command || text);
-        toast('This one has to be added by hand. The command is copied. Paste it in the Terminal.');
+        toast('This one has to be added by hand. The command is copied. Paste it in a terminal.');
       }
       return true;
     } catch (error) {
@@ -317,7 +317,7 @@ export async function assistantsPage(page, here) {
       const line = row(page, { label: way.label, hint }, control);
       if (connected) control.before(el(badge('Connected', 'ok')));
       if (!found) {
-        const text = `${way.app} was not found on this Mac. You can copy what to add instead.`;
+        const text = `${way.app} was not found on this computer. You can copy what to add instead.`;
         line.after(
           el(`<div class="banner warn">${ic('info-circle', 16)}<span>${esc(text)}</span></div>`),
         );
@@ -351,7 +351,7 @@ export async function assistantsPage(page, here) {
       page,
       {
         label: 'Install the ovrel command',
-        hint: 'Lets any AI assistant and the Terminal start Ovrel with the ovrel command.',
+        hint: 'Lets any AI assistant and a terminal start Ovrel with the ovrel command.',
       },
       control,
     );

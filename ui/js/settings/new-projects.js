@@ -53,7 +53,7 @@ export async function generalPage(page, here) {
       label: 'Where projects are kept',
       hint: folder ? prettyPath(folder) : 'The projects folder could not be read.',
     },
-    folder && button('Show in Finder', reveal),
+    folder && button('Show in folder', reveal),
   );
 }
 

@@ -23,7 +23,7 @@ const reveal = (path) => () =>
 async function follow(job) {
   try {
     const { path } = await trackJob(job, { title: 'Making your video…' });
-    const action = { label: 'Show in Finder', run: reveal(path) };
+    const action = { label: 'Show in folder', run: reveal(path) };
     toast('Your video is ready.', { kind: 'ok', timeout: 15000, action });
   } catch (error) {
     if (!error.cancelled) toast(error.message, { kind: 'err' });

@@ -3,7 +3,7 @@ import { api } from '../api.js';
 import { hasDialog, toast } from '../ui.js';
 
 const EVERY = 2000;
-const GONE = 'The folder of this video is not on this Mac any more.';
+const GONE = 'The folder of this video is not on this computer any more.';
 
 /** Takes up changes of the file that the page did not make. `pause()` stops the player before. */
 export function watchComposition(comp, { pause }) {

@@ -88,7 +88,7 @@ export const EFFECT_KINDS = {
   cutout: {
     label: 'Remove background',
     hint: 'Cut the person or the main thing out of the picture.',
-    tip: 'Turns on Remove background. The app finds the person on this Mac. It takes a little while.',
+    tip: 'Turns on Remove background. The app finds the person on this computer. It takes a little while.',
     on: PICTURES,
     members: { cutout: normalizeCutout },
     has: (item) => !!normalizeCutout(item.cutout)?.on,

@@ -149,7 +149,7 @@ export function checkEase(ease) {
 const ownFamilies = () => M.TITLE_BUILTIN_FONTS.map(({ family }) => family);
 
 export const fontMissing = (name) =>
-  `The font "${name}" was not found on this Mac. Use a family name from the catalog's fonts, or one of the app's own: ${ownFamilies().join(', ')}.`;
+  `The font "${name}" was not found on this computer. Use a family name from the catalog's fonts, or one of the app's own: ${ownFamilies().join(', ')}.`;
 
 const folded = (name) => String(name).trim().toLowerCase();
 

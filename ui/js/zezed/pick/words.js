@@ -10,6 +10,6 @@ export const WORDS = {
   different: 'Different in each',
   several: (n) => `${n} selected`,
   stuckBack: (name) =>
-    `Moved, but the video’s own animation put “${name}” back. Undo (⌘Z) to go back.`,
+    `Moved, but the video’s own animation put “${name}” back. Undo (Ctrl+Z) to go back.`,
   textHint: 'Double-click a word to type in it.',
 };
