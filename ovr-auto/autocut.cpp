@@ -17,7 +17,7 @@ constexpr double kRate = Levels::kRate;
 constexpr double kNothing = 1e-6;     // seconds
 constexpr float kSteady = 0.003f;     // between quiet and loud: there are no pauses to tell
 constexpr float kSteadyLoud = 0.02f;  // a steady sound above it is no silence
-constexpr int kMeasured = 4000;       // samples a second
+constexpr int kMeasured = 16000;      // samples a second: "s" and "f" lie high
 
 // What is left of the stretches without the cut.
 std::vector<Span> subtract(const std::vector<Span>& kept, const Span& cut) {
@@ -47,12 +47,13 @@ std::vector<bool> spoken(std::span<const Word> words, std::size_t count) {
 
 std::vector<Span> quiet_by_sound(std::span<const float> levels, std::span<const Word> words,
                                  double sensitivity, double duration) {
-  const std::vector<float> even = smooth(levels, 14);
+  const std::vector<float> even = smooth(levels, 6);
   std::vector<float> unsorted = even;
   const auto at = [&](double share) {
     return ranked(unsorted, static_cast<std::size_t>(std::llround(share * (even.size() - 1))));
   };
-  const float floor = at(0.2), range = at(0.9) - floor;
+  // Dense speech is quiet for a twentieth of its time only.
+  const float floor = at(0.05), range = at(0.9) - floor;
   const float full = floor + range * static_cast<float>(std::clamp(sensitivity, 0.0, 1.0));
   const float in_word = floor + (full - floor) * 0.5f;
   const std::vector<bool> inside = spoken(words, even.size());

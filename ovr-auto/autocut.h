@@ -20,7 +20,7 @@ struct Options {
   double min_pause = 0.5;                      // seconds; a shorter one stays
   double pad_before = 0.12, pad_after = 0.18;  // seconds of quiet that stay beside the sound
   double min_clip = 0.15;                      // seconds; a shorter stretch goes
-  double sensitivity = 0.3;  // from 0 to 1: how far above the quiet a sound begins
+  double sensitivity = 0.07;  // from 0 to 1: how far above the quiet a sound begins
 };
 // Members may be missing, but not of a wrong type.
 std::optional<Options> read_options(const Json& value);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "ovr-auto/autocut.h"
 #include "ovr-core/json.h"
 #include "ovr-core/numbers.h"
 
@@ -52,7 +53,7 @@ std::string percent(double share) { return number_text(std::round(share * 100), 
 
 Json or_null(const std::optional<double>& value) { return value ? Json(*value) : Json(); }
 
-Json autocut(const std::vector<Json>& sheets, Json& why) {
+Json pause_settings(const std::vector<Json>& sheets, Json& why) {
   std::vector<Json> pauses;
   for (const auto& sheet : sheets) pauses.push_back(object_in(object_in(sheet, "sound"), "pauses"));
   const auto longest = mean(numbers(pauses, "p75"));
@@ -67,7 +68,7 @@ Json autocut(const std::vector<Json>& sheets, Json& why) {
           {"padBefore", tight ? 0.05 : 0.12},
           {"padAfter", tight ? 0.08 : 0.18},
           {"minClip", 0.15},
-          {"sensitivity", 0.3}};
+          {"sensitivity", autocut::Options().sensitivity}};
 }
 
 // How large a caption style sets its text, from the table that the page uses: one style a line.
@@ -174,7 +175,7 @@ std::optional<double> punch(const std::vector<Json>& sheets, Json& why) {
 Json suggest(const std::vector<Json>& sheets, const Json& project,
              const std::optional<std::string>& looks) {
   Json why = Json::array(), effects = Json::array();
-  Json answer = {{"autocut", autocut(sheets, why)},
+  Json answer = {{"autocut", pause_settings(sheets, why)},
                  {"captions", captions(sheets, project, looks, why)},
                  {"transitions", transitions(sheets, why)},
                  {"punch", nullptr}};

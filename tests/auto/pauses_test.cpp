@@ -65,10 +65,10 @@ TEST(Pauses, AreFoundInTheSoundAndTheWords) {
 // Between the two thresholds a sound counts inside a word only.
 TEST(Pauses, SpareSoftWords) {
   std::vector<float> levels = heard({{0, 3}, {7, 10}});
-  std::fill(levels.begin() + 500, levels.begin() + 600, 0.1f);
+  std::fill(levels.begin() + 500, levels.begin() + 600, 0.03f);
   EXPECT_EQ(shown(plan(levels, {}, {}, 10)), "0-3.21 6.85-10 1 cuts");
   const std::vector<Word> soft{{"", "soft", 5, 6}};
-  EXPECT_EQ(shown(plan(levels, soft, {}, 10)), "0-3.21 4.92-6.14 6.85-10 2 cuts");
+  EXPECT_EQ(shown(plan(levels, soft, {}, 10)), "0-3.21 4.89-6.17 6.85-10 2 cuts");
 }
 
 }  // namespace
