@@ -68,6 +68,58 @@ test('a title grouped with the clip stays; its separated sound is cut with it', 
   );
 });
 
+test('what lies on other layers stays over its words, and the song ends with the film', () => {
+  const title = (id, start, duration, more) => ({
+    id,
+    text: id,
+    track: 'T1',
+    start,
+    duration,
+    ...more,
+  });
+  const song = { id: 's', kind: 'music', media: 'm', track: 'A2', start: 0, in: 0, fadeOut: 1 };
+  const word = { id: 'f', free: true, text: 'typed', start: 5, end: 6, br: true };
+  const project = M.normalizeProject({
+    media: [
+      { id: 'v', kind: 'video', duration: 10, hasAudio: true },
+      { id: 'm', kind: 'audio', duration: 60, hasAudio: true },
+    ],
+    clips: [clip('a', 0, 10)],
+    titles: [
+      title('before', 0.5, 1),
+      title('over the pause', 1.5, 2.5),
+      title('in the pause', 2.2, 0.4, { track: 'T2' }),
+      title('after', 6, 2),
+      title('locked', 6, 2, { track: 'T3' }),
+    ],
+    tracks: [
+      { id: 'T3', kind: 'text', locked: true },
+      { id: 'T2', kind: 'text' },
+      { id: 'T1', kind: 'text' },
+    ],
+    audio: [{ ...song, duration: 10 }],
+    markers: [{ id: 'k', t: 7 }],
+    captions: { words: [word] },
+  });
+  M.cutPauses(project, 'v', keep);
+  assert.deepEqual(
+    project.titles.map(({ id, start, duration }) => [id, start, duration]),
+    [
+      ['before', 0.5, 1],
+      ['over the pause', 1.5, 1.8],
+      ['in the pause', 2, 0.4],
+      ['after', 5.3, 2],
+      ['locked', 6, 2],
+    ],
+  );
+  assert.deepEqual([project.audio[0].duration, project.audio[0].fadeOut], [9.3, 1]);
+  assert.equal(project.markers[0].t, 6.3);
+  assert.deepEqual(
+    project.captions.words.map(({ start, end }) => [start, end]),
+    [[4.3, 5.3]],
+  );
+});
+
 test('on a locked layer nothing changes', () => {
   const project = make([clip('a', 0, 5)]);
   M.setTrack(project, 'V1', { locked: true });

@@ -38,24 +38,26 @@ export function deleteItems(project, ids) {
 }
 
 /** Copies items other than main clips, with their groups and links, so that the first is at `at`. */
-export function copyItems(project, ids, at) {
+export function copyItems(project, selection, at) {
   withTracks(project);
   const index = itemIndex(project);
   const picked = withMembers(
     project,
-    [ids].flat().filter((id) => needItem(project, id)),
+    [selection].flat().filter((id) => needItem(project, id)),
   )
     .map((id) => index.get(id))
     .filter(({ type }) => type !== 'clip');
   if (!picked.length) return [];
   const first = Math.min(...picked.map(({ item }) => item.start));
   const spots = spotFinder(project);
-  return copiesOf(picked).map(({ type, item }) => {
+  const ids = copiesOf(picked).map(({ type, item }) => {
     item.start = roundMs(Math.max(0, at + item.start - first));
     spots.place(type, item);
     project[ITEM[type].list].push(item);
     return item.id;
   });
+  dropLoneTies(project); // a main clip of the group was left out
+  return ids;
 }
 
 // ------------------------------------------------------------ keeping stretches of a file

@@ -1,4 +1,5 @@
 // Closing empty time, and the moments where the playhead stops.
+import { endWithFilm, soundsToTheEnd } from './after-cuts.js';
 import { withTracks } from './clean.js';
 import { ITEM_TYPES, findItem, itemsOf } from './items.js';
 import { layersOf, mainTrack, needTrack, trackById } from './layers.js';
@@ -85,12 +86,14 @@ function packLayer(project, track) {
 
 function packMain(project) {
   openMain(project);
+  const songs = soundsToTheEnd(project);
   let [closed, seconds] = [0, 0];
   for (const { id } of [...project.clips]) {
     const gap = closeBefore(project, id);
     if (gap) closed++;
     seconds += gap;
   }
+  endWithFilm(project, songs);
   return { closed, seconds };
 }
 
