@@ -110,6 +110,18 @@ test('kept stretches are joined, slivers dropped, and stand where the file stood
   );
 });
 
+test('kept stretches keep what was set on their clips', () => {
+  const keys = { scale: [{ t: 0, v: 1 }, { t: 4, v: 3 }] }; // prettier-ignore
+  const settings = { speed: 2, crop: { l: 0.1 }, cutout: { on: true }, keys };
+  const project = make({ clips: [clip('c1', 0, 8, settings), clip('c2', 8, 10)] });
+  M.applyKeep(project, 'v', [{ start: 2, end: 6 }, { start: 8.5, end: 9 }]); // prettier-ignore
+  const [first, second] = project.clips;
+  assert.deepEqual([first.speed, first.crop.l, first.cutout.on], [2, 0.1, true]);
+  const shown = first.keys.scale.map(({ t, v }) => [t, v]);
+  assert.deepEqual(shown, [[0, 1.5], [2, 2.5]]); // prettier-ignore
+  assert.deepEqual([second.speed ?? 1, second.keys], [1, undefined]);
+});
+
 test('a separated sound is cut with its picture, each pair linked', () => {
   const project = make({ clips: [clip('c1', 0, 10), clip('c2', 20, 22)] });
   M.unlinkSound(project, 'c1');

@@ -1,4 +1,5 @@
 // Copying, deleting, keeping stretches and freezing moments.
+import { cutKeys, shiftKeys } from '../keyframes.js';
 import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
 import { copiesOf } from './copies.js';
@@ -17,7 +18,7 @@ import { spotFinder } from './places.js';
 import { refuse } from './refuse.js';
 import { pieceId, splitItem } from './split.js';
 import { dropLoneTies, withMembers } from './ties.js';
-import { clipGap, mainLayout, speedOf } from './time.js';
+import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { SPLIT_MIN, EDGE_TOL } from './limits.js';
 
 /** Deletes items with all that goes with them; answers the ids. */
@@ -79,33 +80,39 @@ export function joinSpans(keep) {
   return joined;
 }
 
+const sharedSource = (a, b) => Math.min(a.out, b.out) - Math.max(a.in, b.in);
+
+/** The clip of a list that plays most of a stretch of the file. */
+const nearest = (clips, span) =>
+  clips.reduce((a, b) => (sharedSource(span, b) > sharedSource(span, a) ? b : a), clips[0]);
+
+// A stretch of a file as a clip with all that was set on another; its keyframes stay on their pictures.
+function stretchLike(clip, span) {
+  const made = { ...structuredClone(clip), id: uid('c'), transition: null };
+  for (const name of ['gap', 'group', 'link', 'detached', 'reversed']) delete made[name];
+  shiftKeys(made, (span.in - clip.in) / speedOf(clip));
+  Object.assign(made, span);
+  return cutKeys(made, clipDuration(made));
+}
+
 /** The main clips with every clip of a file replaced by its kept stretches, as a new list. */
 export function clipsFromKeep(project, mediaId, keep) {
   openMain(project);
   const clips = itemsOf(project, 'clip');
-  const model = clips.find((clip) => clip.media === mediaId);
-  const made = joinSpans(keep).map(({ start, end }) => ({
-    id: uid('c'),
-    media: mediaId,
-    in: roundMs(Math.max(0, start)),
-    out: roundMs(end),
-    speed: speedOf(model),
-    volume: model?.volume ?? 1,
-    scale: model?.scale ?? 1,
-    x: model?.x ?? 0,
-    y: model?.y ?? 0,
-    transition: null,
-    effect: null,
-  }));
-  if (made.length && model && clipGap(model)) setGap(made[0], clipGap(model));
-  if (!model) return [...clips, ...made];
+  const old = clips.filter((clip) => clip.media === mediaId);
+  const made = joinSpans(keep).map(({ start, end }) => {
+    const span = { in: roundMs(Math.max(0, start)), out: roundMs(end) };
+    const like = nearest(old, span) ?? { ...CLIP_DEFAULTS, media: mediaId, ...span };
+    return stretchLike(like, span);
+  });
+  const [first] = old;
+  if (made.length && first && clipGap(first)) setGap(made[0], clipGap(first));
+  if (!first) return [...clips, ...made];
   return clips.flatMap((clip) => {
-    if (clip === model) return made;
+    if (clip === first) return made;
     return clip.media === mediaId ? [] : [clip];
   });
 }
-
-const sharedSource = (a, b) => Math.min(a.out, b.out) - Math.max(a.in, b.in);
 
 // The separated sound of a kept clip, as long as the clip itself, after one that it had before.
 function keptSound(clip, start, sound) {
@@ -137,8 +144,7 @@ export function applyKeep(project, mediaId, keep) {
   const cut = [];
   for (const clip of clips) {
     if (itemsOf(project, 'clip').includes(clip)) continue;
-    const shares = (a, b) => (sharedSource(clip, b) > sharedSource(clip, a) ? b : a);
-    const from = old.reduce(shares, old[0]);
+    const from = nearest(old, clip);
     if (!from?.detached) continue;
     clip.detached = true;
     const sound = from.link && sounds.find((one) => one.link === from.link);
