@@ -21,7 +21,7 @@ const project = () =>
 const put = (p, type, sound, patch) => {
   const clip = p.clips[1];
   const change = (c) => (c.transition = type === 'none' ? null : newTransition(type, patch));
-  return changeTransition(M, p, clip, change, sound);
+  return changeTransition(p, clip, change, sound);
 };
 
 // Where the loudest moment of a placed sound is heard.
@@ -78,7 +78,7 @@ test('saving and opening a project does not make a sound the person’s own', ()
   const p = project();
   put(p, 'whip', 'auto');
   const again = M.normalizeProject(JSON.parse(JSON.stringify(p)));
-  assert.equal(soundOf(M, again, again.clips[1]).touched, false);
+  assert.equal(soundOf(again, again.clips[1]).touched, false);
 });
 
 test('a sound slides along when an earlier clip gets shorter', () => {
@@ -120,4 +120,25 @@ test('a note goes with its sound', () => {
   p.audio = [];
   dropGoneSounds(p);
   assert.equal(p.clips[1].transition.sound, undefined);
+});
+
+test('a sound stays loudest on its cut when the film before it becomes shorter', () => {
+  const p = project();
+  p.clips.unshift({ ...p.clips[0], id: 'c0' });
+  const clip = p.clips[2];
+  changeTransition(p, clip, (c) => (c.transition = newTransition('slide')), 'lib-swoosh-21');
+  const [sound] = p.audio;
+  assert.ok(near(loudest('lib-swoosh-21', sound), 6));
+  M.deleteItems(p, ['c0']);
+  M.settle(p);
+  assert.ok(
+    near(loudest('lib-swoosh-21', sound), 3),
+    `loudest at ${loudest('lib-swoosh-21', sound)}`,
+  );
+
+  sound.volume = 0.2; // by hand: from now on it is the person's
+  const { start } = sound;
+  M.trimItem(p, 'c1', { end: 2 });
+  M.settle(p);
+  assert.equal(sound.start, start);
 });

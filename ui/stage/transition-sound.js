@@ -1,9 +1,10 @@
 // The sound effect that a transition may bring, with its loudest moment on the cut. It is an ordinary
 // sound item; the transition only notes which one it brought and how it was put down. A person who
-// changes that item owns it from then on. `M` is always the project model.
-
+// changes that item owns it from then on.
+import { uid } from './model/ids.js';
 import { roundMs } from './model/numbers.js';
 import { spotFinder } from './model/places.js';
+import { layout } from './model/time.js';
 import { SOUND_FACTS } from './sound-facts.js';
 import { soundsOf, transitionSpan } from './transitions.js';
 
@@ -63,8 +64,8 @@ export function placeSound(key, { at, pre = 0, end = Infinity }) {
 }
 
 /** The cut before a main clip: {at, pre, end}, or null where there is none. */
-export function cutPlace(M, p, id) {
-  const { clips, duration } = M.layout(p);
+export function cutPlace(p, id) {
+  const { clips, duration } = layout(p);
   const i = clips.findIndex((seg) => seg.clip.id === id);
   if (i < 1 || clips[i].start - clips[i - 1].end > 0.0005) return null;
   const [a, b] = [clips[i - 1], clips[i]];
@@ -113,17 +114,17 @@ function printOf(item) {
 const findSound = (p, id) => (p.audio ?? []).find((item) => item.id === id) ?? null;
 
 /** When the cut before a clip is, also across empty time. */
-function cutTime(M, p, clip) {
-  return M.layout(p).clips.find((seg) => seg.clip.id === clip.id)?.start ?? null;
+function cutTime(p, clip) {
+  return layout(p).clips.find((seg) => seg.clip.id === clip.id)?.start ?? null;
 }
 
 /** The item that came with the clip's transition: {item, touched, locked}, or null. */
-export function soundOf(M, p, clip) {
+export function soundOf(p, clip) {
   const note = clip?.transition?.sound;
   if (!note || note.clip !== clip.id) return null;
   const item = findSound(p, note.item);
   if (!item) return null;
-  const at = cutTime(M, p, clip);
+  const at = cutTime(p, clip);
   const near = (a, b) => Math.abs(a - b) <= SAME;
   const inPlace = near(item.start, note.start) || (at !== null && near(item.start - at, note.off));
   const track = (p.tracks ?? []).find((one) => one.id === item.track);
@@ -139,8 +140,8 @@ export function dropGoneSounds(p) {
   }
 }
 
-function writeNote(M, p, clip, item) {
-  const at = cutTime(M, p, clip) ?? 0;
+function writeNote(p, clip, item) {
+  const at = cutTime(p, clip) ?? 0;
   clip.transition.sound = {
     item: item.id,
     clip: clip.id,
@@ -158,8 +159,8 @@ function writeNote(M, p, clip, item) {
  * Answers {item?, kept?, skipped?, unknown?}: the sound now at the cut; one that somebody changed
  * stayed as it was; there was no free place for the sound; this version does not have the sound.
  */
-export function changeTransition(M, p, clip, change, sound = 'keep') {
-  const own = soundOf(M, p, clip);
+export function changeTransition(p, clip, change, sound = 'keep') {
+  const own = soundOf(p, clip);
   const note = clip.transition?.sound;
   const mine = own && !own.touched && !own.locked;
   const remove = () => {
@@ -181,29 +182,29 @@ export function changeTransition(M, p, clip, change, sound = 'keep') {
     }
     if (sound === 'keep') {
       if (!own) return {};
-      slide(M, p, clip, own.item);
+      slide(p, clip, own.item);
       return { item: own.item };
     }
     if (!own && sound === 'swap') return {};
     if (own) remove();
     const next = defaultSound(tr);
-    return next ? putDown(M, p, clip, next) : {};
+    return next ? putDown(p, clip, next) : {};
   }
   if (mine) remove();
   if (!sound) return own && !mine ? { kept: true } : {};
-  return putDown(M, p, clip, sound);
+  return putDown(p, clip, sound);
 }
 
-function putDown(M, p, clip, key) {
+function putDown(p, clip, key) {
   if (!soundKnown(key)) return { unknown: true };
-  const cut = cutPlace(M, p, clip.id);
+  const cut = cutPlace(p, clip.id);
   const place = cut && placeSound(key, cut);
   if (!place) return { skipped: true };
   const { start, in: from, duration, fadeIn, fadeOut } = place;
   const prefer = soundTracks(p).map((one) => one.id);
   const track = spotFinder(p).find('audio', start, duration, { prefer });
   const item = {
-    id: M.uid('a'),
+    id: uid('a'),
     kind: 'sfx',
     sfx: key,
     start,
@@ -215,13 +216,13 @@ function putDown(M, p, clip, key) {
     track,
   };
   p.audio = [...(p.audio ?? []), item];
-  writeNote(M, p, clip, item);
+  writeNote(p, clip, item);
   return { item };
 }
 
 /** Moves an untouched sound to where the cut is now; without room it stays. */
-function slide(M, p, clip, item) {
-  const cut = cutPlace(M, p, clip.id);
+function slide(p, clip, item) {
+  const cut = cutPlace(p, clip.id);
   const place = cut && soundKnown(item.sfx) && placeSound(item.sfx, cut);
   const moved = (a, b) => Math.abs(a - b) >= SAME;
   if (place && (moved(place.start, item.start) || moved(place.duration, item.duration))) {
@@ -232,5 +233,15 @@ function slide(M, p, clip, item) {
     });
     if (track) Object.assign(item, place, { track });
   }
-  writeNote(M, p, clip, item);
+  writeNote(p, clip, item);
+}
+
+/** After any edit: the sounds of transitions that nobody changed are where their cuts are. */
+export function followTheirCuts(p) {
+  for (const clip of p.clips ?? []) {
+    const note = clip.transition?.sound;
+    const own = note && soundOf(p, clip);
+    if (!own || own.touched || own.locked) continue;
+    if (Math.abs(own.item.start - cutTime(p, clip) - note.off) > SAME) slide(p, clip, own.item);
+  }
 }

@@ -40,7 +40,7 @@ export function sharedEffects(project, ids) {
 export function removeFx(project, id, key) {
   const { type, item } = locate(project, id);
   if (key === 'transition')
-    changeTransition(M, project, item, () => removeEffect(project, id, key), '');
+    changeTransition(project, item, () => removeEffect(project, id, key), '');
   else removeEffect(project, id, key);
   const whole = cleanFilter((project.root ?? project).look?.filter);
   if (key === 'filter' && type !== 'adjust' && whole && whole.id !== 'none')

@@ -32,7 +32,7 @@ export const cutAt = (S, id) => cutOf(S.layout.clips, id);
 const bare = ({ sound: _, ...tr }) => tr;
 
 /** Whether the person changed the sound that came with a cut. */
-const ownSound = (S, id) => !!soundOf(M, S.project, cutAt(S, id)?.clip ?? null)?.touched;
+const ownSound = (S, id) => !!soundOf(S.project, cutAt(S, id)?.clip ?? null)?.touched;
 
 /** Changes the transition into a clip; `next(tr)` answers the new one, `sound` what becomes of its sound. */
 function edit(S, id, label, next, sound, opts) {
@@ -97,7 +97,7 @@ export function applyAll(S, tr, from) {
       if (mainLock(project)) refuse(ALL_LOCKED);
       for (const id of cutIds(M.layout(project).clips)) {
         const clip = project.clips.find((one) => one.id === id);
-        const own = soundOf(M, project, clip);
+        const own = soundOf(project, clip);
         const same = presetIdOf(clip.transition) === card && (!key || own?.item.sfx === key);
         const sound = own?.touched || same ? 'keep' : soundOn() ? key || 'auto' : 'swap';
         const next = tr && structuredClone(bare(tr));

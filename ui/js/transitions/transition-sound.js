@@ -39,7 +39,7 @@ export const setSoundOn = (on) => setSetting(SETTING, !!on);
 
 /** Changes a cut inside an edit; `res` gathers what became of the sounds of all changed cuts. */
 export function changeCut(project, clip, change, sound, res = {}) {
-  const done = changeTransition(M, project, clip, change, sound);
+  const done = changeTransition(project, clip, change, sound);
   for (const key of ['skipped', 'kept', 'unknown']) res[key] ||= !!done[key];
   return done;
 }
@@ -50,7 +50,7 @@ export function tellSkipped(res, text = SW.skipped) {
 }
 
 const clipOf = (S, id) => S.project.clips.find((clip) => clip.id === id) ?? null;
-const ownSound = (S, id) => soundOf(M, S.project, clipOf(S, id));
+const ownSound = (S, id) => soundOf(S.project, clipOf(S, id));
 
 /** The name of the built-in sound that came with a cut, or "". */
 export const soundKeyAt = (S, id) => ownSound(S, id)?.item.sfx ?? '';

@@ -37,7 +37,7 @@ function trackData(project) {
 function clipData(project, { clip, index, start, end, gap }) {
   const cut = clipTransition(project, index);
   const { sound, ...transition } = cut ?? {};
-  const came = soundOf(M, project, clip);
+  const came = soundOf(project, clip);
   return {
     index,
     id: clip.id,

@@ -109,7 +109,7 @@ function removeFx(project, a) {
   const key = needKey(a.key);
   // The sound that came with a transition goes with it.
   if (key === 'transition' && type === 'clip')
-    changeTransition(M, project, item, () => M.removeFx(project, id, key), '');
+    changeTransition(project, item, () => M.removeFx(project, id, key), '');
   else M.removeFx(project, id, key);
   return { id, key, removed: true };
 }

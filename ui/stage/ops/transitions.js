@@ -1,5 +1,4 @@
 // The operation on cuts: a transition and, when wanted, the sound that suits it.
-import * as M from '../model.js';
 import { SOUND_FACTS } from '../sound-facts.js';
 import { changeTransition, defaultSound, soundKnown, soundOf } from '../transition-sound.js';
 import {
@@ -59,14 +58,14 @@ function transitionFor(current, { type, preset, given }) {
 function wantedSound(project, clip, sound, samePreset) {
   if (typeof sound === 'string') return sound;
   if (sound === false) return '';
-  const has = !!soundOf(M, project, clip);
+  const has = !!soundOf(project, clip);
   if (sound === true && !has) return 'auto';
   return samePreset ? 'keep' : 'swap';
 }
 
 function cutAnswer(project, clip) {
   const { sound, ...transition } = clip.transition ?? {};
-  const item = soundOf(M, project, clip)?.item;
+  const item = soundOf(project, clip)?.item;
   return {
     transition: clip.transition ? transition : null,
     sound: item ? { item: item.id, name: item.sfx ?? item.media } : undefined,
@@ -105,7 +104,7 @@ function setTransition(project, a) {
       continue;
     }
     const same = presetIdOf(before) === presetIdOf(next);
-    const had = !!soundOf(M, project, clip);
+    const had = !!soundOf(project, clip);
     const done = changeTransition(
       M,
       project,
