@@ -37,6 +37,7 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
   if (tools.ffmpeg) args = args + Args{"--ffmpeg", tools.ffmpeg->string()};
   if (const auto library = library::dir()) args = args + Args{"--library", library->string()};
   if (job.keep) args.push_back("--keep");
+  if (job.fps > 0) args = args + Args{"--fps", std::to_string(job.fps)};
   for (const auto& copy : job.made) args = args + Args{"--made", copy};
   for (const auto& media : job.previews) args = args + Args{"--preview", media};
   const auto answer = run_compose(tools, job, args, cancel);
@@ -62,6 +63,7 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
   for (const auto& [file, name] : object_in(*answer, "names").items()) {
     if (name.is_string()) composed.names[file] = name.get<std::string>();
   }
+  composed.slowed = read_slowed(list_in(*answer, "slowed"));
   return composed;
 }
 

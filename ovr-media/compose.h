@@ -9,6 +9,7 @@
 #include "ovr-core/json.h"
 #include "ovr-core/tools.h"
 #include "ovr-media/film_copies.h"
+#include "ovr-media/slowed.h"
 
 // The script that writes a project's page for the renderer.
 namespace ovr::render {
@@ -24,6 +25,7 @@ struct Composed {
   std::optional<Window> range;               // the marked part, when one is exported
   std::filesystem::path quick;               // the script that draws this page in less time, if any
   std::map<std::string, std::string> names;  // of files in `dir`: what the person calls them
+  std::vector<SlowedCopy> slowed;            // what the pages of a film still lack
 };
 
 struct ComposeJob {
@@ -32,6 +34,7 @@ struct ComposeJob {
   bool sound_only = false, whole_video = false;
   bool keep = false;                       // the page stays when the project goes
   std::uint32_t short_side = 0;            // of a film that is larger than the project's frame
+  std::uint32_t fps = 0;                   // of a film that has another rate than the project
   std::vector<double> moments = {};        // seconds; a page for still pictures shows only these
   int width = 0;                           // of the still pictures
   std::vector<std::string> made = {};      // prepared copies that must be found, as "media/tag"

@@ -38,6 +38,8 @@ Args window_args(const Window& window) {
 Result<void> draw_whole(const Tools& tools, const Composed& page, const FilmPlan& plan,
                         const Cut& cut, const fs::path& drawn, double from, const Report& report,
                         const Cancel& cancel) {
+  if (auto made = make_slowed(tools, page.dir, page.slowed, "index.html", cancel); !made)
+    return made;
   auto command = renderer(tools);
   if (!command) return fail(command.error());
   command->folder = page.dir;
@@ -70,6 +72,9 @@ Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPl
                           const Report& report, const Cancel& cancel) {
   const bool same_frames = !plan.fps || *plan.fps == page.fps;
   if (page.quick.empty() || !same_frames || !plan.resolution.empty()) return false;
+  if (auto made = make_slowed(tools, page.dir, page.slowed, "whole.html", cancel); !made) {
+    return fail(made.error());
+  }
   auto command = renderer(tools);
   if (!command) return fail(command.error());
   const std::string script = command->args.front();

@@ -88,6 +88,7 @@ const short = {
     clip('wide', 1.5, 2.083, { speed: 2 }),
     clip('web', 0.5, 0.792),
     clip('phone', 0.21, 0.543),
+    clip('old', 2, 2.25, { speed: 0.5 }), // has more pictures than the film
   ],
   titles: [{ id: 't', text: 'Ready 😀', style: 'banner', start: 0.25, duration: 0.8, y: 0.3 }],
   shapes: [

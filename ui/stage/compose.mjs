@@ -4,8 +4,9 @@
 //   node compose.mjs <project.json> --plan
 //
 // `--made` names a prepared copy that must be there, `--short-side` the smaller side of a film that
-// is larger than the project's frame. `--at 1,2.5 --width 540` is a page for still pictures only.
-// `--keep` writes a page that stays whole when the project is deleted.
+// is larger than the project's frame, `--fps` the rate of one that has another than the project.
+// `--at 1,2.5 --width 540` is a page for still pictures only. `--keep` writes a page that stays
+// whole when the project is deleted.
 //
 // It prints one JSON line, {"ok": true, …} or {"ok": false, "error"}, and ends with 0 or 1.
 import { realpathSync } from 'node:fs';
@@ -33,6 +34,7 @@ function readArgs(args) {
     else if (arg === '--made') options.made.push(args[++i] ?? '');
     else if (arg === '--preview') options.previews.push(args[++i] ?? '');
     else if (arg === '--short-side') options.shortSide = Number(args[++i]) || 0;
+    else if (arg === '--fps') options.fps = Number(args[++i]) || 0;
     else if (arg === '--at') options.at = (args[++i] ?? '').split(',').map(Number);
     else if (arg === '--width') options.width = Number(args[++i]) || 0;
     else if (VALUES.includes(arg)) options[arg.slice(2)] = args[++i] ?? '';

@@ -28,6 +28,7 @@ import { Problem } from './problem.js';
 import { pageProject, projectToDraw, soundOnlyPage, withCutouts } from './project.js';
 import { SILENCE, silentTag } from './silence.js';
 import { previewWillDo, sizeClassNames, sizeNeeds } from './sizes.js';
+import { slowedCopies } from './slowed.js';
 
 const STAGE = join(import.meta.dirname, '..');
 const PLACE = { link, hard: hardLink, copy };
@@ -163,9 +164,10 @@ function refuseBroken(markup) {
  * Writes a project's page into `out`. Options: the engine's and the library's folder, `soundOnly`,
  * `sequence`, `range` ("all" for the whole length), `at` and `width` of still pictures, `made`, the
  * prepared copies that an export has just made, and `keep` for a page that outlives the project.
- * Answers {ok, dir, duration, width, height, fps, names, range?, ground?}; `names` tells what the
- * person calls the files in the page's folder. The `ground` of a film is "plain" when `film.mjs` can
- * make it, and else what needs the whole page.
+ * Answers {ok, dir, duration, width, height, fps, names, range?, ground?, slowed?}; `names` tells what
+ * the person calls the files in the page's folder. The `ground` of a film is "plain" when `film.mjs` can
+ * make it, and else what needs the whole page. `slowed` are the copies that the pages of a film still
+ * lack, see `slowedCopies`.
  */
 export function compose(projectFile, out, options) {
   const projectDir = dirname(projectFile);
@@ -182,7 +184,10 @@ export function compose(projectFile, out, options) {
   const page = drawPage(shown, parts, { projectDir, ...options });
   const { files, silent } = page;
   const footage = new Map();
-  const markup = page.markup(options.soundOnly ? 'sound' : undefined, { footage });
+  const slow = slowedCopies('index.html', options.fps || fps);
+  const isFilm = !options.soundOnly && !options.at && !options.keep;
+  const { slowed } = isFilm ? slow : {};
+  const markup = page.markup(options.soundOnly ? 'sound' : undefined, { footage, slowed });
   refuseBroken(markup);
   for (const folder of ['', 'lib', 'lib/vendor', 'assets']) makeFolder(join(out, folder));
   for (const [name, { source, as }] of files) {
@@ -208,7 +213,6 @@ export function compose(projectFile, out, options) {
   };
   const whole = quiet ? markup + silentTag(parts[0].in) : markup;
   write('index.html', whole, { small: options.soundOnly });
-  const isFilm = !options.soundOnly && !options.at && !options.keep;
   const ground = isFilm ? planGround(shown, footage, parts?.[0]) : null;
   if (ground?.pieces) {
     write('over.html', page.markup('over'), { more: SEE_THROUGH });
@@ -217,7 +221,9 @@ export function compose(projectFile, out, options) {
     const { stretches } = ground;
     if (stretches.length) {
       const last = stretches.at(-1);
-      const whole = page.markup('picture', { stretches, parts: undefined });
+      const { copies, slowed } = slowedCopies('whole.html', fps);
+      const whole = page.markup('picture', { stretches, parts: undefined, slowed });
+      slow.copies.push(...copies);
       write('whole.html', whole, { stretches, duration: last.at + last.to - last.from });
     } else remove(join(out, 'whole.html'));
     const film = { ...ground, width, height, fps, silent: silent && !quiet };
@@ -236,5 +242,6 @@ export function compose(projectFile, out, options) {
     names: Object.fromEntries([...files].map(([name, { known }]) => [name, known])),
     ...(parts && !options.at ? { range: parts[0] } : {}),
     ...(ground ? { ground: ground.why ?? 'plain' } : {}),
+    ...(slow.copies.length ? { slowed: slow.copies } : {}),
   };
 }

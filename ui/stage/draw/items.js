@@ -101,9 +101,18 @@ function oneTag(ctx, P, item, { id, start, end, lane, level, outer, piece, skipp
   if (ctx.only === 'over') return '';
   if (ctx.only === 'sound')
     return `<audio ${timed} src="${url}"${at}${rate}${soundAttrs(item, level)}></audio>`;
-  const sound = heard
-    ? ` data-has-audio="true"${soundAttrs(item, level)}`
-    : ' muted data-volume="0"';
+  const silent = ' muted data-volume="0"';
+  const slow =
+    speed < 1 &&
+    !piece?.still &&
+    ctx.slowed?.({ file, fps: media?.fps, at: place, speed, length: end - start });
+  if (slow) {
+    const picture = `<video ${timed} src="${attr(slow.file)}" playsinline data-media-start="${num(slow.at, 6)}"${silent}${alphaAttr(src)}></video>`;
+    if (!heard) return picture;
+    const own = `id="${attr(id)}-sound" class="clip" data-start="${times.start}" data-duration="${times.duration}" data-track-index="${ctx.newLane()}"`;
+    return `${picture}<audio ${own} src="${url}"${at}${rate}${soundAttrs(item, level)}></audio>`;
+  }
+  const sound = heard ? ` data-has-audio="true"${soundAttrs(item, level)}` : silent;
   return `<video ${timed} src="${url}" playsinline${at}${rate}${sound}${alphaAttr(src)}></video>`;
 }
 
