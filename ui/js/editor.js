@@ -37,7 +37,7 @@ import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
 import { openReplaceClip } from './replace/replace-clip.js';
-import { attach as attachZarerezav } from './references/zarerezav-run.js';
+import { References } from './references/zarerezav-run.js';
 import { watchFootage } from './replace/replace-ops.js';
 import { newSequenceDialog } from './sequences/edit.js';
 import { openOtherSequence } from './sequences/oseq.js';
@@ -55,6 +55,7 @@ import { closePopover, openDialog, toast } from './ui.js';
  * - `ui`: what panels remember while the workspace changes; `ws`: the workspace on show;
  * - `copies`: the keeper of the copies that the player needs; `cutout` (Remove background), `looks` (look
  *   files) and `noise` (less of it) ask it for theirs;
+ * - `references`: the videos to learn from;
  * - `player` and `timeline`: what these panels answered, or null;
  * - `keyHooks`: functions (event) → taken, asked before the editor's own keys;
  * - `dropHook(paths)` → taken, which a panel may set to take dropped files itself;
@@ -137,6 +138,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   ctx.cutout = attachCutout(S, ctx.copies);
   ctx.looks = attachLooks(S, ctx.copies);
   ctx.noise = attachNoise(S, ctx.copies);
+  ctx.references = new References(S);
   ctx.itemRows.push((items) => popOutRows(S, ctx.cutout, items));
 
   const tabName = (name) => TAB_ALIAS[ctx.ws]?.[name] ?? name;
@@ -238,7 +240,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     }),
     watch.stop,
     watchFootage(S),
-    attachZarerezav(S),
+    () => ctx.references.detach(),
     () => window.removeEventListener('resize', fitPanels),
     () => window.removeEventListener('ovr-menu', nativeMenu),
     () => window.removeEventListener('ovr-drop', drop),

@@ -122,15 +122,10 @@ function clipSpeed(env, host) {
   );
   button(buttons, 'Apply speed to all clips', 'Gives every clip this speed', () => {
     const speed = speedOf(firstItem(env));
-    const done = tryEdit(
-      S,
-      'Apply speed',
-      (project) => {
-        for (const clip of project.clips.filter((one) => !one.nest))
-          M.setSpeed(project, clip.id, speed);
-      },
-      { src: 'insp-struct' },
-    );
+    const done = tryEdit(S, 'Apply speed', (project) => {
+      for (const clip of project.clips.filter((one) => !one.nest))
+        M.setSpeed(project, clip.id, speed);
+    });
     if (done) toast('Every clip has this speed now. You can undo it.', { timeout: 2800 });
   });
   fields.push(() => (reset.disabled = speedOf(firstItem(env)) === 1));

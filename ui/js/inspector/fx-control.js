@@ -109,7 +109,7 @@ function effectCard(env, host, { key, label, on }) {
   const { S, refs, kept } = env;
   const ids = refs.map(({ id }) => id);
   const edit = (name, change) =>
-    tryEdit(S, name, (project) => ids.forEach((id) => change(project, id)), { src: 'insp-struct' });
+    tryEdit(S, name, (project) => ids.forEach((id) => change(project, id)));
   const isOff = () => !!firstItem(env)?.fxOff?.includes(key);
 
   const { head, body, update } = card(host, kept, {
@@ -177,14 +177,9 @@ function add(env, host, key) {
   if (key === 'cutout') ctx.cutout.turnOn(refs);
   const first = key === 'mask' ? () => ({ mask: { ...MASK_DEFAULT } }) : begins && (() => begins);
   if (first)
-    tryEdit(
-      S,
-      `Add ${label}`,
-      (project) => {
-        for (const { id } of refs) M.setItemFields(project, id, first());
-      },
-      { src: 'insp-struct' },
-    );
+    tryEdit(S, `Add ${label}`, (project) => {
+      for (const { id } of refs) M.setItemFields(project, id, first());
+    });
   if (key === 'crop' || key === 'mask') ctx.handles?.setMode(key, refs[0]?.id);
   if (LIBRARIES[key]) ctx.showPanel(LIBRARIES[key], true);
   env.rebuild();

@@ -16,21 +16,6 @@ import {
 } from '../references/apply.js';
 import { createCard, paintBar, put } from '../references/card.js';
 import { MAX_REFS, analyseWhy, linkIn } from '../references/zarerezav-model.js';
-import {
-  addFiles,
-  addLink,
-  analyse,
-  analyseState,
-  cardsOf,
-  lastResult,
-  loadSuggest,
-  onChange,
-  refreshFacts,
-  stopAnalyse,
-  suggestKey,
-  suggestionOf,
-  toAnalyse,
-} from '../references/zarerezav-run.js';
 import { openId } from '../sequences.js';
 import { hasDialog, toast } from '../ui.js';
 import { KIND_TIPS, KIND_WORDS } from '../zezed/zezed-editable-model.js';
@@ -44,9 +29,8 @@ const NO_VIDEO = 'Put a video on the timeline first.';
 const hasColours = ({ facts, state }) => state.ready && facts?.sheet?.colour?.stats?.length === 16;
 
 /** Why an edit that needs `part` of the suggestion is off. */
-function noPart(S, part, none) {
-  const found = suggestionOf(S);
-  if (!found || found.key !== suggestKey(S)) return 'Checking the videos…';
+function noPart({ suggestion: found, suggestKey }, part, none) {
+  if (!found || found.key !== suggestKey) return 'Checking the videos…';
   if (!found.value) return found.error || 'This did not work.';
   return found.value[part] ? '' : none;
 }
@@ -57,37 +41,39 @@ const EDITS = [
     label: 'Match the colours',
     hint: 'Sets the colour of the whole video closer to the references.',
     run: applyColour,
-    off: (S) => {
+    off: (S, references) => {
       if (!S.project.clips.length) return NO_VIDEO;
-      return cardsOf(S).some(hasColours) ? '' : 'These videos have no colours to match.';
+      return references.cards.some(hasColours) ? '' : 'These videos have no colours to match.';
     },
   },
   {
     label: 'Use the cutting pace',
     hint: 'Opens Auto cut with the pause length of the references.',
     run: applyPace,
-    off: (S) =>
-      noPart(S, 'autocut', 'The videos show no pauses to learn the pace from.') ||
+    off: (S, references) =>
+      noPart(references, 'autocut', 'The videos show no pauses to learn the pace from.') ||
       (S.project.clips.length ? '' : NO_VIDEO),
   },
   {
     label: 'Place captions like this',
     hint: 'Sets where the captions sit, how many words show and how big they are.',
     run: applyCaptions,
-    off: (S) => noPart(S, 'captions', 'None of the videos has captions to copy.'),
+    off: (S, references) =>
+      noPart(references, 'captions', 'None of the videos has captions to copy.'),
   },
   {
     label: 'Zoom in on every other clip',
     hint: 'Makes the 2nd, 4th and so on clip of your main video a little bigger.',
     run: applyPunch,
-    off: (S) =>
-      noPart(S, 'punch', 'The videos do not zoom in on their cuts.') ||
+    off: (S, references) =>
+      noPart(references, 'punch', 'The videos do not zoom in on their cuts.') ||
       (S.project.clips.length < 2 ? 'Put at least two clips on the timeline first.' : ''),
   },
 ];
 
 /** Answers {el, destroy}. */
 export function zarerezavPanel(S, ctx) {
+  const { references } = ctx;
   if (kept.project !== S.id) Object.assign(kept, { project: S.id, link: '', said: null });
   const root = el(`
     <div class="za">
@@ -149,7 +135,7 @@ export function zarerezavPanel(S, ctx) {
     all.forEach((card, i) => {
       const { id } = card.record;
       const fresh = !cards.has(id);
-      if (fresh) cards.set(id, createCard(S, id, kept.opened));
+      if (fresh) cards.set(id, createCard(references, id, kept.opened));
       const view = cards.get(id);
       if (host.children[i] !== view.el) host.insertBefore(view.el, host.children[i] ?? null);
       view.paint(card, i, tick);
@@ -160,10 +146,10 @@ export function zarerezavPanel(S, ctx) {
   function paintEdits(all) {
     const ready = all.filter(({ state }) => state.ready).length;
     put(section, 'hidden', !ready);
-    const key = suggestKey(S);
+    const key = references.suggestKey;
     if (key !== asked) {
       asked = key;
-      loadSuggest(S);
+      references.loadSuggest();
     }
     if (!ready) return;
     const what = ready === 1 ? 'the analysed video' : `${ready} analysed videos`;
@@ -172,7 +158,7 @@ export function zarerezavPanel(S, ctx) {
       `These need no AI assistant. They use all ${what}, and you can undo each one.`,
     );
     [...section.querySelectorAll('.za-edit')].forEach((row, i) => {
-      const why = EDITS[i].off(S);
+      const why = EDITS[i].off(S, references);
       put(row, 'className', why ? 'za-edit off' : 'za-edit');
       put(row.firstElementChild, 'disabled', !!why);
       putText(row.lastElementChild, why || EDITS[i].hint);
@@ -180,8 +166,8 @@ export function zarerezavPanel(S, ctx) {
   }
 
   function paintFoot(all) {
-    const running = analyseState(S);
-    const wanted = toAnalyse(S).length;
+    const running = references.analysis;
+    const wanted = references.toAnalyse.length;
     const why = analyseWhy(all, !!running);
     put(foot, 'hidden', !all.length);
     put(start, 'hidden', !!running);
@@ -198,7 +184,7 @@ export function zarerezavPanel(S, ctx) {
       why ||
       (wanted ? `Analyse ${count(wanted, 'video')} on this computer` : 'Nothing to analyse.');
     put(start, 'title', tip);
-    let line = lastResult(S) ?? {
+    let line = references.lastResult ?? {
       text: 'The measuring happens on this computer. Nothing is uploaded.',
       tone: '',
     };
@@ -237,7 +223,7 @@ export function zarerezavPanel(S, ctx) {
   }
 
   function paint() {
-    const all = cardsOf(S);
+    const all = references.cards;
     putText(find('.za-count'), all.length ? `${all.length} of ${MAX_REFS}` : '');
     paintCards(all);
     paintEdits(all);
@@ -259,7 +245,7 @@ export function zarerezavPanel(S, ctx) {
   async function pick() {
     try {
       const answer = await api('app.pickFiles', { kind: 'media', multiple: true });
-      if (answer?.paths?.length) await add(addFiles(S, answer.paths));
+      if (answer?.paths?.length) await add(references.addFiles(answer.paths));
     } catch (error) {
       toast(error.message, { kind: 'err' });
     }
@@ -270,7 +256,7 @@ export function zarerezavPanel(S, ctx) {
   form.addEventListener('submit', async (event) => {
     event.preventDefault();
     const given = link.value;
-    if (!(await add(addLink(S, given))) || link.value !== given) return;
+    if (!(await add(references.addLink(given))) || link.value !== given) return;
     kept.link = link.value = '';
   });
 
@@ -282,7 +268,7 @@ export function zarerezavPanel(S, ctx) {
   root.addEventListener('dragleave', dragOut);
   const hook = (paths) => {
     drop.classList.remove('on');
-    add(addFiles(S, paths));
+    add(references.addFiles(paths));
     return true;
   };
   ctx.dropHook = hook;
@@ -296,7 +282,7 @@ export function zarerezavPanel(S, ctx) {
     event.stopImmediatePropagation();
     catchPaste((text) => {
       const found = linkIn(text);
-      if (found) add(addLink(S, found));
+      if (found) add(references.addLink(found));
       else paste(S);
     });
   };
@@ -318,8 +304,8 @@ export function zarerezavPanel(S, ctx) {
     const at = [...section.querySelectorAll('button')].indexOf(button);
     if (at >= 0) EDITS[at].run(S, ctx, button);
   });
-  start.addEventListener('click', () => analyse(S));
-  stop.addEventListener('click', () => stopAnalyse(S));
+  start.addEventListener('click', () => references.analyse());
+  stop.addEventListener('click', () => references.stopAnalyse());
 
   const [copy, connect] = root.querySelectorAll('.za-ai button');
   const sentence = find('.za-ai blockquote');
@@ -335,14 +321,14 @@ export function zarerezavPanel(S, ctx) {
 
   const examples = setInterval(() => {
     tick++;
-    paintCards(cardsOf(S));
+    paintCards(references.cards);
   }, EXAMPLE_TIME);
   const ends = [
-    onChange(paint),
+    S.on('references', paint),
     S.on('change', ({ live, src }) => live || src === 'zarerezav' || paint()),
   ];
   paint();
-  refreshFacts(S);
+  references.refreshFacts();
   return {
     el: root,
     destroy() {

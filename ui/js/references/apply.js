@@ -8,7 +8,6 @@ import { M } from '../stage-api.js';
 import { mainLock } from '../tracks.js';
 import { confirmDialog, toast } from '../ui.js';
 import { lookWords, readyIds, unbroken, whyFor } from './zarerezav-model.js';
-import { cardsOf, loadSuggest } from './zarerezav-run.js';
 
 const GRADE = ['exposure', 'contrast', 'saturation', 'temperature', 'tint'];
 const FAILED = 'This did not work. Please try again.';
@@ -27,8 +26,8 @@ function ask(title, sentences, okLabel, extra = '') {
 }
 
 /** What the ready videos suggest for one edit, fetched anew; null after telling why there is nothing. */
-async function suggested(S, part, none) {
-  const found = await loadSuggest(S, true);
+async function suggested({ references }, part, none) {
+  const found = await references.loadSuggest(true);
   if (found?.value?.[part]) return found.value;
   toast(found?.value ? none : found?.error || FAILED);
   return null;
@@ -46,13 +45,13 @@ function lookTable({ before, after }) {
   return table;
 }
 
-export async function applyColour(S) {
+export async function applyColour(S, ctx) {
   if (!S.project.clips.length)
     return void toast('Put a video on the timeline first, so its colours can be matched.');
   let match;
   try {
     await S.flush();
-    const body = { projectId: S.id, ids: readyIds(cardsOf(S)), mediaIds: mediaOf(S) };
+    const body = { projectId: S.id, ids: readyIds(ctx.references.cards), mediaIds: mediaOf(S) };
     match = await runJob('reference.matchLook', body, { title: 'Looking at the colours…' });
   } catch (error) {
     if (!error.cancelled) toast(error.message, { kind: 'err' });
@@ -72,7 +71,7 @@ export async function applyColour(S) {
 
 export async function applyPace(S, ctx, button) {
   const none = 'These videos did not show a cutting pace to copy.';
-  const value = await suggested(S, 'autocut', none);
+  const value = await suggested(ctx, 'autocut', none);
   if (!value) return;
   const { minPause, mode } = value.autocut;
   const why = whyFor(value, 'Auto cut');
@@ -83,8 +82,8 @@ export async function applyPace(S, ctx, button) {
   ctx.openAutoCut(button, { minPause, mode });
 }
 
-export async function applyCaptions(S) {
-  const value = await suggested(S, 'captions', 'None of the videos has captions to copy.');
+export async function applyCaptions(S, ctx) {
+  const value = await suggested(ctx, 'captions', 'None of the videos has captions to copy.');
   if (!value) return;
   const { y, maxWords, size } = value.captions;
   const isNumber = (v) => typeof v === 'number';
@@ -102,13 +101,13 @@ export async function applyCaptions(S) {
     done('The captions are placed. You can undo it.');
 }
 
-export async function applyPunch(S) {
+export async function applyPunch(S, ctx) {
   const locked = mainLock(S.project);
   if (locked) return void toast(locked);
   if (S.project.clips.length < 2)
     return void toast('Put at least two clips on the timeline first.');
   const none = 'These videos do not zoom in on their cuts, so there is nothing to copy.';
-  const value = await suggested(S, 'punch', none);
+  const value = await suggested(ctx, 'punch', none);
   if (!value) return;
   const { scale } = value.punch;
   const n = Math.floor(S.project.clips.length / 2);

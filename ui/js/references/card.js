@@ -18,7 +18,6 @@ import {
   summaryText,
   unbroken,
 } from './zarerezav-model.js';
-import { removeCard, removeRef, retry, setNote, stopCard } from './zarerezav-run.js';
 
 /** Sets a property that differs, so that what stays is not laid out again. */
 export function put(node, name, value) {
@@ -77,8 +76,11 @@ function stripOf({ frames, info }) {
   return section;
 }
 
-/** `opened` holds the ids of cards whose details are open. Answers {el, paint(card, position, tick), destroy()}. */
-export function createCard(S, id, opened) {
+/**
+ * `references` are those of the open project, `opened` holds the ids of cards whose details are open.
+ * Answers {el, paint(card, position, tick), destroy()}.
+ */
+export function createCard(references, id, opened) {
   const root = el(`
     <article class="za-card">
       <div class="za-top">
@@ -152,7 +154,7 @@ export function createCard(S, id, opened) {
   note.addEventListener('input', () => {
     const cut = cutText(note.value, NOTE_MAX);
     if (cut !== note.value) note.value = cut;
-    setNote(S, id, cut);
+    references.setNote(id, cut);
     paintNote();
   });
   note.addEventListener('focus', () => put(note, 'placeholder', ''));
@@ -163,10 +165,10 @@ export function createCard(S, id, opened) {
   link.addEventListener('click', () =>
     api('app.openExternal', { url: card.record.url }).catch((error) => fail(error.message)),
   );
-  again.addEventListener('click', () => retry(S, id));
-  stop.addEventListener('click', () => stopCard(S, id));
+  again.addEventListener('click', () => references.retry(id));
+  stop.addEventListener('click', () => references.stopCard(id));
   find('.za-x').addEventListener('click', async () => {
-    if (card.state.key === 'gone') return removeCard(S, id);
+    if (card.state.key === 'gone') return references.removeCard(id);
     const answer = await openDialog({
       title: 'Remove this video?',
       body: textEl(
@@ -177,7 +179,7 @@ export function createCard(S, id, opened) {
       buttons: [{ label: 'Cancel' }, { label: 'Remove', kind: 'danger', value: true }],
     }).done;
     if (!answer) return undefined;
-    const refused = await removeRef(S, id);
+    const refused = await references.removeRef(id);
     if (refused) return fail(refused);
     const done = 'The video is removed. You can undo it, but its files stay in the Trash.';
     return toast(done, { timeout: 3500 });
