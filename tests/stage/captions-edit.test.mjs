@@ -135,6 +135,29 @@ test('a caption typed in one sequence is in no other, unless it does not say whe
   );
 });
 
+test('a typed caption stands above the spoken one and ends with the film', () => {
+  const clips = [{ id: 'c1', media: 'm', in: 0, out: 10 }];
+  const media = [{ id: 'm', kind: 'video', duration: 10, hasAudio: true }];
+  const words = [1, 4].map((t) => ({
+    id: `w${t}`,
+    media: 'm',
+    text: 'spoken',
+    start: t,
+    end: t + 2.9,
+  }));
+  const p = M.normalizeProject({ media, clips, captions: { words } });
+  const type = (id, start, end) =>
+    M.addTypedCaption(p, [{ id, media: '', text: id, start, end, free: true, br: true }]);
+  type('over', 2, 3);
+  type('also', 4.5, 4.9);
+  type('late', 9, 11);
+  const of = (id) => captions(p).find((g) => g.source.includes(id));
+  const [spoken, over, also, late] = ['w1', 'over', 'also', 'late'].map(of);
+  assert.ok(over.y < spoken.y - 0.03, `${over.y} is above ${spoken.y}`);
+  assert.equal(also.track, over.track, 'both have room on one layer');
+  assert.deepEqual([late.track, M.layout(p).duration], [spoken.track, 10]);
+});
+
 test('joined captions stay one, whatever the number of words is set to', () => {
   const p = project();
   M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs', endBy: 0.1 });

@@ -1,7 +1,13 @@
 // The editor's rules that need no page: keys, the exported part, the player's view, guides.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { cleanFileName, layerNote, outputOptions, pictureSize } from '../../ui/js/export/facts.js';
+import {
+  blackNote,
+  cleanFileName,
+  layerNote,
+  outputOptions,
+  pictureSize,
+} from '../../ui/js/export/facts.js';
 import { commandsOf, comboOf, keysText } from '../../ui/js/keys.js';
 import * as range from '../../ui/js/render-range.js';
 import { coveredAt, guideBox, guideChoice } from '../../ui/js/preview/safe-guide-model.js';
@@ -128,6 +134,20 @@ test('layers that are left out are told for a film and for its sound', () => {
   assert.match(layerNote({ tracks }, 'mp4'), /^4 layers are .* in the video\.$/);
   assert.match(layerNote({ tracks }, 'mp3'), /^2 layers are .* in the sound\.$/);
   assert.equal(layerNote({ tracks: [{ kind: 'audio' }] }, 'mp4'), '');
+});
+
+test('where a film is black is told before it is made', () => {
+  const clips = ['a', 'b', 'c'].map((id) => ({ id, media: 'm', in: 0, out: 4 }));
+  const media = [{ id: 'm', kind: 'video', duration: 9 }];
+  const film = (more) => M.normalizeProject({ media, clips, ...more });
+  assert.equal(blackNote(film()), '');
+  clips[1].gap = 0.13;
+  assert.equal(blackNote(film()), 'The picture is black at 0:04 for 0.1 s.');
+  clips[2].gap = 3;
+  assert.match(blackNote(film()), /^The picture is black 2 times, first at 0:04/);
+  const titles = [{ id: 't', text: 'The end', start: 8, duration: 4 }];
+  assert.match(blackNote(film({ titles })), /^The picture is black at 0:04/);
+  assert.equal(blackNote(film({ clips: [] })), '');
 });
 
 test('the view: fit, steps and rulers', () => {

@@ -50,6 +50,16 @@ for (const [why, at, want] of [
     { b: ['V1', 14, 16], a: ['V1', 0, 4], c: ['V1', 6, 10] },
   ],
   [
+    'a finger behind the last main clip joins on',
+    { type: 'clip', id: 'b', dt: 7, tp: 12, trackId: 'V1' },
+    { b: ['V1', 10, 12], a: ['V1', 0, 4], c: ['V1', 6, 10] },
+  ],
+  [
+    'a finger behind the last main clip stays there with Alt held',
+    { type: 'clip', id: 'b', dt: 7, tp: 12, trackId: 'V1', gap: true },
+    { b: ['V1', 11, 13], a: ['V1', 0, 4], c: ['V1', 6, 10] },
+  ],
+  [
     'within 8 px of where two items meet makes room there',
     { type: 'title', id: 't3', dt: -4, tp: 2.2, trackId: 'T1' },
     { t1: ['T1', 0, 2], t3: ['T1', 2, 3], t2: ['T1', 3, 5] },

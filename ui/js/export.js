@@ -4,6 +4,7 @@ import { api } from './api.js';
 import { $, el } from './dom.js';
 import { downloadable, exportBlock, getStatus, missingLabel } from './engine.js';
 import {
+  blackNote,
   blockOf,
   cleanFileName,
   fileNameOf,
@@ -74,7 +75,9 @@ export function openExport(S, ctx, { sequence } = {}) {
       thumb: firstMedia(S.root, project),
       captions: M.captionGroups(project).length,
       sound: soundText(project),
-      note: layerNote(project, state.format),
+      note: [layerNote(project, state.format), sound() ? '' : blackNote(project)]
+        .filter(Boolean)
+        .join(' '),
       download: missing.length ? missingLabel(missing) : '',
       block: blockOf(S.root, project, { id: row.id, length, tools: exportBlock(status) }),
     };

@@ -36,10 +36,7 @@ export function freeCaptionWords(text, start, { uid, seq, duration }) {
 export function addFreeCaption(S, text, at, duration) {
   const made = freeCaptionWords(text, at, { uid: M.uid, seq: seqIdOf(S.project), duration });
   if (!made) return null;
-  const add = (project) => {
-    project.captions.words.push(...made.words);
-    project.captions.enabled = true;
-  };
+  const add = (project) => M.addTypedCaption(project, made.words);
   return run(S, 'Add caption', add, { src: 'captions' }) ? made.words : null;
 }
 

@@ -1,6 +1,8 @@
 // What the export dialog knows about a project before it asks anything.
-import { findNest } from '../../stage/model/items.js';
-import { dirName, count } from '../format.js';
+import { eachItem, findNest } from '../../stage/model/items.js';
+import { mainTrack } from '../../stage/model/layers.js';
+import { frameTime } from '../../stage/model/time.js';
+import { clock, count, dirName } from '../format.js';
 import { isMissing } from '../project-panel/media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
 import { isSfxSound } from '../sounds/sound-packs-model.js';
@@ -89,6 +91,40 @@ export function layerNote(project, format) {
   const what = format === 'mp4' ? 'video' : 'sound';
   const note = `${count(unheard, 'layer is', 'layers are')} muted or hidden and will not be in the ${what}.`;
   return solo ? `${note} Solo is on, so only the solo layers are heard.` : note;
+}
+
+const PICTURES = ['clip', 'overlay', 'comp', 'title', 'shape'];
+
+/** The stretches of a film in which nothing is seen: [{start, end}]. */
+export function blackStretches(project) {
+  const { clips, duration } = M.layout(project);
+  const hidden = new Set((project.tracks ?? []).filter((t) => t.hidden).map((t) => t.id));
+  const main = mainTrack(project, 'video')?.id;
+  const starts = new Map(clips.map(({ clip, start, end }) => [clip.id, { start, end }]));
+  const seen = [...eachItem(project, PICTURES)]
+    .filter(({ type, item }) => !item.disabled && !hidden.has(type === 'clip' ? main : item.track))
+    .map(
+      ({ item }) => starts.get(item.id) ?? { start: item.start, end: item.start + item.duration },
+    )
+    .sort((a, b) => a.start - b.start);
+  const black = [];
+  let end = 0;
+  for (const span of [...seen, { start: duration, end: duration }]) {
+    if (span.start - end > 0.75 * frameTime(project)) black.push({ start: end, end: span.start });
+    end = Math.max(end, span.end);
+  }
+  return seen.length ? black : [];
+}
+
+/** Where a film is black although it has pictures, or "". */
+export function blackNote(project) {
+  const [first, ...more] = blackStretches(project);
+  if (!first) return '';
+  const seconds = Math.max(0.1, Math.round(10 * (first.end - first.start)) / 10);
+  const times = more.length ? `${more.length + 1} times, first` : '';
+  return ['The picture is black', times, `at ${clock(first.start)} for ${seconds} s.`]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** {project, length, canvas} of a sequence. */

@@ -35,7 +35,7 @@ export function takeCards(tl) {
   const mayScroll = ({ clientX }) =>
     view.timeAt(clientX) < (view.span.from + view.span.to) / 2 || view.span.to < tl.contentEnd();
 
-  function planAt(what, { clientX, clientY }) {
+  function planAt(what, { clientX, clientY, alt: gap }) {
     if (!view.holds(clientX, clientY)) return null;
     const pointer = Math.max(0, view.timeAt(clientX));
     times ??= snapTimes(S);
@@ -45,7 +45,7 @@ export function takeCards(tl) {
     const zone = what.comp ? null : tl.stripAt(clientY, sound ? 'audio' : 'video');
     const row = view.rowAt(clientY)?.track ?? null;
     const left = S.duration - t > 1 ? S.duration - t : 0;
-    const plan = planCard(S.project, what, { row, zone, t, pps: view.pps, left });
+    const plan = planCard(S.project, what, { row, zone, t, pps: view.pps, left, gap });
     return { ...plan, zone, snapped: near.at };
   }
 

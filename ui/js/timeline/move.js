@@ -59,7 +59,7 @@ export function dragItems(tl, press, hit, { several }) {
       ctx.pause?.();
       tl.dim(ids);
     },
-    move({ x, y, dt: moved, t }) {
+    move({ x, y, dt: moved, t, event }) {
       let dt = Math.max(moved, -block.start);
       if (ctx.ui.snap) {
         const edges = [anchor.start, anchor.end, block.start, block.end].map((edge) => edge + dt);
@@ -81,6 +81,7 @@ export function dragItems(tl, press, hit, { several }) {
         tp: Math.max(0, t),
         pps: view.pps,
         sound: hit.sound,
+        gap: event.altKey,
         all,
       });
       show(dt);

@@ -5,7 +5,7 @@
 import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
 import { lockMessage, mainLock } from '../tracks.js';
-import { insertAtPointer, nearestCut } from './cuts.js';
+import { insertAtPointer, joinsOn, nearestCut } from './cuts.js';
 import { mediaGhosts, mediaLength, newMediaItem, newSequenceItem, usableRange } from './media.js';
 
 const VIDEO_ONLY = 'Drop it on a video layer.';
@@ -34,12 +34,14 @@ function onLayer(project, row, { t, length, make, item, pps }) {
 }
 
 /** Into the main video layer: at the joint under the pointer, else where it fits near by. */
-function onMain(project, row, { t, length, item, pps }) {
+function onMain(project, row, { t, length, item, pps, gap }) {
   const lock = mainLock(project);
   if (lock) return no(lock);
   const cut = insertAtPointer(project, row.id, t, { pps });
-  const at = cut?.at ?? roundMs(nearestCut(project, row.id, t, undefined, length, t));
-  const free = !M.layout(project).clips.some(
+  const near = cut?.at ?? roundMs(nearestCut(project, row.id, t, undefined, length, t));
+  const { clips, mainEnd } = M.layout(project);
+  const at = gap || !clips.length || near < mainEnd ? near : joinsOn(mainEnd, near, pps);
+  const free = !clips.some(
     ({ start, end }) => Math.min(end, at + length) - Math.max(start, at) > 0.001,
   );
   return { ok: true, make: 'insert', item, track: row.id, at, line: !free };
@@ -63,14 +65,14 @@ function soundElsewhere(project, row, t, length) {
 }
 
 function planMedia(project, { media, range, take }, at) {
-  const { row, zone, t, pps, left } = at;
+  const { row, zone, t, pps, left, gap } = at;
   const sound = media.kind === 'audio' || take === 'audio';
   if (!row && !zone) return no(beside(sound));
   const length = roundMs(mediaLength(media, sound ? { kind: 'audio' } : row, left, range));
   const make = sound ? 'music' : 'overlay';
   if (zone)
     return { ok: true, make, at: t, where: { newLayer: { [zone.side]: zone.ref } }, length };
-  const args = { t, length, make, pps };
+  const args = { t, length, make, pps, gap };
   const withLength = (plan) => ({ ...plan, length });
   if (sound) {
     if (row.kind === 'audio' && !row.main) {
@@ -88,7 +90,7 @@ function planMedia(project, { media, range, take }, at) {
   return withLength((row.main ? onMain : onLayer)(project, row, { ...args, item }));
 }
 
-function planSequence(project, { seq }, { row, zone, t, pps }) {
+function planSequence(project, { seq }, { row, zone, t, pps, gap }) {
   let nest;
   try {
     nest = M.canPlaceSequence(project, seq);
@@ -104,7 +106,7 @@ function planSequence(project, { seq }, { row, zone, t, pps }) {
   if (!row || row.kind === 'audio') return no(VIDEO_ONLY);
   if (row.kind !== 'video') return withLength(topVideo(project, make, t));
   const item = newSequenceItem(seq, length, row);
-  const args = { t, length, make, pps, item };
+  const args = { t, length, make, pps, item, gap };
   return withLength((row.main ? onMain : onLayer)(project, row, args));
 }
 

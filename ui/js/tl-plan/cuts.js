@@ -48,6 +48,12 @@ export function insertAtPointer(project, track, t, { pps = 40, px = 8, exclude, 
   return at === null ? null : { at, track };
 }
 
+const FINGER = 48; // pixels
+
+/** What is dropped a finger's breadth behind the last main clip, which ends at `end`, joins on. */
+export const joinsOn = (end, start, pps = 40) =>
+  start - end < Math.min(FINGER / pps, 2) ? Math.min(end, start) : start;
+
 /**
  * Where something goes in on a row near `t`. On the main video layer a thing of `len` seconds that
  * wants to begin at `start` stays in the empty time under the pointer.

@@ -5,7 +5,7 @@
 //   move {opts: {dt, toTrack?}, toTrack}   they move as they are
 import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
-import { insertAtPointer, mainCut, mainParts, nearestCut, spansOn } from './cuts.js';
+import { insertAtPointer, joinsOn, mainCut, mainParts, nearestCut, spansOn } from './cuts.js';
 import { blockLength, bounds, kindOf, places } from './places.js';
 
 const TOUCH = 0.001;
@@ -60,7 +60,11 @@ export const bodyHit = (parts, t) =>
   parts.rest.find(({ start, end }) => t >= start && t < end) ?? null;
 
 /** The plan for picked main clips that are dragged along the main video layer. */
-export function mainClipPlan(project, ids, { dt, tp, pps = 40, px = 8, all = places(project) }) {
+export function mainClipPlan(
+  project,
+  ids,
+  { dt, tp, pps = 40, px = 8, gap = false, all = places(project) },
+) {
   const parts = mainParts(project, ids, all);
   const { rest, block, place, neighbours, length, track } = parts;
   const loose = block.some(({ id }) => project.clips.find((clip) => clip.id === id)?.gap > NOTHING);
@@ -89,7 +93,8 @@ export function mainClipPlan(project, ids, { dt, tp, pps = 40, px = 8, all = pla
   const reach = bounds(block);
   const span = neighbours ? reach.end - reach.start : length;
   if (span > to - from + TOUCH) return reorder(before, stays(before));
-  const start = roundMs(Math.max(from, Math.min(reach.start + dt, to - span)));
+  const wanted = Math.max(from, Math.min(reach.start + dt, to - span));
+  const start = roundMs(gap || !before || to < Infinity ? wanted : joinsOn(from, wanted, pps));
   if (neighbours)
     return {
       mode: 'move',
@@ -107,7 +112,7 @@ export function mainClipPlan(project, ids, { dt, tp, pps = 40, px = 8, all = pla
 export function planMove(
   project,
   set,
-  { dt, trackId, zone, tp, pps = 40, sound, all = places(project) },
+  { dt, trackId, zone, tp, pps = 40, sound, gap, all = places(project) },
 ) {
   const { anchor, ids } = set;
   const kind = kindOf(anchor.type);
@@ -117,7 +122,7 @@ export function planMove(
   const usable = row?.kind === kind && (!row.main || kind === 'video');
   const target = usable ? row : M.trackById(project, anchor.track);
   if (anchor.type === 'clip' && target.main)
-    return mainClipPlan(project, ids, { dt, tp, pps, all });
+    return mainClipPlan(project, ids, { dt, tp, pps, gap, all });
 
   const exclude = new Set(ids);
   if (usable) {
