@@ -36,7 +36,7 @@ bool is_done_message(std::string_view text) {
 
 std::optional<std::string> ends(const Times& t) {
   const auto reason = [&](const char* otherwise) {
-    return t.main_loaded && t.done ? "time is up" : otherwise;
+    return t.main_loaded && t.done ? "the editor is ready" : otherwise;
   };
   if (!t.page_loaded) {
     if (t.now > 2499) return reason("its page did not load");
@@ -45,7 +45,7 @@ std::optional<std::string> ends(const Times& t) {
   const double shown = t.now - *t.page_loaded;
   if (shown >= std::max(t.ms + 1500, 12000)) return reason("time limit");
   if (!t.main_loaded) return std::nullopt;
-  if (t.done) return "time is up";
+  if (t.done) return "the editor is ready";
   const double ready_gap = std::max(0.0, *t.main_loaded - *t.page_loaded) + 350;
   if (shown >= std::max<double>(ready_gap, t.ms) + 1000) return "time limit";
   return std::nullopt;

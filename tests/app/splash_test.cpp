@@ -11,7 +11,7 @@ TEST(Splash, EndsWhenTheEditorStandsAndNeverWaitsForEver) {
     const char* reason;   // empty: it goes on
   };
   for (const auto& [why, times, reason] : {
-           Case{"both are ready", {4100, 100, 1000, true, 4000}, "time is up"},
+           Case{"both are ready", {4100, 100, 1000, true, 4000}, "the editor is ready"},
            Case{"played to its end before the editor stands", {5000, 100, {}, true, 4000}, ""},
            Case{"the page never says that it is done", {5099, 100, 1000, false, 4000}, ""},
            Case{"a second later that is enough", {5100, 100, 1000, false, 4000}, "time limit"},

@@ -229,24 +229,28 @@ class Shell {
     save_page([this, asker, then = std::move(then)](std::optional<std::string> problem) {
       if (problem) log("leaving: the page could not save: " + *problem);
       if (!problem || asker == Asker::Program) return then();
-      ask_to_stay(*problem, then);
+      ask_to_stay("Your last changes are not saved.", reason_of(*problem), "Leave without saving",
+                  then);
     });
   }
 
-  void ask_to_stay(const std::string& problem, std::function<void()> then) {
-    // The page speaks of a restart, which nobody asked for here.
-    std::string reason = problem;
+  // The page speaks of a restart, which nobody asked for here.
+  static std::string reason_of(std::string reason) {
     for (const std::string_view part :
          {"Unhandled Promise Rejection: ", "Error: ",
           "Your project could not be saved first, so the app did not restart."}) {
       if (reason.starts_with(part)) reason = trim(reason.substr(part.size()));
     }
-    GtkWidget* question =
-        gtk_message_dialog_new(GTK_WINDOW(window_), GTK_DIALOG_MODAL, GTK_MESSAGE_WARNING,
-                               GTK_BUTTONS_NONE, "Your last changes are not saved.");
-    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(question), "%s", reason.c_str());
-    gtk_dialog_add_buttons(GTK_DIALOG(question), "Leave without saving", GTK_RESPONSE_ACCEPT,
-                           "Stay", GTK_RESPONSE_CANCEL, nullptr);
+    return reason;
+  }
+
+  void ask_to_stay(const char* text, const std::string& more, const char* leave_button,
+                   std::function<void()> then) {
+    GtkWidget* question = gtk_message_dialog_new(GTK_WINDOW(window_), GTK_DIALOG_MODAL,
+                                                 GTK_MESSAGE_WARNING, GTK_BUTTONS_NONE, "%s", text);
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(question), "%s", more.c_str());
+    gtk_dialog_add_buttons(GTK_DIALOG(question), leave_button, GTK_RESPONSE_ACCEPT, "Stay",
+                           GTK_RESPONSE_CANCEL, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
     asking_ = true;
     auto* go_on = new std::function<void(bool)>([this, then = std::move(then)](bool leave) {
@@ -269,7 +273,16 @@ class Shell {
     // A person is asked once, however often they click. A program that ends waits for no answer.
     const bool unanswered = asker == Asker::Program && std::exchange(asking_, false);
     if (std::exchange(leaving_, true) && !unanswered) return;
-    leave(asker, [this] { close(); });
+    leave(asker, [this, asker] {
+      if (asker == Asker::Program || !makes_video()) return close();
+      ask_to_stay("A video is being made. Leave anyway?", "It stops and is not saved.", "Leave",
+                  [this] { close(); });
+    });
+  }
+
+  bool makes_video() const {
+    const Json running = app_->jobs.list_running();
+    return std::ranges::any_of(running, [](const Json& job) { return s(job, "kind") == "render"; });
   }
 
   void reload() {

@@ -34,8 +34,17 @@ SplashWindow::SplashWindow(const std::string& base_url, int ms,
   const bool see_through = visual && gdk_screen_is_composited(screen);
   if (see_through) {
     gtk_widget_set_visual(window_, visual);
-    gtk_widget_set_app_paintable(window_, TRUE);
+  } else {
+    // Until the page has painted for the first time, the theme's grey would be seen.
+    g_signal_connect(window_, "draw",
+                     G_CALLBACK(+[](GtkWidget*, cairo_t* context, gpointer) -> gboolean {
+                       cairo_set_source_rgb(context, 0, 0, 0);
+                       cairo_paint(context);
+                       return FALSE;
+                     }),
+                     nullptr);
   }
+  gtk_widget_set_app_paintable(window_, TRUE);
   page_ = std::make_unique<Page>(
       base_url,
       Page::Events{.loaded =

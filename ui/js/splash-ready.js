@@ -1,0 +1,4 @@
+// A plain script, loaded before the module: the app may say earlier that the editor is ready.
+window.__splashReady = () => {
+  window.__splashReadyAt ??= performance.now();
+};
