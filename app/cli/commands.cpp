@@ -289,6 +289,11 @@ Result<Request> resolve_open(Client& client, const Request& request) {
   const bool may_be_id =
       safe_name(typed) && (is_project(typed) || !fs::is_directory(folder, ignored));
   if (!holds("index.html") && may_be_id) return request;
+  if (fs::is_regular_file(folder, ignored)) {
+    return fail(
+        "This is a file. ovrel open shows a project or a composition: give its id or its folder. "
+        "ovrel import adds a file to a project.");
+  }
   std::string id;
   if (const auto known = client.call(request.tool, "hf.list", Json::object());
       known && known->is_array()) {

@@ -8,6 +8,7 @@ import { attachCutout, popOutRows } from './cutout/cutout-ops.js';
 import { el, esc } from './dom.js';
 import { createActions } from './editor/actions.js';
 import { createCommands } from './editor/commands.js';
+import { takeFiles } from './editor/file-drop.js';
 import { handOver } from './editor/hand-over.js';
 import { listenToKeys } from './editor/keyboard.js';
 import { buildLayout, tellInactive } from './editor/layout.js';
@@ -211,12 +212,6 @@ export async function mountEditor(root, projectId, { goHome }) {
     if (detail?.action === 'workspace') switchWorkspace(detail.id);
     else if (detail?.action === 'workspace-reset') switchWorkspace(ctx.ws, { fresh: true });
   }
-  function drop({ detail }) {
-    const paths = detail?.paths;
-    if (!paths?.length || ctx.dropHook?.(paths)) return;
-    ctx.showPanel('media');
-    ctx.actions.importPaths(paths);
-  }
   /** Whoever clicks a text twice, on the picture or the timeline, wants to type. */
   function typeText({ target }) {
     if (S.sel?.type === 'title' && target.closest('.pv-area, .ti')) ctx.typeWords();
@@ -224,10 +219,10 @@ export async function mountEditor(root, projectId, { goHome }) {
   page.addEventListener('dblclick', typeText);
   window.addEventListener('resize', fitPanels);
   window.addEventListener('ovr-menu', nativeMenu);
-  window.addEventListener('ovr-drop', drop);
 
   const ends = [
     listenToKeys(commands, ctx.keyHooks),
+    takeFiles(page, ctx),
     bindRulers(),
     saveOnLeave(S),
     initSource(S, ctx),
@@ -243,7 +238,6 @@ export async function mountEditor(root, projectId, { goHome }) {
     () => ctx.references.detach(),
     () => window.removeEventListener('resize', fitPanels),
     () => window.removeEventListener('ovr-menu', nativeMenu),
-    () => window.removeEventListener('ovr-drop', drop),
   ];
 
   const start = workspaceOf(getSetting('workspace'))?.id ?? DEFAULT_WORKSPACE;

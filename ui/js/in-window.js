@@ -1,3 +1,6 @@
+import { isTyping } from './dom.js';
+import { commandsOf } from './keys.js';
+
 /** Whether the page is in the app's own window, not in a browser. */
 export const inWindow = / Ovrel\//.test(navigator.userAgent);
 
@@ -13,4 +16,34 @@ export function paintChanges() {
   };
   const all = { childList: true, subtree: true, attributes: true, characterData: true };
   new MutationObserver(ask).observe(document, all);
+}
+
+/**
+ * Undo and Redo in a text field. The window's web view does not know their keys, and its Redo also brings
+ * back what was undone before something else was typed.
+ */
+export function undoTyping() {
+  let undone = 0; // steps that Redo can bring back
+  let idle = 0; // steps of other fields, undone since: they lie on top
+  const forget = () => (undone = idle = 0);
+  const isNew = ({ inputType }) => !/^history/.test(inputType);
+  window.addEventListener('input', (event) => isNew(event) && forget(), true);
+  window.addEventListener('focusin', forget);
+  window.addEventListener('keydown', (event) => {
+    const { target } = event;
+    if (event.defaultPrevented || !isTyping(target)) return;
+    const what = commandsOf(event).find((command) => command === 'undo' || command === 'redo');
+    if (!what) return;
+    event.preventDefault();
+    const textNow = () => target.value ?? target.textContent;
+    const before = textNow();
+    const changes = () => document.execCommand(what) && textNow() !== before;
+    if (what === 'undo') {
+      if (changes()) undone += 1;
+      else idle += 1;
+    } else if (undone > 0) {
+      undone -= 1;
+      while (!changes() && idle > 0) idle -= 1;
+    }
+  });
 }

@@ -1,6 +1,6 @@
 import { ic } from '../icons/icons.js';
 import { $, el } from './dom.js';
-import { inWindow, paintChanges } from './in-window.js';
+import { inWindow, paintChanges, undoTyping } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
 import { comboOf } from './keys.js';
 import { toast } from './ui.js';
@@ -11,7 +11,10 @@ const NO_DROP =
 
 const app = $('#app');
 document.documentElement.classList.toggle('in-window', inWindow);
-if (inWindow) paintChanges();
+if (inWindow) {
+  paintChanges();
+  undoTyping();
+}
 
 export const goHome = () => void (location.hash = '#/');
 export const openProject = (id) => void (location.hash = `#/p/${encodeURIComponent(id)}`);

@@ -7,6 +7,7 @@
 #include "ovr-core/json.h"
 #include "ovr-core/names.h"
 #include "ovr-core/text.h"
+#include "ovr-media/render_options.h"
 
 namespace ovr::window {
 namespace {
@@ -111,8 +112,8 @@ void Panels::show_next() {
   gtk_dialog_set_default_response(GTK_DIALOG(shown_), GTK_RESPONSE_ACCEPT);
   gtk_window_set_modal(GTK_WINDOW(shown_), TRUE);
   // By itself the panel begins with "Recent", which is empty or long.
-  gtk_file_chooser_set_current_folder(chooser,
-                                      folder_.empty() ? g_get_home_dir() : folder_.c_str());
+  const std::string folder = folder_.empty() ? g_get_home_dir() : folder_;
+  gtk_file_chooser_set_current_folder(chooser, folder.c_str());
   if (open) {
     add_filter(chooser, kind_of(open->kind));
     gtk_file_chooser_set_select_multiple(chooser, open->multiple);
@@ -122,7 +123,9 @@ void Panels::show_next() {
   }
   if (save) {
     add_filter(chooser, {extension_ == "cube" ? "Look file" : "Video", {lower_ascii(extension_)}});
-    gtk_file_chooser_set_current_name(chooser, save->name.c_str());
+    // Never that of a file that is there, which may be the person's own video.
+    const auto free = render::free_path(std::filesystem::path(folder) / save->name);
+    gtk_file_chooser_set_current_name(chooser, to_utf8(free.filename().string()).c_str());
   }
   g_signal_connect(
       shown_, "response",

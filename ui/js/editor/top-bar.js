@@ -1,6 +1,7 @@
 // The bar above the panels: ways out, menus, the project's name and whether it is saved.
 import { ic } from '../../icons/icons.js';
 import { $, cutText, el } from '../dom.js';
+import { inWindow } from '../in-window.js';
 import { openShortcuts } from './shortcuts.js';
 
 const NAME_MAX = 80;
@@ -24,6 +25,8 @@ export const settingsButton = iconButton('settings', 'settings', 'Settings').rep
   '<button id="t-set"',
 );
 
+const moreButton = `<button class="ib" type="button" data-menu="file" title="More" aria-label="More">${ic('dots', 17)}</button>`;
+
 const MIDDLE = `
   <div class="bar-mid">
     <input class="bar-name" type="text" aria-label="Project name" maxlength="${NAME_MAX}" spellcheck="false" autocomplete="off" />
@@ -43,17 +46,19 @@ const BARS = {
       ${MIDDLE}
       <div class="bar-end">
         ${iconButton('shortcuts', 'keyboard', 'Keyboard shortcuts')}
-        <button class="ib" type="button" data-menu="file" title="More" aria-label="More">${ic('dots', 17)}</button>
+        ${moreButton}
         ${settingsButton}
         <button class="ib" type="button" data-menu="workspace" title="Workspace" aria-label="Workspace">${ic('layout-dashboard', 17)}</button>
       </div>
     </header>`,
+  // The window has menus of its own above it.
   simple: () => `
     <header class="bar bar-simple">
       <button class="ib bar-brand" type="button" data-do="home" title="All projects" aria-label="All projects"><img src="img/logo-64.png" width="22" height="22" alt="" /></button>
-      ${menuButton('file', 'File')}${menuButton('edit', 'Edit')}${menuButton('view', 'View')}
+      ${inWindow ? '' : menuButton('file', 'File') + menuButton('edit', 'Edit') + menuButton('view', 'View')}
       ${MIDDLE}
       <div class="bar-end">
+        ${inWindow ? moreButton : ''}
         <button class="ib" type="button" data-menu="workspace" title="Workspace" aria-label="Workspace">${ic('layout-dashboard', 17)}</button>
         ${settingsButton}
         <button class="btn ghost sm" type="button" data-do="shortcuts">${ic('keyboard', 16)}Shortcuts</button>

@@ -5,7 +5,7 @@ import { clock, prettyPath, secs } from '../format.js';
 import { lengthFor } from '../render-range.js';
 import { sizeText } from '../sequences.js';
 import { paintThumbs } from '../thumbs.js';
-import { frameText, pictureSize } from './facts.js';
+import { frameText, outputOptions, pictureSize } from './facts.js';
 
 export const QUALITIES = [
   { id: 'draft', label: 'Draft', hint: 'Fast, smaller file' },
@@ -78,13 +78,16 @@ const text = (cls, value) => {
   return node;
 };
 
-function nameField(state, on) {
+function nameField(state, on, typed) {
   const box = el(`
     <label class="ex-name"><input class="input" type="text" aria-label="File name" spellcheck="false" autocomplete="off" /><span class="muted"></span></label>`);
   const input = $('input', box);
   input.value = state.name;
   $('span', box).textContent = `.${state.format}`;
-  input.addEventListener('input', () => on.name(input.value));
+  input.addEventListener('input', () => {
+    on.name(input.value);
+    typed();
+  });
   input.addEventListener('blur', () => (input.value = on.nameDone()));
   return box;
 }
@@ -161,10 +164,17 @@ export function exportForm(projectId, state, facts, on) {
     select.addEventListener('change', () => on.set({ sequence: select.value }));
     right.append(field('Sequence', select));
   }
+  const place = text('ex-place selectable', 'Project exports folder (inside Movies/Ovrel)');
+  const showPlace = () => {
+    if (!state.path) return;
+    place.title = outputOptions(state).outPath;
+    place.textContent = prettyPath(place.title);
+  };
+  showPlace();
   const pick = (key) => (id) => on.set({ [key]: id });
   right.append(
     field('Export as', choice('Export as', FORMATS, state.format, pick('format'))),
-    field('File name', nameField(state, on)),
+    field('File name', nameField(state, on, showPlace)),
   );
   if (state.format === 'mp3') {
     const { soundQuality } = state;
@@ -190,11 +200,6 @@ export function exportForm(projectId, state, facts, on) {
       ),
     );
   }
-  const place = text(
-    'ex-place selectable',
-    state.path ? prettyPath(state.path) : 'Project exports folder (inside Movies/Ovrel)',
-  );
-  if (state.path) place.title = state.path;
   const change = el('<button class="btn sm ghost" type="button">Change</button>');
   change.addEventListener('click', on.change);
   const row = el('<div class="ex-save"></div>');
