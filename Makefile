@@ -13,8 +13,10 @@ all: $(BUILD)/build.ninja
 	@$(MAKE) --no-print-directory -j2 program resources
 	@ln -f $(BUILD)/ovr-matte $(BUILD)/Ovrel/Resources/bin/ovr-matte
 
+# In a terminal the number of files that are left is shown; elsewhere one line says that it begins.
 program:
-	@cmake --build $(BUILD) --target ovrel ovrel-window ovr-matte -j $(JOBS) -- --quiet
+	@[ -e $(APP) ] || echo "Building Ovrel. This takes a few minutes the first time."
+	@cmake --build $(BUILD) --target ovrel ovrel-window ovr-matte -j $(JOBS) -- $$([ -t 1 ] || echo --quiet)
 
 resources:
 	@tools/resources.sh $(BUILD)
@@ -24,6 +26,7 @@ $(BUILD)/build.ninja: CMakeLists.txt | node_modules/.package-lock.json
 
 # npm writes this file last, so an interrupted installation is made again.
 node_modules/.package-lock.json: package.json package-lock.json
+	@echo "Getting what the page is built from"
 	@npm ci --ignore-scripts --no-progress --loglevel=error && touch $@
 
 setup:

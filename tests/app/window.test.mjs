@@ -128,6 +128,30 @@ test('an edit of the last moment is saved', async (t) => {
   });
 });
 
+test('a person is asked before a video that is being made is thrown away', async () => {
+  const titles = [{ id: 't', text: 'Long', start: 0, duration: 600 }];
+  storeProject({ id: 'p-long', name: 'Long', titles });
+  const app = await openWindow('p-long');
+  const { job } = await api('render.start', { projectId: 'p-long', options: {} });
+  const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
+  const windows = () => xdotool('search', '--onlyvisible', '--class', 'ovrel').split('\n');
+  const [main] = xdotool('search', '--onlyvisible', '--name', '^Ovrel$').split('\n');
+  const before = windows();
+  xdotool('windowfocus', '--sync', main);
+  xdotool('key', 'ctrl+q');
+  await until(() => windows().length > before.length, 'The question');
+  xdotool(
+    'windowfocus',
+    '--sync',
+    windows().find((id) => !before.includes(id)),
+  );
+  xdotool('key', 'Return'); // "Stay"
+  await until(() => windows().length === before.length, 'The window without it');
+  assert.equal((await api('jobs.get', { id: job })).state, 'running');
+  app.child.kill('SIGTERM');
+  assert.equal(await app.ended, 0);
+});
+
 test('the loudspeakers rest until something plays', async () => {
   storeProject({ id: 'p-quiet', name: 'Quiet' });
   const app = await openWindow('p-quiet');
@@ -142,7 +166,7 @@ test('the loudspeakers rest until something plays', async () => {
   assert.equal(await app.ended, 0);
 });
 
-test('keys reach the page once, and Shift+Tab stays in a dialog', async () => {
+test('keys reach the page once, undo what was typed, and Shift+Tab stays in a dialog', async () => {
   storeProject({ id: 'p-key', name: 'Key' });
   const app = await openWindow('p-key');
   const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
@@ -155,6 +179,23 @@ test('keys reach the page once, and Shift+Tab stays in a dialog', async () => {
   await until(() => app.run(`return window.__keys.includes('F8')`), 'The keys');
   await new Promise((resolve) => setTimeout(resolve, 300));
   assert.deepEqual(await app.run('return window.__keys.slice(0, 9)'), ['F7', 'F8']);
+
+  await app.run(`const field = document.createElement('input');
+    field.id = 'field';
+    document.body.prepend(field);
+    field.focus()`);
+  const text = async (want) =>
+    until(() => app.run(`return document.querySelector('#field').value === '${want}'`), want);
+  xdotool('type', 'one');
+  await text('one');
+  xdotool('key', 'ctrl+z');
+  await text('');
+  xdotool('type', 'two');
+  await text('two');
+  xdotool('key', 'ctrl+shift+z'); // nothing was undone since
+  xdotool('type', 's');
+  await text('twos');
+  await app.run(`document.querySelector('#field').remove()`);
 
   xdotool('key', 'ctrl+comma');
   await until(() => app.run(`return !!document.querySelector('.modal-x')`), 'The settings');

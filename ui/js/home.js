@@ -8,6 +8,7 @@ import { baseName, stripExt } from './format.js';
 import { chooseEmptyProject, makeEmptyProject, makeProjectFrom } from './home/new-project.js';
 import { compCardHtml, paintProjectThumbs, projectCardHtml } from './home/proj-cards.js';
 import { confirmDialog, openDialog, openMenu, promptDialog, toast } from './ui.js';
+import { bringsFiles } from './in-window.js';
 
 const UPDATE_POLL = 1500;
 const UPDATE_POLLS = 20;
@@ -439,7 +440,7 @@ export async function mountHome(root, { openProject, openComposition }) {
 
   const drop = $('#h-drop', page);
   const over = (event) => {
-    if (event.dataTransfer?.types.includes('Files')) drop.classList.add('over');
+    if (bringsFiles(event)) drop.classList.add('over');
   };
   const out = (event) => {
     if (!event.relatedTarget) drop.classList.remove('over');

@@ -4,6 +4,12 @@ import { commandsOf } from './keys.js';
 /** Whether the page is in the app's own window, not in a browser. */
 export const inWindow = / Ovrel\//.test(navigator.userAgent);
 
+/** Whether a drag brings files from outside. The window's web view calls them a list of addresses. */
+export function bringsFiles({ dataTransfer }) {
+  const types = dataTransfer?.types ?? [];
+  return types.includes('Files') || (inWindow && types.includes('text/uri-list'));
+}
+
 /**
  * Shows every change of the page at once. The window's web view leaves out a change whose layout a script
  * has already read, until something else moves: a menu then opens unseen.

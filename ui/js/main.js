@@ -1,6 +1,6 @@
 import { ic } from '../icons/icons.js';
 import { $, el } from './dom.js';
-import { inWindow, paintChanges, undoTyping } from './in-window.js';
+import { bringsFiles, inWindow, paintChanges, undoTyping } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
 import { comboOf } from './keys.js';
 import { toast } from './ui.js';
@@ -124,8 +124,8 @@ for (const name of ['dragover', 'drop']) {
   window.addEventListener(name, (event) => event.preventDefault());
 }
 // A browser does not tell where a file lies, and the project only remembers the place.
-window.addEventListener('drop', ({ dataTransfer }) => {
-  if (!inWindow && dataTransfer?.types.includes('Files')) toast(NO_DROP, { timeout: 9000 });
+window.addEventListener('drop', (event) => {
+  if (!inWindow && bringsFiles(event)) toast(NO_DROP, { timeout: 9000 });
 });
 
 async function boot() {

@@ -1,5 +1,6 @@
 // Files that are dragged in from outside: the timeline lights up under them, and the project takes them.
 import { $ } from '../dom.js';
+import { bringsFiles } from '../in-window.js';
 
 /** `page` is the editor's element; answers the function that ends it. */
 export function takeFiles(page, ctx) {
@@ -12,8 +13,7 @@ export function takeFiles(page, ctx) {
     ctx.actions.importPaths(paths);
   }
   const listeners = {
-    dragover: ({ target, dataTransfer }) =>
-      mark(!!dataTransfer?.types.includes('Files') && !!target.closest?.('.tl')),
+    dragover: (event) => mark(bringsFiles(event) && !!event.target.closest?.('.tl')),
     dragleave: ({ relatedTarget }) => relatedTarget || mark(false),
     drop: () => mark(false),
     'ovr-drop': drop,

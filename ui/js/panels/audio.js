@@ -5,6 +5,7 @@ import { $, debounce, el, esc } from '../dom.js';
 import { downloadable, missingLabel } from '../engine.js';
 import { favChipHtml, favCount, favs, isFav, starHtml, wireFavourites } from '../favorites.js';
 import { duration } from '../format.js';
+import { bringsFiles } from '../in-window.js';
 import { addMusic } from '../ops.js';
 import { addSfx } from '../ops/add.js';
 import {
@@ -369,8 +370,8 @@ export function audioPanel(S, ctx) {
 
   // --- A folder that is dropped ---------------------------------------------------------------------------
 
-  const dragOver = ({ dataTransfer }) => {
-    if (kept.tab !== 'sfx' || !dataTransfer?.types.includes('Files')) return;
+  const dragOver = (event) => {
+    if (kept.tab !== 'sfx' || !bringsFiles(event)) return;
     over = performance.now();
     root.classList.add('pk-drag');
   };

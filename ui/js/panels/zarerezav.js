@@ -5,6 +5,7 @@ import { catchPaste, copyText } from '../clipboard.js';
 import { RESULT_WORDS, zarerezavResults } from '../components/comp-model.js';
 import { $, el, isTyping, putText, textEl } from '../dom.js';
 import { count } from '../format.js';
+import { bringsFiles } from '../in-window.js';
 import { paste } from '../items/clipboards.js';
 import { commandsOf } from '../keys.js';
 import {
@@ -260,8 +261,7 @@ export function zarerezavPanel(S, ctx) {
     kept.link = link.value = '';
   });
 
-  const dragOver = ({ dataTransfer }) =>
-    dataTransfer?.types.includes('Files') && drop.classList.add('on');
+  const dragOver = (event) => bringsFiles(event) && drop.classList.add('on');
   const dragOut = ({ relatedTarget }) =>
     root.contains(relatedTarget) || drop.classList.remove('on');
   root.addEventListener('dragover', dragOver);
