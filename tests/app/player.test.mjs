@@ -1,10 +1,11 @@
 // The film plays in the editor: pictures and sound at the right time, and the picture is the film's.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { colourAt, ffmpeg, isColour } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import { MIXED_TIMES, mixedProject } from '../support/mixed-project.mjs';
 import { ssim } from '../support/stage-pages.mjs';
@@ -177,6 +178,42 @@ for (const plays of [false, true])
     if (plays) await until(async () => (await time()) > 5.2, 'the film plays on');
     await page.close();
   });
+
+test('a jump beside transitions shows the clip of its moment, in its colours', async () => {
+  const colours = ['red', 'lime', 'blue', 'yellow'];
+  const files = colours.map((colour) => path.join(app.home, `${colour}.mp4`));
+  for (const [i, file] of files.entries())
+    ffmpeg('-f', 'lavfi', '-i', `color=${colours[i]}:s=64x36:r=${FPS}:d=3`, file);
+  const id = await makeProject(files, (media) => {
+    const clip = (i, length, more) => ({ media: media[i], in: 1, out: 1 + length, ...more });
+    const [wipe, pan] = ['wipe', 'pan'].map((type) => ({ type, duration: 0.3 }));
+    const clips = [
+      clip(0, 0.97),
+      clip(1, 0.4),
+      clip(2, 0.6),
+      clip(3, 0.6, { transition: wipe }),
+      clip(0, 1.43),
+      clip(3, 1, { transition: pan, grade: { saturation: -1 } }),
+    ];
+    return { canvas: { width: 640, height: 360, fps: FPS }, clips };
+  });
+  const page = await openProject(id);
+  const picture = path.join(app.home, 'jump.png');
+  for (const [t, what, want] of [
+    [1.97, 'the wipe', [255, 255, 0]],
+    [1.07, 'before a transition that is still near', [0, 255, 0]],
+    [4.1, 'a camera move into a clip without colour', [235, 235, 235]],
+  ]) {
+    await page.evaluate((time) => window.__S.seek(time), t);
+    let seen;
+    for (let tries = 0; tries < 20 && !(seen && isColour(seen, want, 20)); tries += 1) {
+      writeFileSync(picture, await page.locator('.ovr-canvas').screenshot());
+      seen = colourAt(picture);
+    }
+    assert.ok(isColour(seen, want, 20), `${what}: ${seen}`);
+  }
+  await page.close();
+});
 
 test('the player shows the very frames of the film', async () => {
   const folder = path.join(app.home, 'mixed'); // the other tests have an a.mp4 too

@@ -25,10 +25,14 @@ export function createGhosts({ doc, park, srcOf, alphaOf, hostOf }) {
     return slot;
   };
 
+  function hide({ el }) {
+    el.pause();
+    if (el.parentNode !== park) park.append(el);
+  }
+
   function rest(slot) {
     slot.piece = null;
-    slot.el.pause();
-    if (slot.el.parentNode !== park) park.append(slot.el);
+    hide(slot);
   }
 
   function slotFor(piece) {
@@ -48,10 +52,11 @@ export function createGhosts({ doc, park, srcOf, alphaOf, hostOf }) {
     return slot;
   }
 
-  function place({ el }, piece, t, playing) {
+  function place(slot, piece, t, playing) {
+    const { el } = slot;
     const last = el.duration > 0 ? el.duration - 0.02 : Infinity;
     if (t < piece.start - ON_FRAME) {
-      el.pause();
+      hide(slot); // a jump back may have left it on the picture
       const first = Math.min(piece.at, last);
       if (Math.abs(placeOf(el) - first) > 0.02) seekTo(el, first);
       return;

@@ -139,6 +139,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     if (playing) clock.start(time);
     sync(true, !begins);
     render();
+    settle();
   }
 
   /** Brings everything that plays to the playhead. */
@@ -150,7 +151,10 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     sounds.sync(time, how);
   }
 
-  /** Pictures of paused videos come late; what is painted from them is painted again then. */
+  /**
+   * Pictures of paused videos and their colours come late; what is painted from them is painted again
+   * then.
+   */
   function settle() {
     if (playing || !scene || !canvas.el.querySelector('canvas.ovr-trp')) return;
     const again = settling > 0;
