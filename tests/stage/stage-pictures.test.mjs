@@ -104,7 +104,11 @@ test('words and letters that are boxes of their own are read in order', async ()
   });
   const { page, at } = await stage.open({
     canvas: { width: 640, height: 360, fps: 30 },
-    titles: [title('t1', mixed, 0.2), title('t2', 'abc שלום 12', 0.5)],
+    titles: [
+      title('t1', mixed, 0.2),
+      title('t2', 'abc שלום 12', 0.5),
+      title('t3', 'ב-iPhone 15 או "New York"', 0.8),
+    ],
     captions: {
       words: 'עולם iPhone 15'
         .split(' ')
@@ -127,6 +131,14 @@ test('words and letters that are boxes of their own are read in order', async ()
     [...'123ו', ...'iPhone15', ...'םלוע'].join('|'),
   );
   assert.equal(await seen('[data-title="t2"] .ovr-mu'), [...'abc', ...'12', ...'םולש'].join('|'));
+  assert.equal(await seen('[data-title="t3"] .ovr-tw'), '"New|York"|או|15|ב-iPhone');
+  const boxes = await page.$$eval('[data-title="t3"] .ovr-tw', (all) =>
+    all.map((el) => el.getBoundingClientRect()).sort((a, b) => a.left - b.left),
+  );
+  assert.ok(
+    boxes.slice(1).every(({ left }, i) => left > boxes[i].right + 1),
+    'spaces stay',
+  );
   assert.equal(await seen('.ovr-w'), 'iPhone|15|עולם');
 });
 

@@ -7,6 +7,7 @@ const LTR_LETTER = `(?![${RTL}])\\p{L}`;
 const NUMBER = '[-+#$£€¥]?\\p{Nd}+(?:[.,:/-]\\p{Nd}+)*[%‰°$£€¥]?';
 
 const RTL_SIGN = new RegExp(`[${RTL}]`, 'u');
+const LTR_SIGN = new RegExp(LTR_LETTER, 'u');
 const NUMBERS = new RegExp(NUMBER, 'gu');
 const RTL_RUNS = new RegExp(`[${RTL}](?:(?:(?!${LTR_LETTER}).)*(?:[${RTL}]|\\p{Nd}))?`, 'gsu');
 const LTR_RUNS = new RegExp(
@@ -34,21 +35,43 @@ function turnsIn(text, dir) {
   return turns;
 }
 
+const least = (turns) => (turns.length ? Math.min(...turns) : 0);
+
+/** The turns of each part of a text in which no word holds letters of both directions. */
+function depthsOf(parts, dir) {
+  const turns = turnsIn(parts.map(({ text }) => text).join(''), dir);
+  if (!turns) return parts.map(() => 0);
+  let at = 0;
+  const found = parts.map(({ text }) => {
+    const own = turns.slice(at, (at += text.length));
+    const letters = own.filter((_, i) => /[\p{L}\p{Nd}]/u.test(text[i]));
+    return { all: least(own), letters: least(letters.length ? letters : own) };
+  });
+  // Quotes and full stops go with their word where its run has more words: they can not stand apart.
+  const inRun = (i) => found[i]?.all > 0;
+  return found.map(({ all, letters }, i) => (inRun(i - 1) || inRun(i + 1) ? letters : all));
+}
+
+/** The same for any text: a word that holds both stands as the text runs, and ends the runs around it. */
+function depthsAround(parts, dir) {
+  const mixed = parts.findIndex(({ text }) => RTL_SIGN.test(text) && LTR_SIGN.test(text));
+  if (mixed < 0) return depthsOf(parts, dir);
+  const rest = depthsAround(parts.slice(mixed + 1), dir);
+  return [...depthsOf(parts.slice(0, mixed), dir), 0, ...rest];
+}
+
 /**
  * The markup of `parts`, {text, html(dir)} one after the other in a text that runs in the direction
  * `dir`, with a span around each run that reads the other way; `html` gets the direction around it.
  */
 export function inReadingOrder(parts, dir) {
-  const turns = turnsIn(parts.map(({ text }) => text).join(''), dir);
-  if (!turns) return parts.map(({ html }) => html(dir)).join('');
+  const depths = depthsAround(parts, dir);
   const other = dir === 'rtl' ? 'ltr' : 'rtl';
   const dirs = [dir, other, dir];
   let markup = '';
-  let at = 0;
   let depth = 0;
-  for (const { text, html } of parts) {
-    const to = Math.min(...turns.slice(at, at + text.length), 2);
-    at += text.length;
+  for (const [i, { html }] of parts.entries()) {
+    const to = depths[i];
     for (; depth > to; depth -= 1) markup += '</span>';
     for (; depth < to; depth += 1) markup += `<span dir="${dirs[depth + 1]}">`;
     markup += html(dirs[depth]);
