@@ -44,7 +44,7 @@ Result<std::optional<fs::path>> ensure_proxy(const Tools& tools, const ProbeInfo
         Args{"-map", "0:" + std::to_string(info.video_stream), "-map", "0:a:0?", "-vf",
              frame_times(info) + "scale=" + std::to_string(width) + ":" + std::to_string(height) +
                  ":in_color_matrix=" + matrix_of(info) +
-                 ":out_color_matrix=bt709:out_range=tv,format=yuva420p"} +
+                 ":out_color_matrix=bt709:out_range=tv,format=yuva420p" + without_pauses(info)} +
         encoder() + kOwnTimes + kStandardColour + sound(kStereo) +
         Args{"-f", "webm", out.string()}};
   };

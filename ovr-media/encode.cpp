@@ -40,6 +40,13 @@ std::string matrix_of(const ProbeInfo& info) {
   return small ? "bt601" : "bt709";
 }
 
+Args whole_input(const ProbeInfo& info) {
+  // Sounds in Ogg files may hold thousands of empty packets. ffmpeg counts each as an error and as
+  // time that has passed, unless it is told to go by the times of the file.
+  const Args patient{"-copyts", "-start_at_zero", "-max_error_rate", "1"};
+  return (info.format == "ogg" ? patient : Args()) + input(info.media.path);
+}
+
 std::string frame_times(const ProbeInfo& info, double seek) {
   if (!info.fps_told) return "fps=60,";
   if (info.uneven) return "";
@@ -49,15 +56,19 @@ std::string frame_times(const ProbeInfo& info, double seek) {
 }
 
 std::string without_pauses(const ProbeInfo& info) {
-  if (!info.uneven && info.steady_fps == 0) return "";
+  if (!info.fps_told) return "";
   // At the rate that has a place for each frame, or one so high that none comes late.
-  const bool exact = info.steady_fps > 0;
-  const double rate = exact ? info.steady_fps : 120;
-  const std::string all = ",fps=" + number_text(rate, 6) + (exact ? "" : ":round=down");
+  const bool known = !info.uneven || info.steady_fps > 0;
+  const double rate = info.steady_fps > 0 ? info.steady_fps : 120;
+  std::string filter = ",fps=" + (info.uneven ? number_text(rate, 6) : "source_fps") +
+                       ":eof_action=pass" + (known ? "" : ":round=down");
   // Of what is the same, one frame each 50 ms is enough.
-  const int spare = static_cast<int>(rate / 20) - 1;
-  if (spare < 1) return all;
-  return all + ",mpdecimate=hi=0:lo=0:frac=0:max=" + std::to_string(spare);
+  const int spare = info.uneven ? static_cast<int>(rate / 20) - 1 : 0;
+  if (spare > 0) filter += ",mpdecimate=hi=0:lo=0:frac=0:max=" + std::to_string(spare);
+  if (info.lead <= 0) return filter;
+  // The frames are counted from the first one.
+  const std::string lead = number_text(info.lead, 6) + "/TB";
+  return ",setpts=PTS-" + lead + filter + ",settb=1/90000,setpts=PTS+" + lead;
 }
 
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
@@ -117,7 +128,7 @@ std::vector<Args> encode_attempts(const ProbeInfo& info, const VideoCopy& copy,
   std::vector<Args> attempts;
   for (const std::string& encoder : platform::h264_encoders()) {
     const Args decoder = info.alpha ? alpha::decoder(info) : Args();
-    Args args = decoder + input(info.media.path) +
+    Args args = decoder + whole_input(info) +
                 Args{"-map", "0:" + std::to_string(info.video_stream), "-vf",
                      frame_times(info) + size_filter(info, width, height) +
                          (copy.played ? without_pauses(info) : "")};

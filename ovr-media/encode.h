@@ -37,12 +37,16 @@ std::string matrix_of(const ProbeInfo& info);
 std::string size_filter(const ProbeInfo& info, std::uint32_t width, std::uint32_t height,
                         bool still = false);
 
+// A file as input of a copy of all of it, with the options that must stand before it.
+Args whole_input(const ProbeInfo& info);
+
 // A filter that gives every frame the time at which the renderer shows it, to stand before others:
 // at one rate without the errors of rounding, or as it was taken. `seek` is where reading began.
 std::string frame_times(const ProbeInfo& info, double seek = 0);
 
-// A filter that tells a picture again while it stands, to follow others. Recordings of screens
-// leave out frames in which nothing moves, and there players go to the frame after the pause.
+// A filter that tells a picture again while it stands, to follow others. Recordings leave out
+// frames in which nothing moves, whatever rate they tell, and there players go to the frame after
+// the pause.
 std::string without_pauses(const ProbeInfo& info);
 
 // What a copy of pictures in standard colour says of them.

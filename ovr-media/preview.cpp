@@ -69,7 +69,7 @@ Result<void> make_audio(const Work& work, const Bar& bar) {
        .attempts =
            [&](const fs::path& out) {
              return std::vector<Args>{
-                 input(media.path) +
+                 whole_input(work.info) +
                  Args{"-map",      "0:a:0",      "-vn",   "-sn",           "-dn",
                       "-c:a",      "aac",        "-b:a",  "160k",          "-af",
                       kStereo,     "-ar",        "48000", "-map_metadata", "-1",

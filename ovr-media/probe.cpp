@@ -48,8 +48,8 @@ bool has_alpha(const Json& stream) {
 }
 
 bool is_picture(const std::string& format, const std::string& codec, bool has_audio,
-                double duration) {
-  if (format == "image2" || format.ends_with("_pipe") ||
+                double duration, bool one_frame) {
+  if (format == "image2" || format.ends_with("_pipe") || (format == "gif" && one_frame) ||
       (format.find("webp") != std::string::npos && codec == "webp")) {
     return true;
   }
@@ -177,7 +177,8 @@ Result<ProbeInfo> parse_probe(std::string_view text, const fs::path& path) {
   if (info.rotation % 180 == 90) std::swap(media.width, media.height);
   media.has_video = true;
   media.hdr = info.transfer == "arib-std-b67" || info.transfer == "smpte2084";
-  if (is_picture(format_name, info.codec, media.has_audio, media.duration)) {
+  const bool one_frame = number(member(*video, "nb_frames")) == 1;
+  if (is_picture(format_name, info.codec, media.has_audio, media.duration, one_frame)) {
     media.kind = "image";
     media.has_audio = false;
     media.duration = 0;

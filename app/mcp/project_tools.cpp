@@ -76,7 +76,9 @@ Result<ToolOut> media_import(const Call& call) {
     (*body)["url"] = url;
   }
   return call.run(url.empty() ? "media.import" : "media.importUrl", body, [](const Json& result) {
-    return fill_in("Added {} file(s) to the project.", list(result, "media").size());
+    std::string text = fill_in("Added {} file(s) to the project.", list(result, "media").size());
+    for (const auto& one : list(result, "failed")) text += " " + s(one, "error");
+    return text;
   });
 }
 

@@ -28,20 +28,19 @@ bool is_video_name(const fs::path& file) {
   return kind && kind->kind == "video";
 }
 
-// Pictures and sounds are read side by side, videos one after another. With `strict`, no file is
-// begun after one has failed. Files that were not read answer "Cancelled".
+// Pictures and sounds are read side by side, videos one after another. Files that were not read
+// answer "Cancelled".
 std::vector<Result<Media>> import_all(const Tools& tools, const ProjectDir& project,
-                                      const std::vector<fs::path>& files, bool strict,
-                                      const Bar& bar, const Cancel& cancel) {
+                                      const std::vector<fs::path>& files, const Bar& bar,
+                                      const Cancel& cancel) {
   std::vector<Result<Media>> read(files.size(), fail(kCancelled));
   const Report report = only_forward(bar.report);
   std::atomic<std::size_t> done = 0;
-  std::atomic<bool> failed = false;
   std::mutex video;
   in_parallel(files.size(), [&](std::size_t i) {
     std::unique_lock turn(video, std::defer_lock);
     if (is_video_name(files[i])) turn.lock();
-    if (cancel.is_cancelled() || (strict && failed)) return;
+    if (cancel.is_cancelled()) return;
     const double count = static_cast<double>(files.size());
     read[i] = import_one(
         tools, project, files[i], std::nullopt,
@@ -50,30 +49,34 @@ std::vector<Result<Media>> import_all(const Tools& tools, const ProjectDir& proj
           Bar{report, bar.from, bar.to, std::string(text)}.at(std::min(1.0, at / count));
         },
         cancel);
-    if (!read[i]) failed = true;
     ++done;
   });
   return read;
 }
 
-// The records of several files, or the sentence of the first one that could not be read.
-Result<std::vector<Media>> import_files(const Tools& tools, const ProjectDir& project,
-                                        const std::vector<fs::path>& files, const Bar& bar,
-                                        const Cancel& cancel) {
-  auto read = import_all(tools, project, files, true, bar, cancel);
-  std::vector<Media> media;
-  const auto bad =
-      std::ranges::find_if(read, [](const auto& one) { return !one && one.error() != kCancelled; });
-  if (bad != read.end()) return fail(bad->error());
-  for (auto& one : read) {
-    if (!one) return fail(one.error());
-    media.push_back(std::move(*one));
+// What became of several chosen files: {media, failed?: [{name, error}]}. A damaged one does not
+// keep the others from coming.
+Result<Json> import_files(const Tools& tools, const ProjectDir& project,
+                          const std::vector<fs::path>& files, const Bar& bar,
+                          const Cancel& cancel) {
+  const auto read = import_all(tools, project, files, bar, cancel);
+  Json media = Json::array(), failed = Json::array();
+  for (std::size_t i = 0; i < read.size(); ++i) {
+    if (read[i]) {
+      media.push_back(*read[i]);
+    } else if (cancel.is_cancelled() || read[i].error() == kCancelled) {
+      return fail(kCancelled);
+    } else {
+      failed.push_back({{"name", file_name(files[i])}, {"error", read[i].error()}});
+    }
   }
-  return media;
+  Json result{{"media", media}};
+  if (!failed.empty()) result["failed"] = failed;
+  return result;
 }
 
 // Chosen files, and every media file in chosen folders. A broken file inside a folder is passed
-// over; a broken loose one ends the job.
+// over; a broken loose one is named.
 Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
                          const std::vector<fs::path>& paths, const Ctx& job) {
   std::vector<fs::path> folders, loose, inside;
@@ -87,11 +90,12 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
   const double total = static_cast<double>(std::max<std::size_t>(1, loose.size() + inside.size()));
   const Bar bar{job.report()};
   const double border = static_cast<double>(loose.size()) / total;
-  const auto chosen = import_files(tools, project, loose, bar.part(0, border), job.cancel);
+  auto chosen = import_files(tools, project, loose, bar.part(0, border), job.cancel);
   if (!chosen) return fail(chosen.error());
-  const auto read = import_all(tools, project, inside, false, bar.part(border, 1), job.cancel);
+  const auto read = import_all(tools, project, inside, bar.part(border, 1), job.cancel);
 
-  Json media = *chosen, placement = Json::array();
+  Json& media = (*chosen)["media"];
+  Json placement = Json::array();
   std::size_t skipped = found.skipped;
   for (std::size_t i = 0; i < read.size(); ++i) {
     if (read[i]) {
@@ -104,19 +108,23 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
       ++skipped;
     }
   }
-  return Json{{"media", media},
-              {"placement", placement},
-              {"skipped", skipped},
-              {"truncated", found.truncated}};
+  (*chosen)["placement"] = placement;
+  (*chosen)["skipped"] = skipped;
+  (*chosen)["truncated"] = found.truncated;
+  return chosen;
 }
 
-// The job itself joins the records to the project when it is asked to.
-Result<Json> with_added(const App& app, const std::string& project, bool add, Json result) {
-  if (!add) return result;
+// The result of an import job, which itself joins the records to the project when it is asked to.
+// One that brought nothing fails with the sentence of the first file that could not be read.
+Result<Json> finish(const App& app, const std::string& project, bool add, Result<Json> read) {
+  if (!read) return read;
+  const Json &list = list_in(*read, "media"), &failed = list_in(*read, "failed");
+  if (list.empty() && !failed.empty()) return fail(s(failed.front(), "error"));
+  if (!add) return read;
   std::vector<Media> media;
-  for (const auto& one : result["media"]) media.push_back(*read_media(one));
+  for (const auto& one : list) media.push_back(*read_media(one));
   if (auto added = add_to_project(app, project, media); !added) return fail(added.error());
-  return result;
+  return read;
 }
 
 }  // namespace
@@ -238,13 +246,9 @@ Result<Json> media_import(App& app, const Json& args) {
       "import", id,
       [&app, id, paths, folders, add = flag(args, "add"), tools = app.tools(),
        project = *project](const Ctx& ctx) -> Result<Json> {
-        if (folders) {
-          auto tree = import_tree(tools, project, paths, ctx);
-          return tree ? with_added(app, id, add, std::move(*tree)) : std::move(tree);
-        }
-        const auto media = import_files(tools, project, paths, {ctx.report()}, ctx.cancel);
-        if (!media) return fail(media.error());
-        return with_added(app, id, add, {{"media", *media}});
+        return finish(app, id, add,
+                      folders ? import_tree(tools, project, paths, ctx)
+                              : import_files(tools, project, paths, {ctx.report()}, ctx.cancel));
       });
 }
 
@@ -271,10 +275,8 @@ Result<Json> media_import_url(App& app, const Json& args) {
             tools, url, folder,
             [&](double part, std::string_view text) { report(0.6 * part, text); }, ctx.cancel);
         if (!file) return fail(file.error());
-        const auto media =
-            import_files(tools, project, {*file}, {ctx.report(), 0.6, 1}, ctx.cancel);
-        if (!media) return fail(media.error());
-        return with_added(app, project.id(), add, {{"media", *media}});
+        return finish(app, project.id(), add,
+                      import_files(tools, project, {*file}, {ctx.report(), 0.6, 1}, ctx.cancel));
       });
 }
 

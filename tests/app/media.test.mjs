@@ -27,6 +27,7 @@ import {
   numbered,
   numbersIn,
   probe,
+  withEmptyPackets,
 } from '../support/footage.mjs';
 import { startApp } from './harness.mjs';
 
@@ -160,6 +161,12 @@ describe('footage', { concurrency: 4 }, () => {
       ],
     );
     assert.deepEqual([tree.skipped, tree.truncated], [2, false]);
+    const some = { projectId: project.id, paths: [source('F/bad.mp4'), source('loose.mp4')] };
+    const { media, failed } = await run('media.import', some);
+    assert.deepEqual(
+      [...media, ...failed].map(({ name }) => name),
+      ['loose.mp4', 'bad.mp4'],
+    );
     const refused = [
       [[source('F/bad.mp4')], /^The file "bad.mp4" could not be read\. It may be damaged/],
       [[source('F')], /^F was not found\.$/],
@@ -295,6 +302,27 @@ describe('footage', { concurrency: 4 }, () => {
         const heard = loudness(cache('sound.wav'));
         assert.ok(Math.max(...peaks.slice(0, 95)) < 2 && Math.max(...peaks.slice(105)) > 5);
         assert.ok(Math.max(...heard.slice(0, 19)) < 0.02 && Math.max(...heard.slice(21)) > 0.05);
+      },
+    },
+    {
+      why: 'a GIF of one frame is a picture',
+      name: 'one.gif',
+      make: (file) => ffmpeg('-f', 'lavfi', '-i', 'color=red:s=64x36', '-frames:v', '1', file),
+      check: (media) => assert.deepEqual([media.kind, media.duration], ['image', 0]),
+    },
+    {
+      why: 'empty packets in the sound of an Ogg film take no time',
+      name: 'empty.ogv',
+      make(file) {
+        const beep = "aevalsrc='0.6*sin(6283*t)*between(t,2,2.1)':d=3";
+        const film = ['-f', 'lavfi', '-i', 'testsrc2=s=64x36:r=10:d=3', '-f', 'lavfi', '-i', beep];
+        const ogg = ffmpeg(...film, '-c:v', 'libtheora', '-c:a', 'libvorbis', '-f', 'ogg', '-');
+        writeFileSync(file, withEmptyPackets(ogg, 2000));
+      },
+      check(media, cache) {
+        assert.ok(Math.abs(media.duration - 3) < 0.1, `${media.duration} s`);
+        const heard = loudness(cache('proxy.mp4'));
+        assert.equal(heard.indexOf(Math.max(...heard)), 20);
       },
     },
     {

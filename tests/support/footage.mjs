@@ -83,3 +83,46 @@ export function numbersShown(file, times) {
       ],
   );
 }
+
+/** The checksum of an Ogg page. */
+function oggSum(page) {
+  let sum = 0;
+  for (const byte of page) {
+    sum ^= byte << 24;
+    for (let bit = 0; bit < 8; bit += 1) sum = (sum << 1) ^ (sum < 0 ? 0x04c11db7 : 0);
+  }
+  return sum >>> 0;
+}
+
+/** An Ogg film with `count` empty packets in its sound after the first page that is heard. */
+export function withEmptyPackets(ogg, count) {
+  const pages = [];
+  const numbers = new Map(); // of the next page, by stream
+  const add = (page) => {
+    const stream = page.readUInt32LE(14);
+    page.writeUInt32LE(numbers.get(stream) ?? 0, 18);
+    numbers.set(stream, (numbers.get(stream) ?? 0) + 1);
+    page.writeUInt32LE(0, 22);
+    page.writeUInt32LE(oggSum(page), 22);
+    pages.push(page);
+  };
+  let sound;
+  let left = count;
+  for (let at = 0; at < ogg.length;) {
+    const segments = ogg[at + 26];
+    const head = at + 27 + segments;
+    const end = head + ogg.subarray(at + 27, head).reduce((sum, size) => sum + size, 0);
+    const page = Buffer.from(ogg.subarray(at, end));
+    add(page);
+    if (page.includes('vorbis', 28) && page[5] === 2) sound = page.readUInt32LE(14);
+    const isHeard = page.readUInt32LE(14) === sound && page.readBigInt64LE(6) > 0n;
+    for (; isHeard && left > 0; left -= 255) {
+      const empty = Buffer.concat([page.subarray(0, 27), Buffer.alloc(255)]);
+      empty[5] = 0;
+      empty[26] = 255;
+      add(empty);
+    }
+    at = end;
+  }
+  return Buffer.concat(pages);
+}

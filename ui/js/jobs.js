@@ -1,11 +1,19 @@
 import { ic } from '../icons/icons.js';
 import { ApiError, api } from './api.js';
 import { clamp, el } from './dom.js';
+import { count, inWords } from './format.js';
+import { toast } from './ui/toast.js';
 
 const POLL = 400;
 const RETRY = 800;
 const RETRIES = 6;
 const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** What is said of files that could not be read: [{name, error}]. */
+export const unreadText = (failed) =>
+  failed.length === 1
+    ? failed[0].error
+    : `${count(failed.length, 'file')} could not be read: ${inWords(failed.map(({ name }) => name))}.`;
 
 function jobCard(id, title) {
   const card = el(`
@@ -74,8 +82,10 @@ export async function trackJob(id, { title = 'Working…', onProgress, quiet, on
   }
 }
 
-/** Sends a request that starts a job, and waits for that job. */
+/** Sends a request that starts a job, and waits for that job. Files that it could not read are told here. */
 export async function runJob(method, body, opts) {
   const { job } = await api(method, body);
-  return trackJob(job, opts);
+  const result = await trackJob(job, opts);
+  if (result?.failed?.length) toast(unreadText(result.failed), { kind: 'err', timeout: 9000 });
+  return result;
 }

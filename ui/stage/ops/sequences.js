@@ -43,7 +43,7 @@ function placeSequence(project, a) {
   if (isMissing(a.id)) fail('Say which sequence to place ("id").');
   const start = numOr(a.start, 0, 'start', 0);
   const item = M.placeSequence(project, a.id, { start, track: a.track ?? undefined });
-  return { item: item.id, track: M.itemTrack(project, item.id) };
+  return { id: item.id, item: item.id, track: M.itemTrack(project, item.id) };
 }
 
 function nest(project, a) {
