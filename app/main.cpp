@@ -3,6 +3,8 @@
 #include <csignal>
 #include <cstdio>
 #include <string>
+#include <system_error>
+#include <thread>
 #include <vector>
 
 #include "app/app.h"
@@ -14,8 +16,10 @@
 #include "app/server/server.h"
 #include "app/server/ui_source.h"
 #include "app/shutdown.h"
+#include "app/updates/folder.h"
 #include "app/window/window.h"
 #include "ovr-core/environment.h"
+#include "ovr-core/files.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
 #include "ovr-core/numbers.h"
@@ -51,6 +55,17 @@ void write_stage(const UiSource& ui, const App& app) {
               : "could not write the stage files to " + folder + ": " + written.error());
 }
 
+// Removes what this program left behind when it was killed, while the person already works.
+void clear_leftovers() {
+  try {
+    std::thread([] {
+      WorkDir::remove_old();
+      if (const auto folder = updates::installed_folder()) updates::clear_leftovers(*folder);
+    }).detach();
+  } catch (const std::system_error&) {
+  }
+}
+
 int run_app() {
   platform::keep_no_large_blocks();
   const bool headless = env("OVR_HEADLESS") == "1";
@@ -73,6 +88,7 @@ int run_app() {
       "), server on 127.0.0.1:" + std::to_string(port));
   write_stage(ui, *app);
   fonts::warm_up();
+  clear_leftovers();
   serve(*listener, app_door(app));
   const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/" + token + "/";
   if (!headless) {

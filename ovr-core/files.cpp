@@ -71,27 +71,30 @@ static bool is_work_dir(std::string_view name) {
          read_whole<std::uint32_t>(parts[2], 16);
 }
 
-// Removes what programs left behind that were killed: it holds the person's projects and pictures.
-static void remove_old_work_dirs() {
-  constexpr std::time_t hour = 3600;  // a new one may not be locked yet
+void WorkDir::remove_old() {
   std::error_code error;
   for (const auto& path : entries(fs::temp_directory_path(error))) {
     struct stat info {};
     if (!is_work_dir(path.filename().string()) || ::lstat(path.c_str(), &info) != 0) continue;
     if (!S_ISDIR(info.st_mode) || info.st_uid != ::getuid()) continue;
-    if (std::time(nullptr) - info.st_ctime < hour || !lock_folder(path, false)) continue;
+    if (!lock_folder(path, false)) continue;
     fs::remove_all(path, error);
   }
 }
 
 Result<WorkDir> WorkDir::make(std::string_view kind, const std::string& failed) {
   static std::once_flag once;
-  std::call_once(once, remove_old_work_dirs);
+  std::call_once(once, remove_old);
   const fs::path path =
       fs::temp_directory_path() / ("ovr-" + std::string(kind) + "-" + random_hex(4));
+  // Its final name comes after its lock: another program would take it for an old one.
+  const fs::path fresh = path.string() + "-new";
   // The temporary folder is everybody's: a name that exists is somebody else's.
-  if (::mkdir(path.c_str(), 0700) != 0) return fail(plain(failed, last_error()));
-  return WorkDir(path);
+  if (::mkdir(fresh.c_str(), 0700) != 0) return fail(plain(failed, last_error()));
+  WorkDir dir(fresh);
+  if (::rename(fresh.c_str(), path.c_str()) != 0) return fail(plain(failed, last_error()));
+  dir.path_ = path;
+  return dir;
 }
 
 WorkDir::WorkDir(fs::path path) : path_(std::move(path)), lock_(lock_folder(path_)) {}

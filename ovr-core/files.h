@@ -76,6 +76,10 @@ class WorkDir {
   ~WorkDir();
   const std::filesystem::path& path() const { return path_; }
 
+  // Removes what programs left behind that were killed: it holds the person's projects and
+  // pictures.
+  static void remove_old();
+
  private:
   explicit WorkDir(std::filesystem::path path);
   std::filesystem::path path_;

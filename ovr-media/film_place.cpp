@@ -12,10 +12,13 @@
 #include "ovr-core/text.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"
+#include "platform/process.h"
 
 namespace ovr::render {
 namespace fs = std::filesystem;
 namespace {
+
+constexpr const char* kComputer = ".computer";  // whose work a folder is
 
 // Moves the film to its place, or beside a file that took the name while the film was made.
 std::error_code move_to_free(const fs::path& made, fs::path& target) {
@@ -42,14 +45,18 @@ Result<void> make_work(const fs::path& work, const char* sentence) {
   const fs::path parent = work.parent_path();
   std::error_code error;
   fs::create_directories(parent, error);
-  // What a crash left here goes after a day: the folder may be shared, and its process elsewhere.
+  // What a crash left here goes. The folder may be shared: of another computer's work nobody here
+  // knows whether its process lives, so that goes after a day.
+  const std::string computer = platform::computer();
   for (const auto& old : entries(parent)) {
     std::error_code ignored;
     if (!old.filename().string().starts_with(".film.") || !is_leftover(old)) continue;
     const auto age = fs::file_time_type::clock::now() - fs::last_write_time(old, ignored);
-    if (!ignored && age > std::chrono::hours(24)) fs::remove_all(old, ignored);
+    const bool ours = read_file(old / kComputer).text == computer;
+    if (ours || (!ignored && age > std::chrono::hours(24))) fs::remove_all(old, ignored);
   }
   if (!error) fs::create_directory(work, error);
+  if (!error) error = replace_file(work / kComputer, work / ".computer-new", computer);
   if (error) return fail(plain(sentence, error));
   return {};
 }

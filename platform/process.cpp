@@ -6,6 +6,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <array>
+#include <fstream>
 #include <system_error>
 #include <thread>
 
@@ -56,6 +58,14 @@ bool open_detached(const std::string& program, const std::vector<std::string>& a
   } catch (const std::system_error&) {
   }
   return true;
+}
+
+std::string computer() {
+  std::array<char, 256> name{};
+  ::gethostname(name.data(), name.size() - 1);
+  std::string id;
+  std::ifstream("/etc/machine-id") >> id;
+  return std::string(name.data()) + " " + id;
 }
 
 }  // namespace ovr::platform

@@ -26,4 +26,7 @@ struct FreshSession {
 // the way of the caller. False when it could not be started.
 bool open_detached(const std::string& program, const std::vector<std::string>& args);
 
+// What tells this computer from others that share a disk with it.
+std::string computer();
+
 }  // namespace ovr::platform

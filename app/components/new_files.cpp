@@ -7,6 +7,7 @@
 
 #include "ovr-core/download.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
@@ -20,7 +21,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* kNotRead = "Could not read the SVG file.";
-constexpr double kCleaningLimit = 20;  // seconds
+const std::string kNewFolder = "new-";  // then the key: a note that its folder was not there before
+constexpr double kCleaningLimit = 20;   // seconds
 
 void flush(const fs::path& path) {
   const Fd file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
@@ -142,6 +144,20 @@ Result<void> write_files(const fs::path& folder, std::span<const NewFile> files,
   return {};
 }
 
+void remove_unnamed(const ProjectDir& project, const std::function<Json()>& stored) {
+  for (const auto& aside : given::entries(project.path(), project.components_dir())) {
+    if (!is_leftover(aside)) continue;
+    for (const auto& note : given::entries(project.path(), aside)) {
+      const std::string name = note.filename().string();
+      if (!name.starts_with(kNewFolder)) continue;
+      const std::string key = name.substr(kNewFolder.size());
+      const Json json = stored();
+      if (!json.is_object() || !valid_key(key) || !readers_of(json, key).empty()) continue;
+      given::remove(project.path(), comp_dir(project, key));
+    }
+  }
+}
+
 Placement::Placement(const ProjectDir& project, std::string failed)
     : project_(project),
       failed_(std::move(failed)),
@@ -171,7 +187,13 @@ Result<void> Placement::put(std::string_view key, std::span<const NewFile> files
   const fs::path made = aside_.path / std::to_string(calls_++), folder = comp_dir(project_, key);
   if (auto done = project_.make(aside_.path, failed_); !done) return done;
   if (auto done = write_files(made, files, failed_); !done) return done;
-  if (!is_there(folder)) return put_one(made, folder);
+  if (!is_there(folder)) {
+    const fs::path note = aside_.path / (kNewFolder + std::string(key));
+    if (const auto error = replace_file(note, temporary_for(note), "")) {
+      return fail(plain(failed_, error));
+    }
+    return put_one(made, folder);
+  }
   for (const auto& file : files) {
     const fs::path place = folder / file.path;
     if (auto done = project_.make(place.parent_path(), failed_); !done) return done;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -41,6 +42,10 @@ Result<std::vector<NewFile>> read_files(const std::filesystem::path& folder,
 // Writes files into a folder that nobody else knows yet, and waits until they are on the disk.
 Result<void> write_files(const std::filesystem::path& folder, std::span<const NewFile> files,
                          const std::string& failed);
+
+// Removes the folders that a `Placement` made whose process was killed before the project named
+// them. `stored` reads the project.
+void remove_unnamed(const ProjectDir& project, const std::function<Json()>& stored);
 
 // Puts new files into the folders of a project's components, while nobody else does. Unless `keep`
 // is called, all is as it was when this ends: also the files that were replaced.

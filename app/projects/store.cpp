@@ -8,6 +8,7 @@
 #include <set>
 #include <vector>
 
+#include "app/components/new_files.h"
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
@@ -199,6 +200,7 @@ void clean_up_once(const ProjectDir& dir) {
     std::lock_guard lock(mutex);
     if (!done.insert(dir.path()).second) return;
   }
+  components::remove_unnamed(dir, [&] { return read_json(dir.project_file()).value_or(Json()); });
   remove_leftovers(dir.path());
   // While this holds the lock nobody writes the file, so its unfinished copies are a crash's.
   const FolderLock lock(dir.path());

@@ -12,6 +12,7 @@
 #include "ovr-core/random.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-media/make_file.h"
 #include "platform/process.h"
 
 namespace ovr::updates {
@@ -19,6 +20,7 @@ namespace {
 
 constexpr const char* kId = "ovrel";
 constexpr const char* kName = "Ovrel";
+constexpr std::string_view kPlaced = "Ovrel-update-";  // then the id of the process
 constexpr const char* kMove = "Move Ovrel to your Applications folder first, then try again.";
 constexpr const char* kLeft = "Could not install the update. Ovrel was left as it was.";
 
@@ -47,8 +49,8 @@ std::error_code move(const fs::path& from, const fs::path& to) {
 
 void keep_previous(const fs::path& old, const fs::path& previous) {
   std::error_code error;
-  fs::create_directories(previous, error);
-  if (!error) fs::remove_all(previous / kName, error);
+  fs::remove_all(previous, error);  // with the half of a copy that was ended in the middle
+  if (!error) fs::create_directories(previous, error);
   if (!error) error = move(old, previous / kName);
   if (!error) return log("update: kept the previous version at " + (previous / kName).string());
   log("update: could not keep the previous version: " + error.message());
@@ -124,7 +126,8 @@ Result<fs::path> unpack(const fs::path& archive, const fs::path& place,
 Result<void> swap(const fs::path& folder, const fs::path& fresh, const std::string& version,
                   const fs::path& previous) {
   // First onto the same volume, so that the exchange is one step.
-  const fs::path placed = folder.parent_path() / (".Ovrel-update-" + random_hex(4));
+  const fs::path placed = folder.parent_path() / ("." + std::string(kPlaced) +
+                                                  std::to_string(::getpid()) + "-" + random_hex(4));
   if (const auto error = move(fresh, placed)) {
     remove_tree(placed);
     return fail(plain(kLeft, "update: could not place the new app next to " + folder.string() +
@@ -147,6 +150,19 @@ Result<void> swap(const fs::path& folder, const fs::path& fresh, const std::stri
   }
   keep_previous(placed, previous);
   return {};
+}
+
+void clear_leftovers(const fs::path& folder) {
+  for (const auto& path : entries(folder.parent_path())) {
+    const std::string name = path.filename().string();
+    // A copy that was on its way from another disk has a second dot.
+    const auto start = name.find_first_not_of('.');
+    if (start == 0 || start > 2 || !name.substr(start).starts_with(kPlaced)) continue;
+    const std::string process = name.substr(start + kPlaced.size());
+    if (path == folder || process_lives(process)) continue;
+    log("update: removing what was left at " + to_utf8(path.string()));
+    remove_tree(path);
+  }
 }
 
 bool open_after_quit(const fs::path& folder) {

@@ -34,6 +34,9 @@ Result<void> check_app(const fs::path& app, const std::string& version);
 Result<void> swap(const fs::path& folder, const fs::path& fresh, const std::string& version,
                   const fs::path& previous);
 
+// Removes hidden copies of the app beside it that an update left which was ended in the middle.
+void clear_leftovers(const fs::path& folder);
+
 // Opens the app in that folder as soon as this process has ended.
 bool open_after_quit(const fs::path& folder);
 

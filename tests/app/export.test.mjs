@@ -305,6 +305,15 @@ test('a stopped export leaves nothing behind, and the old film and other jobs as
   const sleep = `sleep 987.${process.pid}`;
   const out = stand('old.mp4');
   writeFileSync(out, 'the old film');
+  // One that was killed before, in the same folder.
+  const killed = await startApp({ program: path.join(folder, 'app/bin/ovrel') });
+  const lost = { projectId: await project(killed, [stand('ready.mp4')]) };
+  await killed.api('render.start', { ...lost, options: { outPath: stand('lost.mp4') } });
+  await until(() => unfinished().length === 1, 'the film is begun');
+  process.kill(killed.pid, 'SIGKILL');
+  await killed.stop();
+  assert.equal(unfinished().length, 1);
+
   writeFileSync(stand('left'), sleep);
   const { job } = await app.api('render.start', { projectId: id, options: { outPath: out } });
   await until(() => commands(sleep).length > 0, 'the renderer runs');

@@ -85,6 +85,9 @@ before(async () => {
     path.join(makeApp(at('apps/Ovrel')), 'app.json'),
     '{"id":"ovrel","version":"1.0.0"}',
   );
+  // What an update leaves that is ended in the middle.
+  for (const left of ['.Ovrel-update-4194305-1a2b', '..Ovrel-update-4194305-1a2b-3c'])
+    mkdirSync(at(`apps/${left}`));
   mkdirSync(at('home'));
   app = await startApp({
     home: at('home'),

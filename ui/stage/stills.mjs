@@ -45,7 +45,8 @@ function writePage(dir) {
 
 async function makeStills(dir, { at, out, browser }) {
   const { file, ...size } = writePage(dir);
-  const work = mkdtempSync(join(out, 'work-'));
+  // Named as all unfinished work of a process, by which the app knows what a dead one left.
+  const work = mkdtempSync(join(out, `.work.part-${process.pid}-`));
   const page = await openPage(browser, work, pathToFileURL(file).href, { ...size, programs: true });
   const made = [];
   try {
@@ -63,7 +64,7 @@ async function makeStills(dir, { at, out, browser }) {
       writeFileSync(made.at(-1), await page.picture());
     }
   } finally {
-    page.close();
+    await page.close();
     rmSync(work, { recursive: true, force: true, maxRetries: 5 });
   }
   return made;

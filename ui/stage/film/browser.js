@@ -44,8 +44,10 @@ export async function openPage(path, folder, url, { width, height, programs = fa
   let fail;
   const gone = new Promise((resolve, reject) => (fail = reject));
   gone.catch(() => {});
-  for (const event of ['error', 'exit'])
-    child.once(event, () => fail(new Error('The browser ended.')));
+  const ended = new Promise((resolve) => {
+    for (const event of ['error', 'exit']) child.once(event, resolve);
+  });
+  ended.then(() => fail(new Error('The browser ended.')));
   commands.on('error', () => {});
   let parts = [];
   answers.on('data', (bytes) => {
@@ -102,6 +104,10 @@ export async function openPage(path, folder, url, { width, height, programs = fa
       }
       throw new Error('The browser draws no pictures.');
     },
-    close: () => child.kill('SIGKILL'),
+    /** Ends the browser; afterwards it writes nothing into its profile any more. */
+    close() {
+      child.kill('SIGKILL');
+      return ended;
+    },
   };
 }
