@@ -90,7 +90,8 @@ class Changes {
   }
 
  private:
-  // How much a band changes in each frame. Its light does so at once, even where a text fades in.
+  // How much a band changes in each frame. Its light does so at once, even where a text fades in;
+  // but a wall that is as light as that flickers.
   std::vector<double> jumps_in(const Caps::Band& band) const {
     const Rows grey = grey_rows(pics_, band);
     std::vector<double> jumps{0};
@@ -99,8 +100,8 @@ class Changes {
       const Grid before = part(pics_.white(frame - 1), band), now = part(pics_.white(frame), band);
       int light = 0;
       for (std::size_t i = 0; i < now.size(); ++i) light += std::abs(now[i] - before[i]);
-      jumps.push_back(std::accumulate(all.begin(), all.end(), 0.0) / grey.count() +
-                      0.5 * light / static_cast<double>(now.size()));
+      const double change = std::accumulate(all.begin(), all.end(), 0.0) / grey.count();
+      jumps.push_back(change + std::min(0.5 * light / static_cast<double>(now.size()), 3 * change));
     }
     return jumps;
   }
