@@ -309,7 +309,26 @@ MATTE_FAST void mean(const float* in, std::size_t pixels, int channels, float* o
   for (int c = 0; c < channels; ++c) out[c] /= static_cast<float>(pixels);
 }
 
-MATTE_FAST void enlarge_twice(const float* in, const Size& from, float* out) {
+MATTE_FAST void shrink_to_largest(const float* in, const Size& to, float* out) {
+  const int channels = to.channels, line = 2 * to.width * channels;
+  for (int y = 0; y < to.height; ++y, in += 2 * line) {
+    for (int x = 0; x < to.width; ++x) {
+      const float *above = in + 2 * x * channels, *below = above + line;
+      for (int c = 0; c < channels; ++c) {
+        *out++ = std::max(std::max(above[c], above[c + channels]),
+                          std::max(below[c], below[c + channels]));
+      }
+    }
+  }
+}
+
+void widen(const float* in, const Size& from, int channels, float* out) {
+  for (std::size_t i = 0; i < from.pixels(); ++i, in += from.channels) {
+    out = std::fill_n(std::copy_n(in, from.channels, out), channels - from.channels, 0.0f);
+  }
+}
+
+void enlarge_twice(const float* in, const Size& from, float* out) {
   const int channels = from.channels;
   const std::size_t row = static_cast<std::size_t>(from.width) * channels;
   for (int y = 0; y < 2 * from.height; ++y) {

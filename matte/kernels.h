@@ -47,7 +47,9 @@ void apply(const float* in, std::size_t count, Then then, float* out);
 void scale_channels(const float* in, std::size_t pixels, int channels, const float* factors,
                     float* out);
 void mean(const float* in, std::size_t pixels, int channels, float* out);
-void enlarge_twice(const float* in, const Size& from, float* out);  // bilinear
+void shrink_to_largest(const float* in, const Size& to, float* out);      // of 2 x 2
+void widen(const float* in, const Size& from, int channels, float* out);  // with empty channels
+void enlarge_twice(const float* in, const Size& from, float* out);        // bilinear
 void spread_depth(const float* in, const Size& to,
                   float* out);  // 4 groups of channels become 2 x 2
 

@@ -20,6 +20,7 @@ enum Kind {
   kDepthwise = 4,
   kSpreadDepth = 5,
   kLogistic = 14,
+  kLargest = 17,
   kProduct = 18,
   kRelu = 19,
   kNewShape = 22,
@@ -31,7 +32,20 @@ enum Kind {
 constexpr const char* kEnlargingConvolution = "Convolution2DTransposeBias";
 
 struct Step {
-  enum Do { Convolve, ConvolveToOne, Depthwise, Add, Apply, Scale, Mean, Enlarge, Spread, Join };
+  enum Do {
+    Convolve,
+    ConvolveToOne,
+    Depthwise,
+    Add,
+    Apply,
+    Scale,
+    Mean,
+    Largest,
+    Enlarge,
+    Spread,
+    Widen,
+    Join
+  };
   Do what;
   std::vector<int> in;
   int out = 0;
@@ -64,9 +78,9 @@ Then then_of(std::int64_t number) {
 
 struct Net::Plan {
   std::vector<Step> steps;
-  std::vector<std::size_t> buffers;  // the values that each has to hold
-  std::vector<int> outputs;          // buffers
-  std::vector<std::size_t> output_values;
+  std::vector<std::size_t> buffers;                      // the values that each has to hold
+  std::vector<int> outputs;                              // buffers
+  std::vector<std::size_t> output_values, output_steps;  // the steps after which each is there
   Size input;
   std::size_t line = 0;
 };
@@ -124,6 +138,12 @@ class Planner {
         return convolution(layer, to);
       case kBorder: {
         const auto& amounts = values(layer.inputs.at(1));
+        if (to.channels > from.channels) {  // empty channels behind those that are there
+          require(to == Size(from.height, from.width, to.channels) && amounts.size() == 8 &&
+                  amounts[6] == 0);
+          add_step(Step::Widen);
+          return;
+        }
         require(amounts.size() == 8 && amounts[0] == 0 && amounts[1] == 0 && amounts[6] == 0 &&
                 amounts[7] == 0 && amounts[2] >= 0 && amounts[4] >= 0);
         borders_[out] = {in, static_cast<int>(amounts[2]), static_cast<int>(amounts[4])};
@@ -168,6 +188,10 @@ class Planner {
       case kMean:
         require(to == Size(1, 1, from.channels));
         add_step(Step::Mean);
+        return;
+      case kLargest:
+        require(from == Size(2 * to.height, 2 * to.width, to.channels));
+        add_step(Step::Largest);
         return;
       case kEnlarge:
         require(to == Size(2 * from.height, 2 * from.width, from.channels) &&
@@ -324,6 +348,7 @@ Net::Net(const std::filesystem::path& path, const std::vector<Size>& outputs) {
   }
   for (const int tensor : wanted) last_use[planner.source(tensor)] = plan->steps.size();
   std::map<int, int> buffer_of{{input, 0}};
+  std::map<int, std::size_t> made_after;
   plan->buffers.push_back(plan->input.values());
   std::vector<int> free;
   for (std::size_t i = 0; i < plan->steps.size(); ++i) {
@@ -338,6 +363,7 @@ Net::Net(const std::filesystem::path& path, const std::vector<Size>& outputs) {
     values = std::max(values, step.to.values());
     plan->line = std::max(plan->line, line_size(step));
     buffer_of[step.out] = out;
+    made_after[step.out] = i + 1;
     std::vector<int> tensors = step.in;
     for (int& tensor : step.in) {
       const auto known = buffer_of.find(tensor);
@@ -354,6 +380,7 @@ Net::Net(const std::filesystem::path& path, const std::vector<Size>& outputs) {
   for (const int tensor : wanted) {
     require(buffer_of.contains(planner.source(tensor)));
     plan->outputs.push_back(buffer_of[planner.source(tensor)]);
+    plan->output_steps.push_back(made_after[planner.source(tensor)]);
     plan->output_values.push_back(planner.size(tensor).values());
   }
   plan_ = std::move(plan);
@@ -368,9 +395,11 @@ Net::Scratch::Scratch(const Net& net) : net_(net), line_(net.plan_->line) {
   for (const std::size_t values : net.plan_->buffers) buffers_.emplace_back(values);
 }
 
-std::vector<std::span<const float>> Net::Scratch::run() {
+std::vector<std::span<const float>> Net::Scratch::run(std::size_t wanted) {
   const Plan& plan = *net_.plan_;
-  for (const Step& step : plan.steps) {
+  wanted = std::min(wanted, plan.outputs.size());
+  const std::size_t steps = std::ranges::max(std::span(plan.output_steps).first(wanted));
+  for (const Step& step : std::span(plan.steps).first(steps)) {
     const auto in = [&](std::size_t i) {
       return buffers_[static_cast<std::size_t>(step.in[i])].data();
     };
@@ -400,11 +429,17 @@ std::vector<std::span<const float>> Net::Scratch::run() {
       case Step::Mean:
         mean(in(0), from.pixels(), from.channels, out);
         break;
+      case Step::Largest:
+        shrink_to_largest(in(0), to, out);
+        break;
       case Step::Enlarge:
         enlarge_twice(in(0), from, out);
         break;
       case Step::Spread:
         spread_depth(in(0), to, out);
+        break;
+      case Step::Widen:
+        widen(in(0), from, to.channels, out);
         break;
       case Step::Join:
         for (std::size_t i = 0; i < step.in.size(); ++i) {
@@ -415,7 +450,7 @@ std::vector<std::span<const float>> Net::Scratch::run() {
     }
   }
   std::vector<std::span<const float>> outputs;
-  for (std::size_t i = 0; i < plan.outputs.size(); ++i) {
+  for (std::size_t i = 0; i < wanted; ++i) {
     const auto& buffer = buffers_[static_cast<std::size_t>(plan.outputs[i])];
     outputs.emplace_back(buffer.data(), plan.output_values[i]);
   }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <filesystem>
 #include <memory>
 #include <span>
@@ -25,8 +26,9 @@ class Net {
     explicit Scratch(const Net& net);
     // To be filled before each run.
     std::span<float> input() { return buffers_.front(); }
-    // The outputs in the order in which they were asked for; good until the next run.
-    std::vector<std::span<const float>> run();
+    // The outputs in the order in which they were asked for; good until the next run. Where only
+    // the first ones are of use, less is computed.
+    std::vector<std::span<const float>> run(std::size_t outputs = SIZE_MAX);
 
    private:
     const Net& net_;

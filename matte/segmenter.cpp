@@ -17,6 +17,10 @@ constexpr int kFinderSide = 224, kSide = 256;  // pixels that the nets look at
 constexpr int kEdgeSide = 480;                 // long side at which edges are worked out
 constexpr int kPlaces = 2254;                  // that the finder judges, with 12 values each
 constexpr std::size_t kMostPeople = 6;
+// The finder's scores, before the logistic function. Between the two it is not sure of somebody,
+// mostly because others stand close by; the next net tells.
+constexpr float kFound = 0, kPerhaps = -1.25f;
+constexpr int kMostDoubtful = 3;  // in one look, to save time
 
 struct Guess {
   float score = 0;
@@ -242,11 +246,11 @@ std::pair<float, float> middle_of(int place) {
   return {0, 0};
 }
 
-// How far the middles of two people's squares are from each other, in sides of the larger one.
+// How far the middles of two areas are from each other, in sides of the larger one.
 float distance(const Area& a, const Area& b) {
   return std::hypot(a.left + a.width / 2 - b.left - b.width / 2,
                     a.top + a.height / 2 - b.top - b.height / 2) /
-         std::max(a.width, b.width);
+         std::max({a.width, a.height, b.width, b.height});
 }
 
 // Who is closest to a person, as far as somebody gets from one look to the next; nobody is -1.
@@ -254,7 +258,7 @@ int closest(const Scene& scene, const Person& person) {
   int found = -1;
   float least = 0.25f;
   for (std::size_t i = 0; i < scene.size(); ++i) {
-    const float far = distance(scene[i].body, person.body);
+    const float far = distance(scene[i].seen, person.seen);
     if (far >= least) continue;
     least = far;
     found = static_cast<int>(i);
@@ -276,7 +280,7 @@ Area mixed(const Area& a, const Area& b, float share) {
   return {mix(a.left, b.left), mix(a.top, b.top), mix(a.width, b.width), mix(a.height, b.height)};
 }
 
-const Size kMask{kSide, kSide, 1};
+const Size kMask{kSide, kSide, 1}, kPresence{1, 1, 1};
 
 Net open(const std::filesystem::path& file, const std::vector<Size>& outputs, int side) {
   try {
@@ -291,7 +295,8 @@ Net open(const std::filesystem::path& file, const std::vector<Size>& outputs, in
 
 Segmenter::Segmenter(const std::filesystem::path& nets, Quality quality)
     : finder_(open(nets / "finder.net", {{1, kPlaces, 12}, {1, kPlaces, 1}}, kFinderSide)),
-      body_(open(nets / (quality == Quality::Best ? "body-best.net" : "body.net"), {kMask}, kSide)),
+      body_(open(nets / (quality == Quality::Best ? "body-best.net" : "body.net"),
+                 {kMask, kPresence}, kSide)),
       outline_(open(nets / "outline.net", {kMask}, kSide)) {}
 
 std::vector<Area> Segmenter::Worker::find(const std::vector<Picture>& copies) {
@@ -303,7 +308,7 @@ std::vector<Area> Segmenter::Worker::find(const std::vector<Picture>& copies) {
     const float scale = area.width / kFinderSide;
     for (int i = 0; i < kPlaces; ++i) {
       const float score = scores[static_cast<std::size_t>(i)];
-      if (!(score >= 0)) continue;  // less than one half
+      if (!(score >= kPerhaps)) continue;
       const float* value = values.data() + static_cast<std::size_t>(i) * 12;
       const auto [x, y] = middle_of(i);
       const float hips_x = x + value[4], hips_y = y + value[5];
@@ -316,19 +321,25 @@ std::vector<Area> Segmenter::Worker::find(const std::vector<Picture>& copies) {
   }
   std::ranges::stable_sort(guesses, std::greater{}, &Guess::score);
   std::vector<Area> people;
+  int doubtful = 0;
   for (const Guess& guess : guesses) {
+    if (guess.score < kFound && doubtful == kMostDoubtful) break;
     // People who stand shoulder to shoulder are a tenth of a side apart, guesses of one are closer.
     const auto same = [&](const Area& one) { return distance(one, guess.area) < 0.08f; };
-    if (std::ranges::none_of(people, same)) people.push_back(guess.area);
+    if (std::ranges::any_of(people, same)) continue;
+    people.push_back(guess.area);
+    doubtful += guess.score < kFound;
     if (people.size() == 2 * kMostPeople) break;  // some of them are one
   }
   return people;
 }
 
 const std::vector<float>& Segmenter::Worker::body_in(const std::vector<Picture>& copies,
-                                                     const Area& area) {
+                                                     const Area& area, bool* is_person) {
   cut(copies, area, kSide, 0, body_.input());
-  const auto values = body_.run()[0];
+  const auto outputs = body_.run(is_person ? 2 : 1);
+  const auto values = outputs[0];
+  if (is_person) *is_person = outputs[1][0] > 0.5f;
   found_.resize(values.size());
   apply(values.data(), values.size(), Then::Logistic, found_.data());
   return found_;
@@ -340,7 +351,9 @@ Scene Segmenter::Worker::look(const Picture& picture) {
   Scene scene;
   std::vector<std::vector<float>> bodies;
   for (const Area& area : find(copies)) {
-    const std::vector<float>& body = body_in(copies, area);
+    bool is_person = false;
+    const std::vector<float>& body = body_in(copies, area, &is_person);
+    if (!is_person) continue;
     const Area box = inside(box_of(body, area), width, height);
     if (box.width <= 0 || box.height <= 0) continue;
     const auto is_known = [&](std::size_t i) {
@@ -348,7 +361,7 @@ Scene Segmenter::Worker::look(const Picture& picture) {
     };
     if (std::ranges::any_of(std::views::iota(0u, scene.size()), is_known)) continue;
     bodies.push_back(body);
-    scene.push_back({area, view_of(box, width, height)});
+    scene.push_back({area, view_of(box, width, height), box});
     if (scene.size() == kMostPeople) break;
   }
   return scene;
@@ -376,8 +389,11 @@ Scene between(const Scene& before, const Scene& after, float share) {
   for (std::size_t i = 0; i < before.size(); ++i) {
     const Person* later = same_in(after, before, i);
     if (!later) continue;
-    scene[i] = {mixed(before[i].body, later->body, share),
-                mixed(before[i].outline, later->outline, share)};
+    scene[i].body = mixed(before[i].body, later->body, share);
+    scene[i].outline = mixed(before[i].outline, later->outline, share);
+  }
+  for (std::size_t i = 0; i < after.size(); ++i) {
+    if (!same_in(before, after, i)) scene.push_back(after[i]);  // who comes is there at once
   }
   return scene;
 }

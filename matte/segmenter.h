@@ -13,9 +13,9 @@ struct Area {
   float left = 0, top = 0, width = 0, height = 0;
 };
 
-// Where a person is: what the nets for the body and for the outline look at.
+// Where a person is: what the nets for the body and for the outline look at, and what can be seen.
 struct Person {
-  Area body, outline;
+  Area body, outline, seen;
 };
 using Scene = std::vector<Person>;
 
@@ -54,7 +54,9 @@ class Segmenter {
 
    private:
     std::vector<Area> find(const std::vector<Picture>& copies);
-    const std::vector<float>& body_in(const std::vector<Picture>& copies, const Area& area);
+    // `is_person` gets whether there is one.
+    const std::vector<float>& body_in(const std::vector<Picture>& copies, const Area& area,
+                                      bool* is_person = nullptr);
 
     Net::Scratch finder_, body_, outline_;
     std::vector<float> found_;

@@ -100,7 +100,7 @@ test('people side by side all stay whole, in a picture and in a film', () => {
   const row = `${cut};color=0x707880:s=400x188[w];[w][a]overlay=-25:0[x];[x][c]overlay=206:0[y]`;
   const three = ['-filter_complex', `${row};[y][d]overlay=94:25,scale=960:-2`, '-frames:v', '1'];
   ffmpeg('-i', portrait, '-i', at('m.png'), ...three, at('3.png')); // 960 x 450
-  const sway = "crop=600:430:'15+15*sin(3*t)':'10+10*cos(4*t)'";
+  const sway = "crop=600:430:'345+15*sin(3*t)':'10+10*cos(4*t)'";
   ffmpeg('-loop', '1', '-i', at('3.png'), '-vf', sway, '-t', '1', at('2.mp4'));
   matte({ in: at('3.png'), out: at('3m.png') });
   matte({ in: at('2.mp4'), out: at('2m.mov') });
@@ -110,8 +110,8 @@ test('people side by side all stay whole, in a picture and in a film', () => {
     ['right', 765, 145],
   ]) {
     assert.ok(grey(at('3m.png'), x / 960, y / 450, 0.05) > 230, who);
-    for (const second of who === 'right' ? [] : [0, 0.5, 0.95]) {
-      const face = grey(at('2m.mov'), (x - 20) / 600, (y - 10) / 430, 0.05, ['-ss', `${second}`]);
+    for (const second of who === 'left' ? [] : [0, 0.5, 0.95]) {
+      const face = grey(at('2m.mov'), (x - 355) / 600, (y - 10) / 430, 0.05, ['-ss', `${second}`]);
       assert.ok(face > 230, `${who} after ${second} s`);
     }
   }
