@@ -4,6 +4,7 @@
 #include <array>
 
 #include "ovr-core/environment.h"
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/names.h"
@@ -117,11 +118,12 @@ fs::path out_path_for(const Options& options, const fs::path& project, std::stri
   const std::string given(trim(options.out_path));
   if (given.empty()) return default_out_path(project, name, sound ? "mp3" : "mp4");
   fs::path path = given;
-  const std::string extension = extension_of(path);
-  if (sound && extension == "mp4") {
-    path.replace_extension("mp3");
-  } else if (sound ? extension != "mp3" : extension.empty()) {
-    path += sound ? ".mp3" : ".mp4";
+  const std::string extension = extension_of(path), own = sound ? "mp3" : "mp4";
+  const FileKind* kind = file_kind(extension);
+  if (extension == (sound ? "mp4" : "mp3")) {
+    path.replace_extension(own);
+  } else if (sound ? extension != own : !kind || kind->kind != "video") {
+    path += "." + own;
   }
   return options.replace ? path : free_path(path);
 }

@@ -87,6 +87,8 @@ TEST(Export, FilesGetNamesThatEverySystemTakes) {
   };
   EXPECT_EQ(given("/my.films/take", "mp4"), "/my.films/take.mp4");
   EXPECT_EQ(given("/a.mov", "mp4"), "/a.mov");
+  EXPECT_EQ(given("/letter.txt", "mp4"), "/letter.txt.mp4");
+  EXPECT_EQ(given("/a.mp3", "mp4"), "/a.mp4");
   EXPECT_EQ(given("/a.mp4", "mp3"), "/a.mp3");
   EXPECT_EQ(given("/a.wav", "mp3"), "/a.wav.mp3");
 }

@@ -22,6 +22,11 @@ for (const [why, stored, want] of [
     },
   ],
   [
+    'a frame in which nothing can be seen gets the usual size',
+    { canvas: { width: -1, height: 0, fps: -30 } },
+    (p) => assert.deepEqual(p.canvas, { width: 1080, height: 1920, fps: 30 }),
+  ],
+  [
     'settings out of range are brought back',
     { captions: { lead: 5, fit: 2, tick: '../x' }, look: { shade: 3 }, safeArea: 'tv' },
     (p) => {

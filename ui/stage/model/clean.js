@@ -46,7 +46,10 @@ function cleanCaptions(stored) {
 }
 
 function cleanCanvas(canvas) {
-  const side = (name, usual) => clampNum(canvas?.[name], -Infinity, Infinity, usual);
+  const side = (name, usual) => {
+    const value = clampNum(canvas?.[name], -Infinity, Infinity, usual);
+    return value > 0 ? value : usual; // nothing can be shown in less
+  };
   return {
     ...(isPlain(canvas) ? canvas : {}),
     width: side('width', 1080),
