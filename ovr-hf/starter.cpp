@@ -57,6 +57,7 @@ constexpr std::string_view kPage = R"(<!DOCTYPE html>
       }
       #root {
         position: relative;
+        isolation: isolate;
         width: 1080px;
         height: 1920px;
         overflow: hidden;
@@ -107,14 +108,19 @@ constexpr std::string_view kPage = R"(<!DOCTYPE html>
     <script>
       window.__timelines = window.__timelines || {};
       // Times come from the blocks, so moving a block moves its word.
+      const times = new Map();
+      for (const { dataset } of document.querySelectorAll(".ovr-block[data-for]")) times.set(dataset.for, dataset);
       const tl = gsap.timeline({ paused: true });
+      // All words are hidden in one go. Without "immediateRender: false" the page would be laid out
+      // anew for each of them: half a minute for ten minutes of captions.
+      gsap.set(".ovr-word[id] .ovr-t", { opacity: 0 });
       for (const word of document.querySelectorAll(".ovr-word[id]")) {
-        const block = document.querySelector('.ovr-block[data-for="' + CSS.escape(word.id) + '"]');
-        if (!block) continue;
-        const start = parseFloat(block.dataset.start) || 0;
-        const end = start + (parseFloat(block.dataset.duration) || 0);
+        const time = times.get(word.id);
+        if (!time) continue;
+        const start = parseFloat(time.start) || 0;
+        const end = start + (parseFloat(time.duration) || 0);
         const text = word.querySelector(".ovr-t") || word;
-        tl.fromTo(text, { opacity: 0, y: 40 }, { opacity: 1, y: 0, duration: 0.3, ease: "power3.out" }, start);
+        tl.fromTo(text, { opacity: 0, y: 40 }, { opacity: 1, y: 0, duration: 0.3, ease: "power3.out", immediateRender: false }, start);
         tl.to(text, { opacity: 0, duration: 0.2, ease: "power1.in" }, Math.max(start, end - 0.2));
       }
       window.__timelines["main"] = tl;
