@@ -51,6 +51,8 @@ std::vector<Item> free_items(const PageFacts& facts, const Model& timed) {
     const char* visual = visual_kind(node.tag);
     const bool text = !visual && facts.is_text_block(i);
     if (visual || text) taken[i] = true;
+    // The stage's own layers are there to be filled.
+    if (node.has_class("ovr-layer")) continue;
     if (covered[i] || !role.block_for.empty() || role.label || node.tag == "html" ||
         node.tag == "body")
       continue;

@@ -155,6 +155,67 @@ test('what was just changed survives a page that is closed', async () => {
   assert.match(readFileSync(file, 'utf8'), />One</);
 });
 
+test('what a project brings along can be changed: times, titles, words of captions', async () => {
+  const { id: projectId } = await app.api('project.create', { name: 'Handed' });
+  const picture = path.join(app.home, 'red.png');
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    'color=red:s=64x64',
+    '-frames:v',
+    '1',
+    picture,
+  ]);
+  const files = await app.api('media.import', { projectId, paths: [picture], add: true });
+  const { media } = (await app.job(files)).result;
+  const text = { track: 'T1', start: 0, duration: 3, y: 0.2, style: 'plain' };
+  const said = { free: true, start: 1, end: 2 };
+  const project = {
+    ...(await app.api('project.open', { id: projectId })),
+    overlays: [{ id: 'p', media: media[0].id, track: 'V2', start: 0, duration: 1, mode: 'card' }],
+    titles: [{ ...text, id: 't', text: 'First' }],
+    captions: { words: [{ ...said, id: 'w', text: 'wrold' }] },
+  };
+  await app.api('project.save', { id: projectId, project });
+  const made = await app.job(await app.api('project.toComposition', { projectId }));
+  assert.equal(made.state, 'done', made.error);
+  const { id } = made.result;
+  const { items } = await app.api('hf.open', { id });
+  const named = (words) => items.find((item) => item.text === words)?.id;
+  assert.deepEqual(
+    items.filter(({ kind }) => kind !== 'label').map(({ kind }) => kind),
+    ['image', 'word', 'word'],
+  );
+
+  const page = await open(id);
+  await page.locator('.zz-item', { hasText: 'First' }).click();
+  await page.evaluate(() => window.__ovrZezedPlayer.settled());
+  const { x, y, width, height } = await inside(page, id).locator('.ovr-tlb').boundingBox();
+  await page.mouse.dblclick(x + width / 2, y + height / 2);
+  await page.locator('.zz-text').waitFor();
+  await page.keyboard.type('Second');
+  await page.keyboard.press('Enter');
+  const edits = [
+    { target: named('wrold'), set: { text: 'world' } },
+    { target: 'o-p', set: { start: 1 } },
+  ];
+  await comp(page, (c, list) => c.edit(list, 'Change'), edits);
+  await until(async () => !(await page.evaluate(() => __ovrZezedPlayer.waiting())), 'The page');
+  await comp(page, (c) => c.emit('seek', 1.5));
+  const seen = () =>
+    inside(page, id).evaluate(() =>
+      ['.ovr-tlb', '.ovr-wi', '.ovr-ov'].map((name) => {
+        const el = document.querySelector(name);
+        return el?.checkVisibility() ? el.textContent || name : '';
+      }),
+    );
+  await until(async () => (await seen()).join() === 'Second,world,.ovr-ov', 'All three');
+  await page.close();
+});
+
 test('see-through videos get copies, which the page then plays', async () => {
   const { id, folder, file } = await compose();
   const picture = "color=red:s=64x36:r=10:d=1,format=rgba,geq=r=255:g=0:b=0:a='if(lt(X,32),255,0)'";

@@ -15,14 +15,15 @@ const inScript = (value) =>
 
 /**
  * `size` is {width, height, scale}: the page's own pixels, and how much smaller than the canvas it
- * is.
+ * is. `handed` is for a page whose elements people change.
  */
-export function pageHtml({ project, canvas, duration, size, markup, css, stretches }) {
+export function pageHtml({ project, canvas, duration, size, markup, css, stretches, handed }) {
   const [width, height] = [num(size.width), num(size.height)];
   const { fps } = canvas;
   const small = size.scale === 1 ? '' : ` transform: scale(${size.scale}); transform-origin: 0 0;`;
   const title = String(project.name || 'Video').replace(/[<>&"]/g, '');
-  const only = stretches ? `, { stretches: ${inScript(stretches)} }` : '';
+  const how = handed ? { handed } : stretches && { stretches };
+  const only = how ? `, ${inScript(how)}` : '';
   const length = num(cutTime(duration, fps, true), 6);
   return `<!DOCTYPE html>
 <html lang="en">

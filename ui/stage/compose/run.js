@@ -1,5 +1,6 @@
 // From a project file to a page folder, or to the list of what an export needs.
 import { dirname, join, parse } from 'node:path';
+import { handedWords } from '../draw/handed.js';
 import { drawn, stageMarkup } from '../draw/tree.js';
 import { cutoutNeeds } from '../model/drawn.js';
 import { firstFrame, groundOf } from '../film/ground.js';
@@ -211,8 +212,12 @@ export function compose(projectFile, out, options) {
     const film = { project: pageProject(project), canvas: shown.canvas, duration, size };
     writeFile(join(out, name), pageHtml({ ...film, ...about, markup: text, css: css + more }));
   };
-  const whole = quiet ? markup + silentTag(parts[0].in) : markup;
-  write('index.html', whole, { small: options.soundOnly });
+  const lanes = [...markup.matchAll(/ data-track-index="(\d+)"/g)].map(([, lane]) => Number(lane));
+  const words = options.keep
+    ? handedWords(shown, lanes.reduce((a, b) => Math.max(a, b), 0) + 1)
+    : '';
+  const whole = quiet ? markup + silentTag(parts[0].in) : markup + words;
+  write('index.html', whole, { small: options.soundOnly, handed: options.keep });
   const ground = isFilm ? planGround(shown, footage, parts?.[0]) : null;
   if (ground?.pieces) {
     write('over.html', page.markup('over'), { more: SEE_THROUGH });

@@ -93,6 +93,11 @@ function setGroup(scene, group, gEl) {
       role: group.roles[i],
       words: [...el.querySelectorAll('.ovr-w')],
     };
+    // A word that can be changed by itself stands in its place.
+    lines[i].words.forEach((word, n) => {
+      const own = group.lines[i][n].el;
+      if (own) word.firstChild.replaceChildren(own);
+    });
   });
   const first = lines.map(({ role }) => geo.base * (geo.roles[role] ?? 1));
   lines.forEach(({ el }, i) => (el.style.fontSize = `${num(first[i], 3)}px`));

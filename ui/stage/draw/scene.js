@@ -49,15 +49,26 @@ function clipParts(box, seg) {
   return { seg, box, fx, xf, host: mediaHost(xf) };
 }
 
+/** A layout with the times that the clips of a handed-over page have. */
+function layoutOn(page, L) {
+  if (!page) return L;
+  const clips = L.clips.map((seg) => {
+    const time = page.clips(seg);
+    return time ? { ...seg, start: time.start, end: time.start + time.duration } : seg;
+  });
+  return { ...L, clips, duration: Math.max(L.duration, page.duration) };
+}
+
 /**
  * Builds the scene on `canvas`, an element that holds `stageMarkup` of the same project. Answers
  * {tl, duration, clips: [{seg, box, fx, xf, host}], overlays: [{item, box, media}], project,
  * ghosts}; `tl` is paused and may be set to any time in any order. The preview puts its mask
- * swapper on the canvas first, as `ovrMasks`; a canvas without one is the film's.
+ * swapper on the canvas first, as `ovrMasks`; a canvas without one is the film's. `page` is what
+ * `followPage` answered for one that was handed over.
  */
-export function buildScene(canvas, project, gsap) {
+export function buildScene(canvas, project, gsap, page) {
   const P = drawn(project);
-  const L = layout(P);
+  const L = layoutOn(page, layout(P));
   const { width: W } = P.canvas;
   const doc = canvas.ownerDocument;
   const tl = gsap.timeline({ paused: true });
@@ -117,7 +128,7 @@ export function buildScene(canvas, project, gsap) {
     );
   }
 
-  const groups = captionSettings(P).enabled ? captionGroups(P) : [];
+  const groups = page?.groups ?? (captionSettings(P).enabled ? captionGroups(P) : []);
   const home = homeCaptionTrack(P)?.id;
   for (const layer of canvas.querySelectorAll('.ovr-captions')) {
     const id = layer.getAttribute('data-ovr-track');

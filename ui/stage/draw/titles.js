@@ -138,9 +138,10 @@ function titleDrawer(P, t, el, { U, fs: wanted, color }) {
   const font = titleFontOf(t);
   block.innerHTML = textMarkup(t, kinds, titleHasFont(t) ? font : null);
   const css = titleFontCss(t, font);
-  putStyle(block, css.block);
+  const own = t.handed?.letters;
+  putStyle(block, { ...css.block, ...own });
   const boxes = [...block.querySelectorAll('.ovr-tlb')].map((box) => {
-    putStyle(box, css.line);
+    putStyle(box, { ...css.line, ...own });
     return { el: box, words: [...box.querySelectorAll('.ovr-tw')] };
   });
   const fs = fitRows(el, [...block.children], wanted);
@@ -217,7 +218,8 @@ function titleDrawer(P, t, el, { U, fs: wanted, color }) {
   };
 }
 
-const hasText = (t) => !t.disabled && t.duration > 0 && /\S/.test(t.text ?? '');
+/** Whether a text item shows anything. */
+export const hasText = (t) => !t.disabled && t.duration > 0 && /\S/.test(t.text ?? '');
 
 /**
  * Draws the text items of P into `layer` and hangs them on the clock. `U` is the unit of sizes. A text
@@ -225,17 +227,24 @@ const hasText = (t) => !t.disabled && t.duration > 0 && /\S/.test(t.text ?? '');
  */
 export function buildTitles(P, layer, clock, U) {
   const titles = P.titles.filter(hasText);
+  const sizeOf = (t) => t.handed?.size ?? titleSize(t, U);
   layer.innerHTML = titles
     .map((t) => {
       const css = { ...itemCss(P, t, 0, { title: true }) };
       const color = safeColor(t.color, '#FFFFFF');
-      const style = `${itemStyle(css)}font-size:${titleSize(t, U)}px;--t-color:${color};`;
+      const style = `${itemStyle(css)}font-size:${sizeOf(t)}px;--t-color:${color};`;
       return `<div class="ovr-title ovr-title--${attr(t.style)}" data-title="${attr(t.id)}" style="${attr(style)}"><div class="ovr-ti"></div></div>`;
     })
     .join('');
+  const elements = [...layer.children];
   titles.forEach((t, i) => {
-    const el = layer.children[i];
-    const set = { U, fs: titleSize(t, U), color: safeColor(t.color, '#FFFFFF') };
+    const el = elements[i];
+    if (t.handed) {
+      // Its own word holds it, and can be picked, moved and typed anew.
+      t.handed.word.querySelector('.ovr-t').replaceChildren(el);
+      layer.append(t.handed.word);
+    }
+    const set = { U, fs: sizeOf(t), color: safeColor(t.color, '#FFFFFF') };
     let draw = null;
     clock.during(t.start, t.start + t.duration, {
       show: (on) => (el.style.display = on ? 'block' : ''),
