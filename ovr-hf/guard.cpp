@@ -136,6 +136,10 @@ Result<Args> check_args(const fs::path& folder, const Args& args) {
       return fail(kOutside);
     }
   }
+  // What is written where nobody names a place may be a link, too.
+  for (const auto& [command, file] : {std::pair("tts", "speech.wav"), {"compare", "compare.png"}}) {
+    if (args[0] == command && !inside(folder, file)) return fail(kOutside);
+  }
   Args run = args;
   if (run[0] == "render" && !in(run, "--sdr") && !in(run, "--hdr")) run.push_back("--sdr");
   return run;

@@ -4,6 +4,7 @@
 
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
+#include "ovr-core/text.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/film.h"
 #include "ovr-media/film_page.h"
@@ -56,6 +57,9 @@ Result<Saved> export_project(const Tools& tools, const ProjectDir& dir, const fs
   const Json& project = snapshot->project();
   if (!options.sequence.empty() && !member(object_in(project, "nests"), options.sequence)) {
     return fail("That sequence is not in the project.");
+  }
+  if (trim(options.out_path).empty()) {
+    if (auto own = dir.own_place(dir.path() / "exports"); !own) return fail(own.error());
   }
   const fs::path target = out_path_for(options, dir.path(), export_name(project, options.sequence));
   if (auto may = may_write(target, protected_files(dir, project)); !may) return fail(may.error());

@@ -46,7 +46,9 @@ std::optional<fs::path> recorded_source(const Tools& tools, const fs::path& fold
 
 std::optional<fs::path> first_of(const fs::path& folder, std::string_view variant) {
   for (const std::string& name : cache::files_for(variant)) {
-    if (is_file(folder / name)) return folder / name;
+    // No copy is a link, which could lead to any file of the person's.
+    std::error_code ignored;
+    if (fs::is_regular_file(fs::symlink_status(folder / name, ignored))) return folder / name;
   }
   return std::nullopt;
 }
@@ -80,8 +82,9 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
 std::optional<fs::path> clean_file(const Tools& tools, std::string_view project,
                                    std::string_view media, std::string_view file) {
   if (!safe_name(project) || !safe_name(media) || !served_name(media, file)) return std::nullopt;
-  const fs::path copy = ProjectDir(tools.projects_dir / project).clean_dir() / file;
-  return is_file(copy) ? std::optional(copy) : std::nullopt;
+  const ProjectDir dir(tools.projects_dir / project);
+  const auto copy = dir.own_place(dir.clean_dir() / file);
+  return copy && is_file(*copy) ? std::optional(*copy) : std::nullopt;
 }
 
 std::optional<Media> read_meta(const fs::path& folder) {

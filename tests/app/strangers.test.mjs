@@ -53,6 +53,9 @@ async function tryAll(wishes) {
   }
 }
 
+// The folders that a project makes for itself.
+const OWN = ['cache', 'luts', 'references', 'components', 'stills', 'build', 'media', 'exports'];
+
 const picture = (name) => path.join(mine, name);
 
 before(async () => {
@@ -117,7 +120,7 @@ const everyWish = (projectId) => {
     ['reference.add', { projectId, paths: [picture('film.mp4')] }],
     ['reference.prepare', { projectId, id: 'r-1', path: picture('film.mp4') }],
     ['reference.remove', { projectId, id: 'r-1' }],
-    ['render.start', { projectId, options: { outPath: path.join(app.home, `${projectId}.mp4`) } }],
+    ['render.start', { projectId, options: { quality: 'draft' } }],
     ['storage.clear', { id: projectId }],
   ];
 };
@@ -128,8 +131,7 @@ test('a project', async () => {
   writeFileSync(path.join(app.projects, 'meta.json'), deep.record);
   const flat = project('p-flat');
   put(picture('x/meta.json'), flat.record);
-  for (const name of ['cache', 'luts', 'references', 'components', 'stills', 'build', 'media'])
-    link(mine, path.join(flat.folder, name));
+  for (const name of OWN) link(mine, path.join(flat.folder, name));
   const files = project('p-files');
   put(path.join(files.folder, 'cache/x/meta.json'), files.record);
   put(path.join(files.folder, 'references/r-1/ref.json'), '{}');

@@ -21,6 +21,7 @@ TEST(Guard, OnlyWhatStaysInTheFolderIsRun) {
   const fs::path folder = dir.path / "comp", outside = dir.path / "other";
   fs::create_directory_symlink(outside, folder / "link");
   fs::create_symlink(dir.path / "new.mp4", folder / "dangling.mp4");
+  fs::create_symlink(dir.write("song.wav", ""), folder / "speech.wav");
   fs::create_directory_symlink(folder, dir.path / "alias");
 
   const std::string bad_place = "Output files must stay inside the video's folder.";
@@ -59,6 +60,7 @@ TEST(Guard, OnlyWhatStaysInTheFolderIsRun) {
            {{"audio", "a.wav", "--quality=fast"}, ""},
            {{"transcribe", "a.wav", "--engine=heygen"}, sent},
            {{"transcribe", "a.wav", "-e", "heygen"}, sent},
+           {{"tts", "Hello"}, bad_place},
            {{"lint", std::string("a\0b", 3)}, "An argument is not valid."},
        }) {
     const auto checked = guard::check_args(folder, args);
