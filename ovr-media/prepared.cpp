@@ -206,6 +206,23 @@ Result<fs::path> ensure_clean(const Tools& tools, const ProjectDir& project, con
   return target;
 }
 
+// The preview's copy of a video; `sound` is the file that its sound is taken from.
+Result<void> preview_with_look(const Tools& tools, const ProjectDir& project, const Media& media,
+                               const Tag& tag, const Look& look, const fs::path& sound,
+                               const Bar& bar, const Cancel& cancel) {
+  const fs::path proxy = project.in_cache(media.id, "proxy.mp4");
+  if (!exists_nonempty(proxy)) return {};
+  const LookCopy preview{.source = proxy,
+                         .target = prepared_preview_path(project, media, tag),
+                         .sound = !media.has_audio ? fs::path()
+                                  : sound.empty()  ? proxy
+                                                   : sound,
+                         .crf = 20,
+                         .keyint = 0.5,
+                         .made_from = preview_made_from(project, media, tag)};
+  return copy_video_with_look(tools, media, look, preview, bar, cancel);
+}
+
 Result<fs::path> picture_with_look(const Tools& tools, const ProjectDir& project,
                                    const Media& media, const Look& look, const fs::path& look_file,
                                    const fs::path& target, const Report& report,
@@ -282,21 +299,45 @@ Result<fs::path> ensure_prepared(const Tools& tools, const ProjectDir& project, 
       !made) {
     return fail(made.error());
   }
-  if (const fs::path proxy = cache / "proxy.mp4"; exists_nonempty(proxy)) {
-    const LookCopy preview{.source = proxy,
-                           .target = prepared_preview_path(project, media, tag),
-                           .sound = media.has_audio ? target : fs::path(),
-                           .crf = 20,
-                           .keyint = 0.5,
-                           .made_from = {target, proxy, *look_file}};
-    if (auto made = copy_video_with_look(tools, media, *look, preview,
-                                         {report, 0.85, 0.99, "Applying the look…"}, cancel);
-        !made) {
-      return fail(made.error());
-    }
+  if (auto made = preview_with_look(tools, project, media, tag, *look, copy.sound,
+                                    {report, 0.85, 0.99, "Applying the look…"}, cancel);
+      !made) {
+    return fail(made.error());
   }
   if (report) report(1, "Ready.");
   return target;
+}
+
+Result<void> ensure_prepared_preview(const Tools& tools, const ProjectDir& project,
+                                     const Media& media, const Tag& tag, const Report& report,
+                                     const Cancel& cancel) {
+  const bool own =
+      media.kind == "video" && tag.look && exists_nonempty(project.in_cache(media.id, "proxy.mp4"));
+  if (!own) {
+    const auto made = ensure_prepared(tools, project, media, tag, report, cancel);
+    if (!made) return fail(made.error());
+    return {};
+  }
+  const auto look_file = project.lut_path(*tag.look);
+  if (!look_file) return fail(look_file.error());
+  if (!exists_nonempty(*look_file)) return fail("The look file was removed from the project.");
+  fs::path sound;
+  double from = 0;
+  if (tag.level && media.has_audio) {
+    from = 0.6;
+    const auto made = ensure_clean(
+        tools, project, media, Tag{.level = tag.level},
+        [&](double fraction, std::string_view text) {
+          if (report) report(fraction * from, text == "Ready." ? "" : text);
+        },
+        cancel);
+    if (!made) return fail(made.error());
+    sound = *made;
+  }
+  const auto look = Look::open(*look_file, tag.percent, project.in_cache(media.id));
+  if (!look) return fail(look.error());
+  return preview_with_look(tools, project, media, tag, *look, sound,
+                           {report, from, 1, "Applying the look…"}, cancel);
 }
 
 Result<fs::path> ensure_master_prepared(const Tools& tools, const ProjectDir& project,

@@ -39,11 +39,22 @@ std::filesystem::path prepared_preview_path(const ProjectDir& project, const Med
 bool served_name(std::string_view media_id, std::string_view file);
 
 bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& tag);
+// The same for the preview alone, which has its copy long before a film.
+bool prepared_preview_ready(const ProjectDir& project, const Media& media, const Tag& tag);
+
+// What the preview's own copy of a video is made from.
+std::vector<std::filesystem::path> preview_made_from(const ProjectDir& project, const Media& media,
+                                                     const Tag& tag);
 
 // Makes the copies of a tag, for the preview and for exports; answers the export copy.
 Result<std::filesystem::path> ensure_prepared(const Tools& tools, const ProjectDir& project,
                                               const Media& media, const Tag& tag,
                                               const Report& report, const Cancel& cancel);
+
+// Only the copy for the preview.
+Result<void> ensure_prepared_preview(const Tools& tools, const ProjectDir& project,
+                                     const Media& media, const Tag& tag, const Report& report,
+                                     const Cancel& cancel);
 
 // The same beside the master that a film reads in place of the file.
 Result<std::filesystem::path> ensure_master_prepared(const Tools& tools, const ProjectDir& project,

@@ -91,25 +91,51 @@ bool served_name(std::string_view media_id, std::string_view file) {
          parse_tag(file.substr(0, dot)).has_value();
 }
 
-bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& tag) {
+namespace {
+
+// The copy whose sound one with a look takes over, if any.
+std::optional<Tag> sound_of(const Media& media, const Tag& tag) {
+  if (!tag.look || !tag.level || media.kind != "video" || !media.has_audio) return std::nullopt;
+  return Tag{.level = tag.level};
+}
+
+bool copy_ready(const ProjectDir& project, const Media& media, const Tag& tag) {
   const fs::path copy = prepared_path(project, media, tag);
-  const fs::path preview = prepared_preview_path(project, media, tag);
-  const fs::path proxy = project.in_cache(media.id, "proxy.mp4");
-  const bool has_preview = media.kind == "video" && exists_nonempty(proxy);
   std::vector<fs::path> made_from{media.path};
-  if (tag.look) {
-    const fs::path look = project.in_luts(*tag.look);
-    if (!exists_nonempty(copy)) return false;
-    made_from.push_back(look);
-    if (tag.level && media.kind == "video" && media.has_audio) {
-      made_from.push_back(prepared_path(project, media, Tag{.level = tag.level}));
-    }
-  }
-  if (!is_fresh(copy, made_from)) return false;
-  if (!has_preview) return true;
-  made_from = {copy, proxy};
   if (tag.look) made_from.push_back(project.in_luts(*tag.look));
-  return is_fresh(preview, made_from);
+  if (const auto sound = sound_of(media, tag)) {
+    made_from.push_back(prepared_path(project, media, *sound));
+  }
+  return is_fresh(copy, made_from);
+}
+
+}  // namespace
+
+std::vector<fs::path> preview_made_from(const ProjectDir& project, const Media& media,
+                                        const Tag& tag) {
+  std::vector<fs::path> files{project.in_cache(media.id, "proxy.mp4")};
+  if (!tag.look) files.push_back(prepared_path(project, media, tag));
+  if (tag.look) files.push_back(project.in_luts(*tag.look));
+  if (const auto sound = sound_of(media, tag)) {
+    files.push_back(prepared_path(project, media, *sound));
+  }
+  return files;
+}
+
+bool prepared_preview_ready(const ProjectDir& project, const Media& media, const Tag& tag) {
+  const bool own =
+      media.kind == "video" && exists_nonempty(project.in_cache(media.id, "proxy.mp4"));
+  if (!own) return copy_ready(project, media, tag);
+  if (!tag.look && !copy_ready(project, media, tag)) return false;
+  if (const auto sound = sound_of(media, tag); sound && !copy_ready(project, media, *sound)) {
+    return false;
+  }
+  return is_fresh(prepared_preview_path(project, media, tag),
+                  preview_made_from(project, media, tag));
+}
+
+bool prepared_ready(const ProjectDir& project, const Media& media, const Tag& tag) {
+  return copy_ready(project, media, tag) && prepared_preview_ready(project, media, tag);
 }
 
 }  // namespace ovr

@@ -52,6 +52,7 @@ struct Wish {
   std::string level;
   std::string look;
   std::optional<double> strength;
+  bool preview = false;  // only the player waits for it
 };
 
 Result<Json> prepare(App& app, const Json& args, const Wish& wish) {
@@ -89,9 +90,16 @@ Result<Json> prepare(App& app, const Json& args, const Wish& wish) {
                  {"mediaId", *id},
                  {"tag", tag->text()}};
   if (tag->level) answer["level"] = *tag->level;
-  if (prepared_ready(*project, *media, *tag)) return answer;
-  const JobBody make = [answer, tools = app.tools(), project = *project, media = *media,
-                        tag = *tag](const Ctx& job) -> Result<Json> {
+  const auto is_ready = wish.preview ? prepared_preview_ready : prepared_ready;
+  if (is_ready(*project, *media, *tag)) return answer;
+  const JobBody make = [answer, tools = app.tools(), project = *project, media = *media, tag = *tag,
+                        preview = wish.preview](const Ctx& job) -> Result<Json> {
+    if (preview) {
+      const auto made =
+          ensure_prepared_preview(tools, project, media, tag, job.report(), job.cancel);
+      if (!made) return fail(made.error());
+      return answer;
+    }
     const auto made = ensure_prepared(tools, project, media, tag, job.report(), job.cancel);
     if (!made) return fail(made.error());
     return answer;
@@ -114,10 +122,10 @@ State state_of(const ProjectDir& project, const Json& copy) {
     return exists_nonempty(*cache / source) ? State::Lacking : State::Gone;
   }
   const auto tag = parse_tag(name);
-  if (!tag || !prepared_possible(*media, *tag) || prepared_ready(project, *media, *tag)) {
+  if (!tag || !prepared_possible(*media, *tag) || prepared_preview_ready(project, *media, *tag)) {
     return State::Ready;
   }
-  const bool has_look = !tag->look || exists_nonempty(*project.lut_path(*tag->look));
+  const bool has_look = !tag->look || exists_nonempty(project.in_luts(*tag->look));
   return has_look && is_file(media->path) ? State::Lacking : State::Gone;
 }
 
@@ -140,6 +148,7 @@ Result<Json> media_prepare(App& app, const Json& args) {
   Wish wish;
   wish.level = s(args, "denoise");
   if (wish.level == "off") wish.level.clear();
+  wish.preview = flag(args, "preview");
   if (!wish.level.empty() && !denoise::is_level(wish.level)) {
     return fail(denoise::check_level(wish.level).error());
   }

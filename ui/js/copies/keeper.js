@@ -97,7 +97,7 @@ export function attachCopies(S) {
     } else {
       const { denoise, lut } = parsePreparedTag(name);
       const look = lut && { id: lut.id, strength: lut.percent / 100 };
-      answer = await api('media.prepare', { ...ask, denoise, lut: look });
+      answer = await api('media.prepare', { ...ask, denoise, lut: look, preview: true });
     }
     if (!answer.ready) await followJob(answer.job);
     if (gone) return;
