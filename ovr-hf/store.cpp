@@ -5,9 +5,11 @@
 #include <mutex>
 #include <optional>
 
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
 #include "ovr-core/parallel.h"
 #include "ovr-core/random.h"
 #include "ovr-core/result.h"
@@ -107,6 +109,37 @@ Facts facts_of(const fs::path& page, const FileState& state, const FilesOf& file
   return facts;
 }
 
+constexpr std::size_t kMostFiles = 5000;
+constexpr int kDeepest = 8;  // folders in folders
+
+bool is_left_out(std::string_view name) {
+  return name.starts_with('.') || name == "node_modules" || name == "exports" || name == "renders";
+}
+
+bool is_shown(std::string_view extension) {
+  static constexpr std::string_view kinds[] = {"html", "htm", "css",  "js",    "mjs", "json",
+                                               "svg",  "ttf", "woff", "woff2", "otf"};
+  return is_media_extension(extension) || std::ranges::find(kinds, extension) != std::end(kinds);
+}
+
+// Adds the names and times of the files below a folder.
+void add_files(const fs::path& folder, int depth, std::size_t& left, std::string& text) {
+  auto paths = entries(folder);
+  std::ranges::sort(paths);
+  for (const auto& path : paths) {
+    const std::string name = path.filename().string();
+    if (left == 0 || is_left_out(name)) continue;
+    std::error_code error;
+    if (fs::is_directory(fs::symlink_status(path, error))) {
+      if (depth < kDeepest) add_files(path, depth + 1, left, text);
+    } else if (is_shown(extension_of(path)) && (depth > 0 || name != "index.html")) {
+      --left;
+      const FileState state = state_of(path);
+      text += name + "\n" + std::to_string(state.changed) + " " + std::to_string(state.size) + "\n";
+    }
+  }
+}
+
 }  // namespace
 
 std::vector<Rec> load(const fs::path& data) {
@@ -136,6 +169,13 @@ Json list(const fs::path& data, const FilesOf& files_of) {
   in_parallel(recs.size(), [&](std::size_t i) { all[i] = entry(recs[i], files_of); });
   std::ranges::stable_sort(all, std::greater{}, [](const Json& one) { return s(one, "modified"); });
   return all;
+}
+
+std::string state_of_files(const fs::path& folder) {
+  std::string text;
+  std::size_t left = kMostFiles;
+  add_files(folder, 0, left, text);
+  return model::version_of(text);
 }
 
 Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of) {

@@ -18,8 +18,15 @@ namespace ovr {
 namespace fs = std::filesystem;
 using namespace hf;
 
-Result<Json> hf_list(App& app, const Json&) {
-  return store::list(app.tools().data_dir, files_of(app));
+// With an "id" only that one, and what tells that some of its files changed.
+Result<Json> hf_list(App& app, const Json& args) {
+  const fs::path data_dir = app.tools().data_dir;
+  if (!member(args, "id")) return store::list(data_dir, files_of(app));
+  const auto known = store::get(data_dir, s(args, "id"));
+  if (!known) return Json::array();
+  Json entry = store::entry(*known, files_of(app));
+  entry["files"] = store::state_of_files(known->path);
+  return Json::array({entry});
 }
 
 Result<Json> hf_add(App& app, const Json& args) {
@@ -65,6 +72,7 @@ Result<Json> hf_open(App& app, const Json& args) {
   json.update({{"id", entry->id},
                {"name", entry->name},
                {"path", folder->string()},
+               {"files", store::state_of_files(*folder)},
                {"undo", undo},
                {"redo", redo},
                {"page", preview::page_address(app, entry->id)},

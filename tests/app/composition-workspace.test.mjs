@@ -111,8 +111,15 @@ test('a change is in the file and in the picture, which is never blank', async (
 });
 
 test('an assistant may change the same page meanwhile', async () => {
-  const { id, file } = await compose(GREEN);
+  const { id, folder, file } = await compose(
+    GREEN.replace('<style>', '<link rel="stylesheet" href="more.css">$&'),
+  );
   const page = await open(id);
+  writeFileSync(path.join(folder, 'more.css'), '#uno { letter-spacing: 7px }');
+  const spacing = () =>
+    inside(page, id).evaluate(() => getComputedStyle(document.getElementById('uno')).letterSpacing);
+  await until(async () => (await spacing().catch(() => '')) === '7px', 'The new style');
+  await toast(page, 'Updated').locator('.toast-x').click();
   await comp(page, (c) => c.edit([{ target: 'due', set: { text: 'Zwei' } }], 'Change text'));
   writeFileSync(file, readFileSync(file, 'utf8').replace('Uno', 'Eins'));
   await toast(page, 'Updated by your AI assistant').waitFor();

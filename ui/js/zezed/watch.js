@@ -1,11 +1,11 @@
-// An assistant may work on the same page while it is open here.
+// An assistant may work on the same video while it is open here.
 import { api } from '../api.js';
 import { hasDialog, toast } from '../ui.js';
 
 const EVERY = 2000;
 const GONE = 'The folder of this video is not on this computer any more.';
 
-/** Takes up changes of the file that the page did not make. `pause()` stops the player before. */
+/** Takes up changes of the video's files that the page did not make. `pause()` stops the player before. */
 export function watchComposition(comp, { pause }) {
   let looking = false;
   let missing = false;
@@ -13,14 +13,15 @@ export function watchComposition(comp, { pause }) {
   const idle = () => !document.hidden && !hasDialog() && !comp.busy && !comp.stale;
 
   async function look() {
-    const entry = (await api('hf.list')).find(({ id }) => id === comp.id);
+    const [entry] = await api('hf.list', { id: comp.id });
     if (entry?.missing && !missing) toast(GONE, { timeout: 6000 });
     missing = !!entry?.missing;
-    if (!entry?.version || entry.version === comp.version || !idle()) return;
+    const isNew = (now) => now.version !== comp.version || now.files !== comp.files;
+    if (!entry?.version || !isNew(entry) || !idle()) return;
     const { version } = comp;
     const data = await api('hf.open', { id: comp.id });
     // Meanwhile the page may have written, and then knows better.
-    if (data.version === comp.version || comp.version !== version || !idle()) return;
+    if (!isNew(data) || comp.version !== version || !idle()) return;
     pause();
     await comp.reload(data);
     comp.emit('preview', comp.preview);

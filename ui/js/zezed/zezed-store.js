@@ -76,6 +76,7 @@ export class Comp extends Emitter {
     this.tracks = data.tracks ?? [];
     this.trackName = new Map(this.tracks.map(({ index, name }) => [index, name]));
     this.fonts = data.fonts ?? [];
+    this.files = data.files; // changes with the files beside the page
     this.preview = data.preview ?? null;
     this.#file = data.items ?? [];
     this.#took(data);
