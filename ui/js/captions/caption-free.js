@@ -55,7 +55,8 @@ export function openTypeCaption(S, anchor, done) {
     const words = addFreeCaption(S, input.value.toWellFormed(), S.time);
     if (!words) return;
     popover.close();
-    S.seek(words[0].start + 0.001);
+    const group = M.captionGroups(S.project).find((g) => g.source.includes(words[0].id));
+    S.seekStart(group ? M.captionReadable(S.project, group) : words[0].start);
     done?.();
   });
   const popover = openPopover(anchor, box, { width: 300, above: true, label: 'Type a caption' });

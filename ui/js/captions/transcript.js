@@ -152,9 +152,9 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     deletes = true;
     pause?.();
     const t = timeOf(word);
-    if (t === null) toast(CUT);
-    else S.seek(t);
     const group = groupOfWord(S, id);
+    if (t === null) toast(CUT);
+    else S.seekStart(group ? M.captionReadable(S.project, group, id) : t);
     const alone = S.selection.length === 1 && S.isSelected('caption', group?.id);
     if (group && !alone && !lockedText(S, group)) S.select('caption', group.id);
     mark();

@@ -27,6 +27,10 @@ export function createCommands(S, ctx) {
     const t = time();
     if (t !== null) S.seek(t);
   };
+  const seekEdit = (time) => {
+    ctx.pause();
+    if (time !== null) S.seekStart(time);
+  };
   const step = (by) => ({ arrows: true, run: () => seekTo(() => S.time + by()) });
   const nudge = (frames) => ({
     arrows: true,
@@ -74,8 +78,8 @@ export function createCommands(S, ctx) {
     'second-forward': step(() => 1),
     'go-start': { arrows: true, run: () => seekTo(() => 0) },
     'go-end': { arrows: true, run: () => seekTo(() => S.duration) },
-    'edit-back': { arrows: true, run: () => seekTo(() => prevEdit(S.project, S.time)) },
-    'edit-forward': { arrows: true, run: () => seekTo(() => nextEdit(S.project, S.time)) },
+    'edit-back': { arrows: true, run: () => seekEdit(prevEdit(S.project, S.time)) },
+    'edit-forward': { arrows: true, run: () => seekEdit(nextEdit(S.project, S.time)) },
     'nudge-back': nudge(-1),
     'nudge-forward': nudge(1),
     'nudge-back-5': nudge(-5),

@@ -145,7 +145,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
       { label: 'Rename or change colour…', icon: 'pencil', run: () => tl.openMarker(id) },
       {
         label: 'Go to this marker',
-        run: () => S.seek(markersOf(S.project).find((marker) => marker.id === id).t),
+        run: () => S.seekStart(markersOf(S.project).find((marker) => marker.id === id).t),
       },
       {
         label: 'Delete marker',

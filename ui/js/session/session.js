@@ -1,4 +1,5 @@
 import { noteCaptions } from '../../stage/captions-used.js';
+import { frameAt, frameFrom } from '../../stage/model/frames.js';
 import { mergeProjects } from '../../stage/model/merge.js';
 import { equal } from '../../stage/model/three-way.js';
 import { M } from '../stage-api.js';
@@ -428,10 +429,23 @@ export class Session extends Selection {
 
   // --- Time ------------------------------------------------------------------------------------
 
-  seek(t) {
-    this.time = Math.min(Math.max(0, Number(t) || 0), this.duration);
+  // The playhead always stands on a frame: what is cut there is what is on screen.
+  #toFrame(t, frame) {
+    const wanted = Math.min(Math.max(0, Number(t) || 0), this.duration);
+    const { fps } = this.project.canvas;
+    this.time = Math.min(frame(wanted, fps), frameAt(this.duration, fps));
     this.emit('seek', this.time);
     this.emit('time', this.time);
+  }
+
+  /** To the picture that is on screen at `t`. */
+  seek(t) {
+    this.#toFrame(t, frameAt);
+  }
+
+  /** To the first picture of what begins at `t`. */
+  seekStart(t) {
+    this.#toFrame(t, frameFrom);
   }
 
   /** The player tells where it is. */

@@ -12,7 +12,6 @@ import { ITEM_LISTS, dragEdit, liveEdit } from './live.js';
 import { snap } from '../timescale/snap.js';
 import { snapTimes } from './snap-times.js';
 
-const JUST_INSIDE = 0.001;
 const STAYS = 'A caption stays inside its video clip, so it stops at the clip edge';
 
 const lineOf = (group) => group.line ?? {};
@@ -32,7 +31,7 @@ export function showCaption(tl, id) {
   const group = groupById(S, id);
   if (!group) return;
   ctx.pause?.();
-  S.seek(group.start + JUST_INSIDE);
+  S.seekStart(M.captionReadable(S.project, group));
   ctx.showPanel?.('captions');
 }
 
@@ -171,7 +170,7 @@ export function dragCaptions(tl, press, hit) {
             : `${STAYS}.`,
         );
       const now = groupById(S, hit.id);
-      if (now) S.seek(now.start + JUST_INSIDE);
+      if (now) S.seekStart(M.captionReadable(S.project, now));
     },
     cancel: () => live.cancel(),
     finish: () => tl.target(null),

@@ -407,7 +407,7 @@ export function createItemMenu(S, ctx, tl) {
       })),
       ...(ctx.curveRows?.({ type, id, t, x, y, ease }) ?? []),
       SEP,
-      { label: 'Go to this keyframe', run: () => S.seek(tl.startOf(type, id) + t) },
+      { label: 'Go to this keyframe', run: () => S.seekStart(tl.startOf(type, id) + t) },
       {
         label: 'Delete keyframe',
         icon: 'trash',

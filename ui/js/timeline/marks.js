@@ -53,7 +53,7 @@ export function dragMarker(tl, press, { id }) {
     times: snapTimes(S, { without: new Set([id]) }),
     range: [0, Infinity],
     change: (project, t) => M.moveMarker(project, id, t),
-    click: () => S.seek(marker.t),
+    click: () => S.seekStart(marker.t),
   });
 }
 
@@ -78,7 +78,7 @@ export function dragKey(tl, press, { type, id, t, prop }) {
   tl.mark({ key: { id, t } });
   const start = tl.startOf(type, id);
   ctx.pause?.();
-  S.seek(start + t);
+  S.seekStart(start + t);
   const item = S.itemOf(type, id);
   const length = KF.itemLength(item);
   const has = (one) => item.keys[one].some((key) => isSameTime(key.t, t));

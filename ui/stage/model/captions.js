@@ -248,6 +248,15 @@ export function captionShowTimes(g, mIn, speed) {
   return { words, lines };
 }
 
+/** When a word of a caption (by id, else its first one) has come in and can be read. */
+export function captionReadable(project, g, id) {
+  const { motion, speed } = captionSettings(project);
+  const { words } = captionShowTimes(g, motion.in, speed);
+  const comes = words.get(id) ?? words.get(g.words[0]?.id) ?? g.start;
+  const coming = motion.in.type === 'none' ? 0 : (motion.in.duration ?? 0) / (speed > 0 ? speed : 1);
+  return Math.max(g.start, Math.min(comes + coming, g.end - 0.05));
+}
+
 const TICKS_APART = 0.06;
 const TICK_LENGTH = 0.5;
 

@@ -12,6 +12,12 @@ export function onFrame(t, fps, slack = ON_FRAME) {
   return Math.abs(exact - t) <= slack ? exact : t;
 }
 
+/** The time of the frame that is on screen at `t`. */
+export const frameAt = (t, fps) => Math.floor((t + ON_FRAME) * fps) / fps;
+
+/** The time of the first frame that shows what begins at `t`. */
+export const frameFrom = (t, fps) => Math.ceil((t - ON_FRAME) * fps) / fps;
+
 /** The exact rate of a file that tells 29.97 frames a second, or the like. */
 export function exactRate(fps) {
   const whole = Math.round(fps * 1.001);

@@ -7,7 +7,7 @@ import { itemSource, previewAssetUrl, sourceAsset } from '../draw/sources.js';
 import { drawn } from '../draw/tree.js';
 import { valueAt } from '../keyframes.js';
 import { captionTicks } from '../model/captions.js';
-import { onFrame } from '../model/frames.js';
+import { frameAt, onFrame } from '../model/frames.js';
 import { itemSoundOn, ticksAudible } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { mainKey } from '../sound/plan.js';
@@ -99,10 +99,15 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
 
   // ---- the picture at a moment ------------------------------------------------------------------
 
+  /** The moment that is shown: at the end of the film its last frame, not the nothing behind it. */
+  const shownAt = () =>
+    playing ? time : Math.min(time, Math.max(0, track.length - 0.5 / P.canvas.fps));
+
   function render() {
     fresh = false;
-    pool?.sync(time, playing);
-    if (time > 0) scene.tl.time(Math.min(time, scene.tl.duration()), true);
+    const at = shownAt();
+    pool?.sync(at, playing);
+    if (at > 0) scene.tl.time(Math.min(at, scene.tl.duration()), true);
     // A new timeline stands at 0 already and would not draw it.
     else scene.tl.render(0, true, true);
   }
@@ -131,7 +136,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     const begins = !arriving;
     if (begins) since = now;
     stay();
-    if (!fresh && now - since < main.lacks(time)) {
+    if (!fresh && now - since < main.lacks(shownAt())) {
       if (begins && playing) freeze();
       arriving = win.requestAnimationFrame(arrive);
       return;
@@ -146,9 +151,10 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   function sync(hard, awaited = false) {
     stay();
     const how = { playing, hard, awaited, clocked: clock.leads, held: clock.starting };
-    main.sync(time, how);
-    layers.sync(time, how);
-    sounds.sync(time, how);
+    const at = shownAt();
+    main.sync(at, how);
+    layers.sync(at, how);
+    sounds.sync(at, how);
   }
 
   /**
@@ -305,7 +311,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       clock.stop();
       // What an element played itself may belong to the engine again.
       engine?.commit();
-      player.seek(time);
+      player.seek(frameAt(time, P.canvas.fps));
       emit('state', { playing });
       return player;
     },
