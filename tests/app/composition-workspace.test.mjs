@@ -147,6 +147,17 @@ test('an assistant may change the same page meanwhile', async () => {
   await page.locator('.zz-stale button').click();
   await toast(page, 'Reloaded.').waitFor();
   assert.equal(await comp(page, (c) => c.byId.get('due').text), 'Tre');
+  await toast(page, 'You typed “Four”.').getByRole('button', { name: 'Put it in' }).click();
+  await until(() => />Four</.test(readFileSync(file, 'utf8')), 'What was typed');
+
+  // It writes again and again: the word that it leaves alone is written all the same.
+  let n = 0;
+  await page.route('**/api/hf.edit', async (route) => {
+    if ((n += 1) < 5) write(/>(One|Uno\d)</, `>Uno${n}<`);
+    await route.continue();
+  });
+  assert.equal(await type('Five'), true);
+  assert.match(readFileSync(file, 'utf8'), />Uno4<[^]*>Five</);
   await page.close();
 });
 

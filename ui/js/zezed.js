@@ -90,6 +90,17 @@ export async function mountZezed(root, id, { goHome }) {
     settings: async () => (await import('./settings/settings-window.js')).openSettings(),
     export: openExport,
   });
+  /** What was typed into a word that somebody else had changed is not lost. */
+  function offerUnwritten() {
+    const edits = comp.takeUnwritten();
+    if (!edits.length) return;
+    const { text } = edits.find(({ set }) => set.text)?.set ?? {};
+    toast(text ? `You typed “${text}”.` : 'Your last change was not made.', {
+      timeout: 0,
+      action: { label: text ? 'Put it in' : 'Make it', run: () => comp.edit(edits, 'Change') },
+    });
+  }
+
   const staleBar = el(`
     <div class="zz-stale banner warn" role="alert" hidden>
       <span></span><button class="btn sm warn" type="button">Reload</button>
@@ -99,6 +110,7 @@ export async function mountZezed(root, id, { goHome }) {
     try {
       await comp.reload();
       toast('Reloaded.', { timeout: 1800 });
+      offerUnwritten();
     } catch (error) {
       toast(error.message, { kind: 'err' });
     }

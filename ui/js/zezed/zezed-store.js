@@ -7,6 +7,7 @@ import { EditLine, mergeEdits, withEdits } from './edit-line.js';
 export const STALE_TEXT = 'This video was changed somewhere else. Reload it.';
 const STALE = /changed somewhere else/i;
 const PAUSE = 380; // ms after the last touch of a field
+const TRIES = 20; // of a change while somebody else writes again and again
 
 const isPlace = (id) => id.startsWith('@'); // an element without an id, named by its place in the page
 const valueOf = (item, key) => (key in item ? item[key] : item.style[key]);
@@ -54,6 +55,7 @@ export class Comp extends Emitter {
   #line = new EditLine((change) => this.#write(change));
   #group = null; // the label of what `begin` began
   #preparing = new Set(); // changes that are still being worked out
+  #unwritten = []; // edits that found another page than the one that they were made for
   #told = false;
 
   constructor(data) {
@@ -183,6 +185,7 @@ export class Comp extends Emitter {
   }
 
   #change(edits, add) {
+    if (this.stale) this.#unwritten = mergeEdits(this.#unwritten, edits);
     if (this.stale || !edits.length) return Promise.resolve(false);
     const done = add();
     this.#shown(edits, { local: true });
@@ -227,24 +230,33 @@ export class Comp extends Emitter {
     } catch (error) {
       const merged =
         STALE.test(error.message) && (await this.#overNewPage(edits).catch(() => null));
-      return () => (merged ? this.#merged(merged) : this.#failed(error));
+      return () => (merged ? this.#merged(merged) : this.#failed(error, edits));
     }
   }
 
   /**
-   * Writes into a page that somebody else has just changed, when they left these values as they were.
-   * Answers the page with both changes, or null.
+   * Writes into a page that somebody else has just changed, or changes again meanwhile, as long as they
+   * leave these values as they were. Answers the page with both changes, or null.
    */
   async #overNewPage(edits) {
     const { id } = this;
-    const { version, items } = await api('hf.open', { id });
-    const untouched = ({ target, set }) => {
-      const [before, now] = [this.#file, items].map((all) => all.find((one) => one.id === target));
-      return !isPlace(target) && now && Object.keys(set).every((key) => same(before, now, key));
-    };
-    if (!edits.every(untouched)) return null;
-    await api('hf.edit', { id, version, edits });
-    return api('hf.open', { id });
+    for (let i = 0; i < TRIES; i += 1) {
+      const { version, items } = await api('hf.open', { id });
+      const untouched = ({ target, set }) => {
+        const [before, now] = [this.#file, items].map((all) =>
+          all.find((one) => one.id === target),
+        );
+        return !isPlace(target) && now && Object.keys(set).every((key) => same(before, now, key));
+      };
+      if (!edits.every(untouched)) return null;
+      try {
+        await api('hf.edit', { id, version, edits });
+        return await api('hf.open', { id });
+      } catch (error) {
+        if (!STALE.test(error.message)) throw error;
+      }
+    }
+    return null;
   }
   async #merged(data) {
     await this.reload(data);
@@ -264,8 +276,8 @@ export class Comp extends Emitter {
     return true;
   }
 
-  async #failed(error) {
-    if (STALE.test(error.message)) this.#goStale();
+  async #failed(error, edits) {
+    if (STALE.test(error.message)) this.#goStale(edits);
     else {
       this.emit('error', error);
       // The screen shows what the file has.
@@ -275,9 +287,9 @@ export class Comp extends Emitter {
     return false;
   }
 
-  #goStale() {
+  #goStale(edits = []) {
     this.stale = true;
-    this.#line.clear();
+    this.#unwritten = mergeEdits(edits, ...this.#line.clear().map((change) => change.edits));
     this.#show();
     this.emit('items', { ids: this.items.map(({ id }) => id), local: true });
     this.emit('stale', true);
@@ -301,6 +313,13 @@ export class Comp extends Emitter {
   }
   #prepared() {
     return Promise.allSettled([...this.#preparing]);
+  }
+
+  /** The edits that were not written because somebody else had changed the same values, once. */
+  takeUnwritten() {
+    const edits = this.#unwritten.filter(({ target }) => this.byId.has(target) && !isPlace(target));
+    this.#unwritten = [];
+    return edits;
   }
 
   /** The page goes away at once: sends all that waits in a last request, which outlives it. */
