@@ -79,7 +79,8 @@ const renewals = new Map();
 const timesOf = (...name) => renewals.get(name.join('/')) ?? 0;
 
 export const mediaUrl = (projectId, mediaId, variant) => {
-  const times = timesOf(mediaId) + timesOf(mediaId, variant);
+  const [copy] = variant.split('/'); // which may be asked for without its sound
+  const times = timesOf(mediaId) + timesOf(mediaId, copy);
   return (
     abs(`media/${enc(projectId)}/${enc(mediaId)}/${variant}`) + (times ? `?again=${times}` : '')
   );
