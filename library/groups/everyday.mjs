@@ -167,6 +167,7 @@ export const everyday = [
       const stream = hiss(d, 1.7, 1, 'band', (t) => 620 + 700 * (t / 1.7) ** 1.5, 4);
       return shape(mix(1.7, [drops], [stream, 1.2]), (t) => Math.min(1, t * 12, (1.7 - t) * 9));
     },
+    { loud: -22 },
   ],
   [
     'Alarm clock',

@@ -303,6 +303,7 @@ export const impact = [
       );
       return roomy(drive(mix(4, [crack, 0.9], [rolling]), 1.5), 2.4, 0.3, { dark: 0.7 });
     },
+    { loud: -18 },
   ],
   [
     'Rush that ends in a blow',

@@ -181,6 +181,7 @@ export const power = [
         [shape(tone(1.2, 100, saw(8)), swell(0, 0.1, 1.2, 1, 1.5)), 0.06, 0.28],
       ]);
     },
+    { loud: -9 },
   ],
   [
     'Turbine starting',
@@ -334,6 +335,7 @@ export const power = [
         1.2,
       ],
     ),
+    { loud: -9.5 },
   ],
   [
     'Reactor shutting down',
@@ -394,6 +396,7 @@ export const power = [
         [shape(hiss(d, 0.12, 0, 'high', 500), struck(0.08, 0.0003)), 1.08, 1.6],
       ]);
     },
+    { loud: -10.5 },
   ],
   [
     'Phone put on its charger',

@@ -201,6 +201,7 @@ export const riser = [
         return mix(0.24, [chest, 0.8], [valve, 2]);
       },
     }),
+    { loud: -7.5 },
   ],
   [
     'Steam under pressure',

@@ -238,6 +238,7 @@ export const transform = [
       0.5,
       0.12,
     ),
+    { loud: -9.5 },
   ],
   [
     'Voice turning into a machine',

@@ -242,6 +242,7 @@ export const voice = [
         ],
         [bubble({ hz: 1150, to: 1.6, length: 0.03, snap: 1.6 })(d), 0.115, 0.8],
       ]),
+    { loud: -10 },
   ],
   [
     'Tongue clicked twice',
