@@ -100,4 +100,14 @@ test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
   const placed = () => app.stored(id).audio.map((sound) => sound.pack);
   for (let i = 0; i < 200 && !placed().length; i++) await page.waitForTimeout(50);
   assert.deepEqual(placed(), [true]);
+
+  await page.getByPlaceholder('Search audio').fill('ding');
+  await page.locator('.aud-row', { hasText: 'gliding' }).waitFor();
+  assert.match(await row.first().textContent(), /Lift button/, 'not "gliding"');
+  await page.getByPlaceholder('Search audio').fill('late reply');
+  await page.getByText('1 sound', { exact: true }).waitFor();
+  await row.getByText('Add').click();
+  for (let i = 0; i < 200 && placed().length < 2; i++) await page.waitForTimeout(50);
+  const late = app.stored(id).audio[1];
+  assert.ok(late.in > 2.8 && late.in + late.duration > 5, 'without the silence at its start');
 });

@@ -16,6 +16,7 @@ import { after, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { CAPTION_STYLES, captionSettings, titleStyleOf } from '../../ui/stage/model.js';
 import { change, OPEN_NAMES } from '../../ui/stage/ops/run.js';
+import { SOUND_FACTS } from '../../ui/stage/sound-facts.js';
 
 const script = fileURLToPath(new URL('../../ui/stage/ops.mjs', import.meta.url));
 const dir = mkdtempSync(join(tmpdir(), 'ovr-ops-test-'));
@@ -79,6 +80,20 @@ test('b-roll gets a free layer and no more than its file has', () => {
     { media: 'm2', in: 5, duration: 3 },
     '"b.mp4" has only 1.00 s after 5.00 s. Use a shorter duration or an earlier "in".',
   );
+});
+
+test('a built-in sound plays to its end, without the silence at its start', () => {
+  const project = base();
+  for (const [args, from, duration] of [
+    [{ sfx: 'lib-impact-15' }, 0, SOUND_FACTS['lib-impact-15'][0]],
+    [{ sfx: 'lib-notification-17' }, 2.825, 2.26],
+    [{ sfx: 'lib-impact-15', duration: 0.5 }, 0, 0.5],
+    [{ sfx: 'of-a-pack' }, 0, 1],
+  ]) {
+    const { id } = change(project, 'add-sound', args);
+    const sound = project.audio.find((item) => item.id === id);
+    assert.deepEqual([sound.in, sound.duration], [from, duration], args.sfx);
+  }
 });
 
 test('a number is refused with its range, whoever asks for it', () => {

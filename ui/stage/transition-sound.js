@@ -22,11 +22,21 @@ export function defaultSound(tr) {
   return soundsOf(tr)[0] ?? '';
 }
 
+// Silence at the start of a file is left out, or the sound would come late.
+const beginOf = ([, , first]) => (first > 0.05 ? first - 0.02 : 0);
+
+/** A whole built-in sound as an item plays it: {in, duration}; null for others. */
+export function wholeSound(key) {
+  if (!soundKnown(key)) return null;
+  const from = beginOf(SOUND_FACTS[key]);
+  return { in: roundMs(from), duration: roundMs(SOUND_FACTS[key][0] - from) };
+}
+
 /** The part of a sound that is worth hearing; `peak` is counted from `in`. */
 export function heardPart(key) {
   if (!soundKnown(key)) return null;
   const [length, peak, first, last] = SOUND_FACTS[key];
-  const from = first > 0.05 ? first - 0.02 : 0;
+  const from = beginOf(SOUND_FACTS[key]);
   const whole = Math.min(length, last + 0.05);
   const to = Math.min(whole, peak + TAIL);
   return {

@@ -1,5 +1,6 @@
 // New items on the timeline.
 import { roundMs } from '../../stage/model/numbers.js';
+import { wholeSound } from '../../stage/transition-sound.js';
 import { LISTS } from '../adv/items.js';
 import { packSoundItem } from '../sounds/sound-packs-model.js';
 import { M } from '../stage-api.js';
@@ -138,8 +139,7 @@ export const addSfx = (S, sfx, at, opts = {}) =>
       kind: 'sfx',
       sfx: sfx.name,
       start: roundMs(Math.max(0, at)),
-      in: 0,
-      duration: sfx.duration || 1,
+      ...(wholeSound(sfx.name) ?? { in: 0, duration: sfx.duration || 1 }),
       volume: 0.8,
       fadeIn: 0,
       fadeOut: 0,

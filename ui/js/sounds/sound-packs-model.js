@@ -118,16 +118,33 @@ export function matches(sound, q) {
     .every((word) => text.includes(word));
 }
 
-/** `fav` is a set of keys, or null for all. */
-export const filterSounds = (list, { source = 'all', q = '', cat = '', fav = null } = {}) =>
-  inSource(list, source).filter(
+const wordsOf = (text) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** How far a sound is from a search: 0 when its name has the words, 3 when they are only parts of others. */
+function farFrom({ label, description }, wanted) {
+  const has = (words, fits) => wanted.every((word) => words.some((one) => fits(one, word)));
+  const begins = (one, word) => one.startsWith(word);
+  const name = wordsOf(label);
+  if (has(name, (one, word) => one === word)) return 0;
+  if (has(name, begins)) return 1;
+  return has([...name, ...wordsOf(description)], begins) ? 2 : 3;
+}
+
+/** Sounds whose name has what is searched for come first. `fav` is a set of keys, or null for all. */
+export function filterSounds(list, { source = 'all', q = '', cat = '', fav = null } = {}) {
+  const found = inSource(list, source).filter(
     (sound) =>
       matches(sound, q) && (fav ? fav.has(sound.key) : !cat || (sound.category || 'Other') === cat),
   );
+  const wanted = wordsOf(q);
+  if (!wanted.length) return found;
+  const far = new Map(found.map((sound) => [sound, farFrom(sound, wanted)]));
+  return found.sort((a, b) => far.get(a) - far.get(b));
+}
 
-/** Which categories have a chip: {names, hidden, more}. */
+/** Which categories have a chip, large ones first: {names, hidden, more}. */
 export function chipPlan(cats, chosen, { expanded = false, max = 8 } = {}) {
-  const names = cats.map(({ name }) => name);
+  const names = cats.toSorted((a, b) => b.count - a.count).map(({ name }) => name);
   if (expanded || names.length <= max) return { names, hidden: 0, more: names.length > max };
   const shown = names.slice(0, max);
   if (chosen && names.includes(chosen) && !shown.includes(chosen)) shown[max - 1] = chosen;

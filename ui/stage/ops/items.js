@@ -26,6 +26,7 @@ import { FIELDS } from '../model/fields.js';
 import { fieldOf, readField } from '../model/item-fields.js';
 import { present } from '../model/numbers.js';
 import { speedOf } from '../model/time.js';
+import { wholeSound } from '../transition-sound.js';
 
 /** The longest that an added video lasts by itself, in seconds. */
 const OVERLAY_LEN_DEFAULT = 4;
@@ -77,12 +78,13 @@ function addSound(project, a) {
   if (!isMissing(a.sfx)) {
     if (!M.cleanSfxName(a.sfx))
       fail('A sound effect needs a proper name (letters, digits, - and _).');
+    const whole = wholeSound(a.sfx) ?? { in: 0, duration: 1 };
     item = {
       kind: 'sfx',
       sfx: a.sfx,
       start,
-      in: 0,
-      duration: r3(number('duration', 1)),
+      in: whole.in,
+      duration: r3(number('duration', whole.duration)),
       volume: number('volume', 0.8),
       fadeIn: 0,
       fadeOut: 0,
