@@ -70,8 +70,13 @@ Result<void> draw_whole(const Tools& tools, const Composed& page, const FilmPlan
 Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPlan& plan,
                           const fs::path& work, const fs::path& out, double from,
                           const Report& report, const Cancel& cancel) {
-  const bool same_frames = !plan.fps || *plan.fps == page.fps;
-  if (page.quick.empty() || !same_frames || !plan.resolution.empty()) return false;
+  if (page.quick.empty()) return false;
+  const bool other_rate = plan.fps && *plan.fps != page.fps;
+  if (other_rate || !plan.resolution.empty()) {
+    const char* why = other_rate ? "another frame rate" : "frames of 4K";
+    log(std::string("The renderer draws every frame, because of ") + why + ".");
+    return false;
+  }
   if (auto made = make_slowed(tools, page.dir, page.slowed, "whole.html", cancel); !made) {
     return fail(made.error());
   }

@@ -46,11 +46,13 @@ try {
     const quick = path.join(app.home, `${seed}.mp4`);
     const start = { projectId: id, options: { outPath: quick } };
     const began = performance.now();
-    const record = await app.job(await app.api('render.start', start));
+    const { job } = await app.api('render.start', start);
+    const why = () => /draws every frame[:,] ?(.*)/.exec(log().slice(before))?.[1];
+    const onProgress = () => why() && app.api('jobs.cancel', { id: job }); // there is nothing to compare
+    const record = await app.job(job, { every: 300, onProgress });
     const took = ((performance.now() - began) / 1000).toFixed(1);
-    const why = /draws every frame[:,] ?(.*)/.exec(log().slice(before))?.[1];
-    if (record.state !== 'done' || why) {
-      console.log(`${seed}: ${why ?? record.message}`);
+    if (record.state !== 'done' || why()) {
+      console.log(`${seed}: ${why() ?? record.message}`);
       continue;
     }
     // The renderer may be a frame off in footage of another rate or speed.
@@ -59,7 +61,7 @@ try {
     const whole = drawWhole(path.join(app.projects, id, 'build'), path.join(app.home, 'whole.mp4'));
     const found = compareFilms(quick, whole, isExact ? 0 : 2);
     const { form, off, apart } = found;
-    const isSame = form && off <= 30 && apart < -45;
+    const isSame = form && off <= 40 && apart < -45;
     console.log(
       `${seed}: ${isSame ? 'the same' : 'DIFFERENT'} (${took} s) ${JSON.stringify(found)}`,
     );

@@ -2,6 +2,7 @@
 // lay down. The stage's own records tell it, and what nobody here knows of is the stage's to draw.
 import { itemColour } from '../draw/colour.js';
 import { itemCss } from '../draw/css.js';
+import { EFFECT_KEYS, hasEffect, membersOf } from '../model/effect-kinds.js';
 import { findMedia } from '../model/items.js';
 
 /** The members of a clip that may be set: what they do is in its file, or in a record looked at here. */
@@ -11,15 +12,16 @@ const KNOWN = new Set([
   'x', 'y', 'scale', 'rotation', 'opacity', 'fit', // in its CSS
   'filter', 'grade', // in its colours
   'volume', 'detached', // heard
-  'label', 'group', 'link', 'cut', // seen in the editor
+  'label', 'group', 'link', 'layerOnly', // the editor's
   'transition', // has a time of its own
 ]);
 
-/** The first member of a clip that is not known here, or its first keyed property that is seen. */
+/** The first member of a clip that is not known here, or "keyframes" of what is seen. */
 function strangeMember(clip) {
   const { keys, ...own } = clip;
-  const keyed = Object.keys(keys ?? {}).find((prop) => prop !== 'volume');
-  return keyed ? 'keyframes' : Object.keys(own).find((name) => own[name] && !KNOWN.has(name));
+  if (Object.keys(keys ?? {}).some((prop) => prop !== 'volume')) return 'keyframes';
+  const idle = EFFECT_KEYS.filter((key) => !hasEffect(key, clip)).flatMap(membersOf);
+  return Object.keys(own).find((name) => own[name] && !KNOWN.has(name) && !idle.includes(name));
 }
 
 const MOVE = /^translate\((\S+)px, (\S+)px\) scale\((\S+)\)$/;
