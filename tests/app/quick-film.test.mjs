@@ -4,6 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, test } from 'node:test';
+import { builtinDef } from '../../ui/stage/components/ready-made.js';
 import { colourAt, ffmpeg, isColour, probe } from '../support/footage.mjs';
 import { compareFilms, loudnessOf } from '../support/varied-film.mjs';
 import { startApp } from './harness.mjs';
@@ -123,13 +124,18 @@ test('every frame of a quick film is that of the whole page', async () => {
 
 test('a film is drawn whole only where it has to be', async () => {
   const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
+  Object.assign(clips[1], { scale: 1.3, x: 0.1 });
   clips[2].transition = { type: 'zoom', duration: 0.5 };
   clips.splice(4, 0, clip('old', 1, 1.5, { rotation: 20 }));
+  const second = { media: 'web', track: 'V2', in: 1, duration: 0.5, scale: 0.4, x: -0.2 };
   const film = {
     clips,
     tracks,
     titles: [{ id: 't', text: 'Everywhere', start: 0, duration: 17.9, y: 0.3 }],
     shapes: [{ ...ground, duration: 17.9 }], // seen beside the turned clip alone
+    comps: [{ id: 'm', def: 'k-ctimer', track: 'V2', start: 2, duration: 12, x: 0.3, scale: 0.4 }],
+    compDefs: { 'k-ctimer': builtinDef('k-ctimer') },
+    overlays: [0, 17].map((start) => ({ ...second, id: `o${start}`, start })),
   };
   const before = log().length;
   const quick = await exported('mixed', film);
@@ -194,9 +200,9 @@ test('what is see-through shows what lies below it, in films and in still pictur
     }
 });
 
-/** The largest step from one sample of a film's sound to the next, but for its last tenth of a second. */
-function largestStep(film) {
-  const heard = `pan=mono|c0=c0,atrim=0:${probe(film, 'stream=duration').duration - 0.1}`;
+/** The largest step from one sample of a film's sound to the next, in its first seconds. */
+function largestStep(film, seconds) {
+  const heard = `pan=mono|c0=c0,atrim=0:${seconds}`;
   const bytes = ffmpeg('-i', film, '-af', heard, '-f', 'f32le', '-');
   let most = 0;
   for (let i = 4; i < bytes.length; i += 4)
@@ -228,12 +234,11 @@ test('a quick film sounds like the whole page', async () => {
   // Ten hard cuts in a steady tone, each to another place of its wave.
   const cuts = Array.from({ length: 11 }, (_, i) => {
     const from = 0.5 + ((i * 7) % 11) / 4 + i / 7000;
-    return heard('tone', i / 6, { id: `cut${i}`, in: from, out: from + 1 / 6, duration: 1 / 6 });
+    return heard('tone', i / 12, { id: `cut${i}`, in: from, out: from + 1 / 12, duration: 1 / 12 });
   });
   for (const [name, audio] of [
-    ['quiet', [heard('speech', 0.25, { volume: 0.8 }), heard('music', 0.7, { track: 'A3' })]],
+    ['quiet', [...cuts, heard('speech', 1, { volume: 0.8 }), heard('music', 1.2, { track: 'A3' })]],
     ['limited', [heard('loud', 0), heard('speech', 0.5, { track: 'A3', volume: 1.5 })]],
-    ['cut', cuts],
   ]) {
     const parts = { ...short, media: [...media, ...files], audio };
     const films = [await exported(name, parts), await exported(`${name}-whole`, parts, still)];
@@ -242,10 +247,9 @@ test('a quick film sounds like the whole page', async () => {
     assert.ok(level > -15, `${name}: ${level} dB`);
     assert.ok(apart < -55, `${name}: ${apart} dB apart`);
     const tone = (0.5 * 2000) / 48000;
-    if (name === 'cut')
-      for (const film of films) {
-        const step = largestStep(film) / tone;
-        assert.ok(step < 1.15, `a step ${step.toFixed(2)} times as large as in the tone`);
-      }
+    for (const film of name === 'quiet' ? films : []) {
+      const step = largestStep(film, 0.9) / tone;
+      assert.ok(step < 1.15, `a step ${step.toFixed(2)} times as large as in the tone`);
+    }
   }
 });
