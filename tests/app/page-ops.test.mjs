@@ -85,6 +85,22 @@ test('a video that comes after everything was undone stays, whatever is done aga
   assert.equal(clips, 1);
 });
 
+test('several files come behind each other, as one step', async () => {
+  const made = await run(() => {
+    const { S, ops, media, clips } = start();
+    ops.addFiles(S, media);
+    const song = S.project.audio.map(({ start }) => start);
+    const atEnd = [clips(), song, S.lastUndoLabel];
+    S.undo();
+    ops.addFiles(S, media, { track: 'V2', at: 2 });
+    const above = S.project.overlays.map(({ start, duration }) => [start, duration]);
+    S.undo();
+    return [...atEnd, above, clips()];
+  });
+  const main = [[0, 10], [10, 20], [20, 23]]; // prettier-ignore
+  assert.deepEqual(made, [main, [23], 'Add 3 files', [[2, 4], [6, 3]], [[0, 10]]]); // prettier-ignore
+});
+
 test('splitting everything under the playhead splits adjustment layers as well', async () => {
   const parts = await run(() => {
     const { S, ops } = start();

@@ -1,6 +1,7 @@
 // Everything that a person does in the editor, each as one step of the session.
 export { mediaName, mediaUses, addImportedMedia, removeMedia } from './ops/media.js';
 export {
+  addFiles,
   appendClip,
   addMainClipAt,
   addOverlay,

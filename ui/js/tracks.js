@@ -29,7 +29,14 @@ export const MIN_H = 22;
 export const MAX_H = 200;
 
 /** What is being dragged from a panel. */
-export const dragging = { media: null, seq: null, comp: null, range: null, take: null };
+export const dragging = {
+  media: null,
+  seq: null,
+  comp: null,
+  range: null,
+  take: null,
+  files: null, // the ids of several, in their order
+};
 
 export const KIND_LABEL = Object.freeze({
   __proto__: null,

@@ -1,10 +1,12 @@
 // New items on the timeline.
 import { roundMs } from '../../stage/model/numbers.js';
+import { ITEM, findItem } from '../../stage/model/items.js';
+import { spotFinder } from '../../stage/model/places.js';
 import { wholeSound } from '../../stage/transition-sound.js';
-import { LISTS } from '../adv/items.js';
+import { LISTS, pageType } from '../adv/items.js';
 import { packSoundItem } from '../sounds/sound-packs-model.js';
 import { M } from '../stage-api.js';
-import { usableRange } from '../tl-plan.js';
+import { newMediaItem, usableRange } from '../tl-plan.js';
 import { lockMessage, mainTrackOf, pickTrack, trackKindOf } from '../tracks.js';
 import { toast } from '../ui.js';
 import { hasSound, newClip } from './items.js';
@@ -15,6 +17,44 @@ export function appendClip(S, media) {
   if (!step(S, 'Add clip', (project) => project.clips.push(clip))) return null;
   S.select('clip', clip.id);
   return clip;
+}
+
+const fits = (media, row) =>
+  row.kind === 'audio' ? hasSound(media) : row.kind === 'video' && media.kind !== 'audio';
+
+/**
+ * Puts several files behind each other, as one step: on layer `track`, or a new one beside a layer
+ * (`newLayer` as for a single file), from `at` on; without a place at the end of the main clips. What the
+ * layer cannot hold, such as a song among videos, goes to a free one.
+ */
+export function addFiles(S, medias, { track, newLayer, at } = {}) {
+  const ids = [];
+  const add = (project) => {
+    const kind = medias[0].kind === 'audio' ? 'audio' : 'video';
+    const row = newLayer
+      ? M.addTrack(project, kind, newLayer)
+      : track
+        ? M.trackById(project, track)
+        : mainTrackOf(project, 'video');
+    let t = at ?? M.mainLayout(project).mainEnd;
+    for (const media of medias) {
+      if (fits(media, row)) {
+        const put = M.insertItems(project, newMediaItem(media, row), row.id, t);
+        ids.push(put.id);
+        t = put.at + put.length;
+        continue;
+      }
+      const type = media.kind === 'audio' ? 'sound' : 'overlay';
+      const { item } = newMediaItem(media, { kind: type === 'sound' ? 'audio' : 'video' });
+      Object.assign(item, { id: M.uid(type[0]), start: roundMs(t) });
+      spotFinder(project).place(type, item);
+      (project[ITEM[type].list] ??= []).push(item);
+      ids.push(item.id);
+    }
+  };
+  if (!step(S, `Add ${medias.length} files`, add)) return null;
+  S.select(pageType(findItem(S.project, ids[0]).type), ids[0]);
+  return ids;
 }
 
 /** A video or picture dropped where the main video layer is empty. */

@@ -3,7 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds, mediaUrl } from '../api.js';
 import { $, $$, el, esc } from '../dom.js';
 import { count } from '../format.js';
-import { addMusic, addOverlay, appendClip } from '../ops.js';
+import { addFiles, addMusic, addOverlay, appendClip } from '../ops.js';
 import { folderCardHtml, mediaCardHtml } from '../project-panel/bin-cards.js';
 import { dropOnFolders } from '../project-panel/drag.js';
 import { isMissing, missingCount, refreshMissing } from '../project-panel/media-status.js';
@@ -191,10 +191,11 @@ export function projectPanel(S, ctx) {
       ? selectedText(picked.sel.size)
       : count(shown, 'item');
     const media = onlyFile();
+    const several = pickedFiles().length > 1;
     const add = $('.pj-foot [data-do="add"]', root);
-    add.disabled = !media;
+    add.disabled = !media && !several;
     add.textContent = { audio: 'Add as music', image: 'Add as overlay' }[media?.kind] ?? 'Add';
-    add.title = media?.kind === 'video' ? 'Add to the end of the main video' : '';
+    add.title = several || media?.kind === 'video' ? 'Add to the end of the main video' : '';
     $('.pj-foot [data-do="overlay"]', root).hidden = media?.kind !== 'video';
     $('.pj-foot [data-do="remove"]', root).disabled = !picked.sel.size;
   }
@@ -238,6 +239,14 @@ export function projectPanel(S, ctx) {
     return one?.kind === 'media' ? S.media(one.id) : null;
   }
 
+  /** The picked files, in the order in which they are shown. */
+  const pickedFiles = () =>
+    cardKeys(view)
+      .filter((key) => picked.sel.has(key))
+      .map(parseKey)
+      .filter(({ kind }) => kind === 'media')
+      .map(({ id }) => S.media(id));
+
   /** Files and folders form one list, the sequences another. */
   const listOf = (key) => (parseKey(key).kind === 'seq' ? view.seqs.map(seqKey) : cardKeys(view));
   const setPick = (next) => {
@@ -272,6 +281,15 @@ export function projectPanel(S, ctx) {
   }
 
   // --- What a person does -----------------------------------------------------------------------------------------
+
+  function addPicked() {
+    const files = pickedFiles();
+    if (files.length < 2) return addToTimeline(onlyFile());
+    const at = M.mainLayout(S.project).mainEnd;
+    const added = addFiles(S, files);
+    if (added) S.seek(at);
+    return added;
+  }
 
   function addToTimeline(media, overlay) {
     if (media.kind === 'audio') return addMusic(S, media, S.time);
@@ -320,7 +338,7 @@ export function projectPanel(S, ctx) {
   });
 
   const ACTIONS = {
-    add: () => addToTimeline(onlyFile()),
+    add: addPicked,
     overlay: () => addToTimeline(onlyFile(), true),
     files: () => ctx.actions.pickAndImport('media'),
     folder: () => ctx.actions.pickFolderAndImport(),
@@ -467,6 +485,7 @@ export function projectPanel(S, ctx) {
   const endDrag = dropOnFolders(S, root, {
     cardOf,
     setOf: (key) => dragSet(picked.sel, key),
+    filesOf: (keys) => (keys.length > 1 ? pickedFiles().map(({ id }) => id) : null),
   });
   const stop = S.on('change', changed);
 

@@ -6,9 +6,9 @@ import { canDropOn, parseKey } from './pj-model.js';
 
 /**
  * Folder cards and the buttons of the path carry `data-drop`, the folder's id. `cardOf(target)` answers
- * the pressed card, `setOf(key)` what is dragged with it. Answers the function that ends it.
+ * the pressed card, `setOf(key)` what is dragged with it and `filesOf(keys)` the files among that. Answers the function that ends it.
  */
-export function dropOnFolders(S, root, { cardOf, setOf }) {
+export function dropOnFolders(S, root, { cardOf, setOf, filesOf }) {
   let lit = null;
   const light = (node) => {
     if (node === lit) return;
@@ -29,6 +29,7 @@ export function dropOnFolders(S, root, { cardOf, setOf }) {
       folder: kind === 'folder' ? id : null,
       // Only drags that began here carry cards, so no other one moves anything.
       cards: setOf(card.dataset.key),
+      files: filesOf(setOf(card.dataset.key)),
     };
   });
 

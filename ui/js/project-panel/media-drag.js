@@ -5,7 +5,7 @@ import { startDrag } from '../drag.js';
 import { dragging } from '../tracks.js';
 
 const GHOST = 110; // px, the widest picture that follows the pointer
-const NOTHING = { media: null, seq: null, comp: null, range: null, take: null };
+const NOTHING = { media: null, seq: null, comp: null, range: null, take: null, files: null };
 
 function ghostOf({ picture, el: card, ghost: own }) {
   const ghost = el('<div class="drag-ghost" aria-hidden="true"></div>');

@@ -1,5 +1,5 @@
 // Cards dragged from the panels onto the timeline.
-import { addMusic, addOverlay, insertAt, placeSequenceAt } from '../ops.js';
+import { addFiles, addMusic, addOverlay, insertAt, placeSequenceAt } from '../ops.js';
 import { fitsItems } from '../replace/replace-model.js';
 import { applyToItems, replaceableOf } from '../replace/replace-ops.js';
 import { M } from '../stage-api.js';
@@ -23,7 +23,8 @@ export function takeCards(tl) {
   function card() {
     const { media, seq, comp, range, take } = dragging;
     const file = media && S.media(media);
-    return file || seq || comp ? { media: file, seq, comp, range, take } : null;
+    const files = dragging.files?.length > 1 ? dragging.files.map((id) => S.media(id)) : null;
+    return file || seq || comp ? { media: file, seq, comp, range, take, files } : null;
   }
 
   const overPanel = ({ clientX: x, clientY: y }) => {
@@ -116,6 +117,10 @@ export function takeCards(tl) {
   function make(what, plan) {
     const { media, range, take } = what;
     const { at: t, where } = plan;
+    if (what.files) {
+      const { track = plan.track, newLayer } = where ?? {};
+      return addFiles(S, what.files, { track, newLayer, at: t });
+    }
     if (plan.make === 'insert') {
       const label = what.seq ? 'Add sequence' : 'Insert';
       return insertAt(S, plan.item, plan.track, t, { label });
