@@ -131,13 +131,20 @@ std::optional<fs::path> file(const fs::path& folder, const fs::path& path) {
 std::optional<fs::path> way_out(const fs::path& folder) {
   std::error_code error;
   const fs::path home = fs::canonical(folder, error);
-  for (fs::recursive_directory_iterator
-           it(home, fs::directory_options::skip_permission_denied, error),
-       end;
-       !error && it != end; it.increment(error)) {
-    std::error_code ignored;
-    if (it->is_symlink(ignored) && !may_follow(it->path(), home)) {
-      return it->path().lexically_relative(home);
+  std::vector<fs::path> open{home};
+  while (!open.empty()) {
+    const fs::path here = std::move(open.back());
+    open.pop_back();
+    fs::directory_iterator it(here, error), end;
+    // So deep that only links lead on: nobody can tell where to.
+    if (error == std::errc::filename_too_long) return here.lexically_relative(home);
+    for (; !error && it != end; it.increment(error)) {
+      std::error_code ignored;
+      if (it->is_symlink(ignored)) {
+        if (!may_follow(it->path(), home)) return it->path().lexically_relative(home);
+      } else if (it->is_directory(ignored)) {
+        open.push_back(it->path());
+      }
     }
   }
   return std::nullopt;

@@ -94,7 +94,7 @@ Result<Json> lut_import(App& app, const Json& args) {
   }
   const std::string look = lut::new_id(taken);
   if (auto made = dir->make(dir->luts_dir(), kNotSaved); !made) return fail(made.error());
-  const fs::path file = *dir->lut_path(look);
+  const fs::path file = dir->in_luts(look);
   if (auto saved = write_atomic(file, lut::canonical(*cube), kNotSaved); !saved)
     return fail(saved.error());
 

@@ -72,7 +72,7 @@ Result<Pick> read_pick(const App& app, const Json& args) {
 // Points a file's record to a new place; its previews are looked through and completed.
 Result<Media> relink_one(const Tools& tools, const ProjectDir& project, const std::string& id,
                          const fs::path& path, const Report& report, const Cancel& cancel) {
-  const fs::path cache = *project.cache_dir(id);
+  const fs::path cache = project.in_cache(id);
   const auto before = read_meta(cache);
   if (!before) return fail(kNotAdded);
   auto info = look_at(tools, project, path, id, cancel);
@@ -124,7 +124,7 @@ Result<Json> locate(const Tools& tools, const Pick& pick, const std::vector<Rec>
                     const Ctx& job) {
   const std::string name = file_name(pick.path);
   if (!is_file(pick.path)) return fail(name + " was not found.");
-  const fs::path cache = *pick.project.cache_dir(pick.media);
+  const fs::path cache = pick.project.in_cache(pick.media);
   const auto before = read_meta(cache);
   if (!before) return fail(kNotAdded);
   job.progress(0, "Reading " + name + "...");
@@ -200,10 +200,10 @@ bool was_rewritten(const fs::path& cache, const fs::path& file) {
 // Gives a file that was written again new previews under its old id, so that nothing that uses it
 // changes. They are made apart: until they are whole, the old ones are shown.
 Result<Json> renew(const Tools& tools, const Pick& pick, const std::string& name, const Ctx& job) {
-  const fs::path cache = *pick.project.cache_dir(pick.media);
+  const fs::path cache = pick.project.in_cache(pick.media);
   const auto other = media_id(pick.path);
   if (!other) return fail(other.error());
-  const fs::path made = *pick.project.cache_dir(*other);
+  const fs::path made = pick.project.in_cache(*other);
   std::error_code error;
   const bool own = fs::exists(made, error);  // the new content was imported as a file of its own
   auto media = import_one(tools, pick.project, pick.path, name, job.report(), job.cancel);
@@ -238,7 +238,7 @@ Result<Json> renew(const Tools& tools, const Pick& pick, const std::string& name
 
 Result<Json> replace(const Tools& tools, const Pick& pick, const Ctx& job) {
   if (!is_file(pick.path)) return fail(file_name(pick.path) + " was not found.");
-  const fs::path cache = *pick.project.cache_dir(pick.media);
+  const fs::path cache = pick.project.in_cache(pick.media);
   const auto before = read_meta(cache);
   if (before && one_file(before->path, pick.path) && was_rewritten(cache, pick.path)) {
     return renew(tools, pick, before->name, job);

@@ -313,7 +313,7 @@ class Import {
       if (same.empty()) {
         same = lut::new_id(taken);
         if (auto made = p_.target.make(p_.target.luts_dir(), kLookNotCopied); !made) return made;
-        if (auto saved = write_atomic(*p_.target.lut_path(same), *text, kLookNotCopied); !saved) {
+        if (auto saved = write_atomic(p_.target.in_luts(same), *text, kLookNotCopied); !saved) {
           return saved;
         }
         const Json *name = member(*look, "name"), *size = member(*look, "size");

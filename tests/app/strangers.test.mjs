@@ -96,7 +96,7 @@ function project(id) {
     path.join(folder, 'project.json'),
     JSON.stringify({
       ...{ version: 1, id, name: id, canvas: { width: 64, height: 36, fps: 10 }, media: [record] },
-      clips: [{ id: 'c', media: 'x', in: 0, out: 1 }],
+      clips: [{ id: 'c', media: 'x', in: 0, out: 1, lut: { id: 'abc', strength: 1 } }],
       luts: [{ id: 'abc', name: 'Look', size: 2 }],
       references: [{ id: 'r-1', name: 'One' }],
     }),
@@ -115,6 +115,8 @@ const everyWish = (projectId) => {
     ['media.locate', { ...one, path: picture('holiday.png') }],
     ['captions.transcribe', one],
     ['project.snapshot', { projectId, at: [0] }],
+    ['media.lacking', { projectId, copies: [{ media: 'x', name: 'lut-abc-100' }] }],
+    ['media.prepare', { ...one, lut: { id: 'abc' } }],
     ['lut.remove', { projectId, id: 'abc' }],
     ['component.removeFiles', { projectId, key: 'k-one' }],
     ['reference.add', { projectId, paths: [picture('film.mp4')] }],

@@ -103,6 +103,17 @@ TEST(GivenFolder, OnlyFootageIsReadThroughLinks) {
     if (!read) fs::remove(given.folder / name);
   }
   EXPECT_TRUE(file(given.folder, "same/a.png"));
+
+  // A folder that is too deep for a path, which links still lead into.
+  const fs::path before = fs::current_path();
+  const std::string name(250, 'd');
+  fs::current_path(given.folder);
+  for (int i = 0; i < 20; ++i) {
+    fs::create_directory(name);
+    fs::current_path(name);
+  }
+  fs::current_path(before);
+  EXPECT_TRUE(way_out(given.folder));
   for (const char* other : {"real", "none.png", "../mine/film.mp4"}) {
     EXPECT_FALSE(file(given.folder, other)) << other;
   }
