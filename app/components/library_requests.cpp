@@ -8,9 +8,9 @@
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
-#include "ovr-core/random.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-media/make_file.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -143,7 +143,8 @@ Result<Json> component_save(App& app, const Json& args) {
   auto files = read_files(comp_dir(*project, folder_key(key, *made)), paths);
   if (!files) return fail(files.error());
   if (const auto refused = clean_svgs(app, *files)) return fail(refused->sentence);
-  const Unfinished saving{library / (".saving-" + random_hex(4))};
+  remove_leftovers(library);
+  const Unfinished saving{temporary_for(library / "saving")};
   auto written = write_files(saving.path, text_files(texts, name, rev), kNotSaved);
   if (written) written = write_files(saving.path, *files, kNotSaved);
   if (!written) return fail(written.error());
