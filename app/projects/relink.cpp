@@ -14,6 +14,7 @@
 #include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
 #include "ovr-core/result.h"
 #include "ovr-media/cache_files.h"
 
@@ -282,16 +283,21 @@ Result<Json> media_status(App& app, const Json& args) {
     recs = recs_of(member(*project, "media"));
   }
   Json missing = Json::array(), changed = Json::array();
+  std::string problem;
   for (const Rec& rec : recs) {
     const Json told = {{"id", rec.id}, {"name", rec.name}, {"path", rec.path}};
     const auto cache = dir->cache_dir(rec.id);
+    // A link where its previews should be: nothing of it can be shown until the person removes it.
+    if (!cache && safe_name(rec.id)) problem = cache.error();
     if (!is_file(rec.path)) {
       missing.push_back(told);
     } else if (cache && untouched_for(rec.path) >= kAtRest && was_rewritten(*cache, rec.path)) {
       changed.push_back(told);
     }
   }
-  return Json{{"missing", missing}, {"changed", changed}, {"checked", recs.size()}};
+  Json answer = {{"missing", missing}, {"changed", changed}, {"checked", recs.size()}};
+  if (!problem.empty()) answer["problem"] = problem;
+  return answer;
 }
 
 Result<Json> media_locate(App& app, const Json& args) {

@@ -1,9 +1,11 @@
 // Which of the project's files are gone from the disk.
 import { api } from '../api.js';
+import { toast } from '../ui/toast.js';
 
 let owner = '';
 let gone = new Map();
 let rewritten = [];
+let told = ''; // why nothing can be shown, as it was said of this project
 
 export const missingList = () => [...gone.values()];
 export const isMissing = (id) => gone.has(id);
@@ -34,6 +36,9 @@ export async function refreshMissing(S) {
     const answer = await api('media.status', { projectId: project, media });
     if (project !== owner) return missingList();
     rewritten = answer?.changed ?? [];
+    const problem = answer?.problem ?? '';
+    if (problem && problem !== told) toast(problem, { kind: 'err' });
+    told = problem;
     store(project, answer?.missing ?? []);
   } catch (error) {
     console.warn(error);
@@ -46,4 +51,5 @@ export function clearMissing() {
   owner = '';
   gone = new Map();
   rewritten = [];
+  told = '';
 }
