@@ -35,9 +35,15 @@ bool ends_before(std::string_view open, std::string_view tag) {
   if (open == "li" || open == "option" || open == "tr") return tag == open;
   if (open == "dt" || open == "dd") return is_in(tag, {"dt", "dd"});
   if (open == "td" || open == "th") return is_in(tag, {"td", "th"});
+  if (open == "head")
+    return !is_in(tag, {"base", "link", "meta", "title", "style", "script", "noscript", "noframes",
+                        "template"});
   return open == "p" &&
-         is_in(tag, {"p", "div", "ul", "ol", "table", "h1", "h2", "h3", "h4", "h5", "h6", "section",
-                     "header", "footer", "blockquote", "pre", "form", "hr"});
+         is_in(tag,
+               {"p",   "div",     "ul",      "ol",      "dl",         "table",      "h1",    "h2",
+                "h3",  "h4",      "h5",      "h6",      "section",    "article",    "aside", "main",
+                "nav", "header",  "footer",  "figure",  "figcaption", "blockquote", "pre",   "form",
+                "hr",  "address", "details", "summary", "fieldset",   "menu"});
 }
 
 bool is_letter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }

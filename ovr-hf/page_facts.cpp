@@ -77,6 +77,18 @@ bool PageFacts::has_text(std::size_t element) const {
   return first != text_at_.end() && *first < node.inner_end;
 }
 
+std::string PageFacts::first_words(std::size_t element) const {
+  constexpr std::size_t enough = 400;  // bytes
+  const html::Node& node = doc.nodes[element];
+  std::string text;
+  for (auto at = std::ranges::lower_bound(text_at_, node.open_end);
+       at != text_at_.end() && *at < node.inner_end && text.size() < enough; ++at) {
+    const std::size_t end = std::min(doc.src.find('<', *at + 1), node.inner_end);
+    text += std::string(doc.src.substr(*at, end - *at)) + " ";
+  }
+  return single_spaced(html::decode(text));
+}
+
 bool PageFacts::is_text_block(std::size_t element) const {
   return blocks_before_[doc.nodes[element].next] == blocks_before_[element + 1] &&
          has_text(element);

@@ -2,6 +2,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -31,6 +32,8 @@ class PageFacts {
   std::vector<Role> roles;
 
   bool has_text(std::size_t element) const;
+  std::string first_words(
+      std::size_t element) const;  // of its text, at least 60 characters if there are
   // Has text and holds nothing that stands by itself, like a picture or a paragraph.
   bool is_text_block(std::size_t element) const;
   std::size_t words_inside(std::size_t element) const;

@@ -115,7 +115,9 @@ class Reader {
       read_clip(item, true);
       read_times(item, element);
       const std::string* src = node.attr("src");
-      item.label = label_of(node).value_or(src && !src->empty() ? file_stem(*src) : *id);
+      const std::string words = shortened(facts_.first_words(element));
+      const std::string& name = words.empty() ? *id : words;
+      item.label = label_of(node).value_or(src && !src->empty() ? file_stem(*src) : name);
     } else {
       return;
     }

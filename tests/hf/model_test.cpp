@@ -76,6 +76,9 @@ TEST(Model, WhatAPageShows) {
        })
     EXPECT_EQ(items_of(in_root(c.inside)), c.want) << c.why;
 
+  EXPECT_EQ(items_of("<html><head><title>x</title><body><p id=a>Hi<section id=b>Ho</section>"),
+            "a text 'Hi' text 'Hi'\nb text 'Ho' text 'Ho'\n")
+      << "ends that nobody wrote";
   const auto items = model::build(in_root("<p style='translate:-50% 0'>a</p><p>b</p>")).items;
   using Keys = std::vector<std::string_view>;
   EXPECT_EQ(items[0].editable, (Keys{"text", "fontSize", "color", "weight", "italic", "uppercase",

@@ -75,6 +75,9 @@ test('the report of the check is read, not printed', () => {
       '  ⚠ t=1.5s overlap_text: a and b',
       'Motion',
       '  ◇ 0 errors, 0 warnings',
+      'Contrast',
+      '  ✗ #a "First" 1.26:1 (need 3:1, t=0.25, 1.25s)',
+      '    Try rgb(109,109,133); source index.html',
     ].join('\n'),
   });
   const issue = (kind, text, time, fix = '') => ({ kind, text, fix, time });
@@ -83,8 +86,19 @@ test('the report of the check is read, not printed', () => {
     { title: 'Scripts and files', issues: [issue('error', 'nothing is not defined', null)] },
     { title: 'Layout', issues: [issue('warning', 'Hello leaves its box', 0.278)] },
     { title: 'Timing and layout', issues: [issue('warning', 'a and b', 1.5)] },
+    {
+      title: 'Colour and contrast',
+      issues: [
+        issue(
+          'error',
+          '“First” is hard to read: its contrast is 1.26, and should be 3 or more.',
+          0.25,
+          'Use the colour #6D6D85.',
+        ),
+      ],
+    },
   ]);
-  assert.deepEqual([report.errors, report.warnings, report.passed], [2, 2, false]);
+  assert.deepEqual([report.errors, report.warnings, report.passed], [3, 2, false]);
   assert.equal(readCheck({ stdout: '◇  Check passed\n' }).passed, true);
 });
 

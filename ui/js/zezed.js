@@ -26,6 +26,7 @@ const SETTING = 'zezed'; // the name of its panel sizes
 const LONGEST = 4000; // ms that a closing window waits for the last change
 
 const listWidth = () => Math.round(clamp(innerWidth * 0.22, 280, 340));
+const timelineHeight = () => Math.round(clamp(innerHeight * 0.34, 220, 306));
 const panesFor = (canvas) => {
   const group = (id, more) => ({ group: id, tabs: [id], ...more });
   const top = [
@@ -34,7 +35,7 @@ const panesFor = (canvas) => {
   ];
   const left = [
     { split: 'row', resizable: true, min: 250, children: top },
-    { panel: 'timeline', save: 'tl', size: 306, min: 220 },
+    { panel: 'timeline', save: 'tl', size: timelineHeight(), min: 220 },
   ];
   const player = playerWidth(innerWidth, isWide(canvas));
   return {
@@ -143,13 +144,17 @@ export async function mountZezed(root, id, { goHome }) {
   const changes = createChanges(comp, fields, (open) => bar.changesOpen(open));
 
   /** The window got another size, or the video became wide or upright. */
-  const room = () => JSON.stringify([innerWidth, isWide(comp.canvas)]);
+  const room = () => JSON.stringify([innerWidth, innerHeight, isWide(comp.canvas)]);
   let fitted = room();
   function fitPanels() {
     if (room() === fitted) return;
     fitted = room();
     const own = readSizes(SETTING, comp.canvas);
-    const usual = { left: listWidth(), pv: playerWidth(innerWidth, isWide(comp.canvas)) };
+    const usual = {
+      left: listWidth(),
+      tl: timelineHeight(),
+      pv: playerWidth(innerWidth, isWide(comp.canvas)),
+    };
     for (const [key, size] of Object.entries(usual)) layout.setSize(key, own[key] ?? size);
   }
   window.addEventListener('resize', fitPanels);

@@ -18,13 +18,31 @@ const TIMES = /\bt=(\d+(?:\.\d+)?)(?:\s*,\s*\d+(?:\.\d+)?)*\s*s\b/;
 const FIRST_TIMES = new RegExp(
   `^${TIMES.source.slice(2)}\\s*(?:[a-z]+(?:_[a-z]+)*(?=[\\s:]))?:?\\s*`,
 );
+const CONTRAST = new RegExp(
+  String.raw`^\S+ "(.*)" ([\d.]+):1 \(need ([\d.]+):1(?:, ${TIMES.source.slice(2)})?\)$`,
+);
 const CODE = /^[a-z]+(?:_[a-z]+)*:\s*/;
 const TAG = /<([a-z][\w-]*)[^<>]*?\bid=["']([^"'<>]*)["'][^<>]*>/gi;
 
 const plain = (text) => text.replace(TAG, '$1 “$2”').replace(/\s+/g, ' ').trim();
 
+const hex = (rgb) =>
+  `#${rgb.map((v) => Number(v).toString(16).padStart(2, '0')).join('')}`.toUpperCase();
+
+/** What may be done about an issue, from one of the lines below it. */
+function fixOf(line) {
+  const [, fix] = /^\s+Fix:\s*(.+)$/.exec(line) ?? [];
+  const [, ...rgb] = /^\s+Try rgb\((\d+), *(\d+), *(\d+)\)/.exec(line) ?? [];
+  return rgb.length ? `Use the colour ${hex(rgb)}.` : fix && plain(fix);
+}
+
 function issueOf(kind, words) {
   const issue = { kind, text: words, fix: '', time: null };
+  const [low, name, ratio, least, at] = CONTRAST.exec(words) ?? [];
+  if (low) {
+    const text = `“${name}” is hard to read: its contrast is ${ratio}, and should be ${least} or more.`;
+    return { ...issue, text, time: at === undefined ? null : Number(at) };
+  }
   const [all, first] = FIRST_TIMES.exec(words) ?? [];
   if (all) {
     issue.time = Number(first);
@@ -36,7 +54,7 @@ function issueOf(kind, words) {
 
 /**
  * {sections: [{title, issues: [{kind: "error", "warning" or "note", text, fix, time}]}], errors,
- * warnings, passed, code} of {stdout, stderr, code}. All texts are plain.
+ * warnings, notes, passed, code} of {stdout, stderr, code}. All texts are plain.
  */
 export function readCheck({ stdout = '', code = 0, web = [] }) {
   const text = stdout.replace(COLOURS, '');
@@ -54,9 +72,9 @@ export function readCheck({ stdout = '', code = 0, web = [] }) {
       issue = issueOf(KINDS[mark], words);
       sections.at(-1).issues.push(issue);
     } else if (/^ {4}/.test(line) && issue) {
-      const [, fix] = /^\s+Fix:\s*(.+)$/.exec(line) ?? [];
+      const fix = fixOf(line);
       const [, time] = TIMES.exec(line) ?? [];
-      if (fix) issue.fix = plain(fix);
+      if (fix) issue.fix = fix;
       else if (time && issue.time === null) issue.time = Number(time);
     }
   }
@@ -78,6 +96,7 @@ export function readCheck({ stdout = '', code = 0, web = [] }) {
     sections: found,
     errors,
     warnings: count('warning'),
+    notes: count('note'),
     passed: /check passed/i.test(text) && errors === 0,
     code,
   };

@@ -53,7 +53,11 @@ function showReport(result, seek) {
     dialog.close();
     seek(t);
   };
-  const more = report.warnings ? count(report.warnings, 'suggestion') : 'Nothing else was found.';
+  const others = [
+    report.warnings && count(report.warnings, 'suggestion'),
+    report.notes && count(report.notes, 'note'),
+  ].filter(Boolean);
+  const more = others.join(', ') || 'Nothing else was found.';
   body.append(textEl('h3', headline(report)), textEl('p', more, 'muted'));
   for (const { title, issues } of report.sections) {
     const list = el('<ul></ul>');

@@ -44,8 +44,7 @@ const BY_COMBO = new Map(
 export function listenToCompKeys(comp, run) {
   // What has the focus may need the key itself.
   const taken = (target, combo) => {
-    if (combo === 'space')
-      return !!target.closest?.('button, [role="tab"], [role="option"], select');
+    if (combo === 'space') return !!target.closest?.('button, [role="tab"], select');
     if (!combo.includes('arrow')) return false;
     if (target.closest?.('input[type="range"], select, textarea')) return true;
     // There the arrow keys move what is picked.

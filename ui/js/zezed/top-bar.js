@@ -36,15 +36,17 @@ export function createZezedBar(comp, host, run) {
     document.title = `${comp.name} – Ovrel`;
   }
   function paintSave() {
-    const state = comp.stale ? 'error' : comp.busy ? 'saving' : 'saved';
+    const state = comp.stale || comp.gone ? 'error' : comp.busy ? 'saving' : 'saved';
     const save = $('.bar-save', bar);
     save.className = `bar-save ${state}`;
-    putText(save, { error: 'Out of date', saving: 'Saving…', saved: 'Saved' }[state]);
+    const error = comp.gone ? 'Folder not found' : 'Out of date';
+    putText(save, { error, saving: 'Saving…', saved: 'Saved' }[state]);
   }
   const ends = [
     comp.on('items', ({ reload }) => reload && paint()),
     comp.on('busy', paintSave),
     comp.on('stale', paintSave),
+    comp.on('gone', paintSave),
   ];
   paint();
   paintSave();

@@ -16,6 +16,7 @@ export function watchComposition(comp, { pause }) {
     const [entry] = await api('hf.list', { id: comp.id });
     if (entry?.missing && !missing) toast(GONE, { timeout: 6000 });
     missing = !!entry?.missing;
+    comp.setGone(missing);
     const isNew = (now) => now.version !== comp.version || now.files !== comp.files;
     if (!entry?.version || !isNew(entry) || !idle()) return;
     const { version } = comp;

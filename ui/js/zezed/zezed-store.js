@@ -40,7 +40,8 @@ const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]
  *
  * Events: `select` (id), `seek` (s: the player is asked to go there), `time` (s), `play` (on),
  * `items` ({ids, local} shown, {ids, saved} written, {reload} read anew), `dirty` ({quiet}: the file
- * changed), `busy` (on), `stale` (on), `error` (the error), `preview` (state of the prepared copies),
+ * changed), `busy` (on), `stale` (on), `gone` (on: its folder),
+ * `error` (the error), `preview` (state of the prepared copies),
  * `picked` (id: a block of the timeline was pressed), `view` (guides changed), `length` (the video is longer or shorter than before), `page` (the player shows a
  * page that was just loaded).
  */
@@ -50,6 +51,7 @@ export class Comp extends Emitter {
   time = 0;
   playing = false;
   stale = false;
+  gone = false;
   rev = 0;
   #file = []; // the items as the file has them
   #line = new EditLine((change) => this.#write(change));
@@ -83,6 +85,13 @@ export class Comp extends Emitter {
     this.#file = data.items ?? [];
     this.#took(data);
     this.#show();
+  }
+
+  /** Its folder is not there now. */
+  setGone(on) {
+    if (on === this.gone) return;
+    this.gone = on;
+    this.emit('gone', on);
   }
 
   /** How far things may go in time. */
