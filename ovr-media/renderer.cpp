@@ -174,7 +174,7 @@ Result<bool> run_renderer(const RendererRun& job, const Report& report, const Ca
     if (report) report(reached, sentence);
   };
   int pieces = 0;
-  bool complete = true;
+  bool complete = true, hurried = false;
   const auto output = run(job.command, cancel, [&](Stream, std::string_view line) {
     if (const auto progress = parse_hf_progress(line)) {
       show(progress->pct / 100, job.words ? job.words(*progress) : sentence_of(*progress));
@@ -189,9 +189,20 @@ Result<bool> run_renderer(const RendererRun& job, const Report& report, const Ca
     }
     // It goes on without a file that it may not read: the film would be black there.
     if (line.find("left out of the render") != std::string_view::npos) complete = false;
+    // Its own time limit for reading a file is short for a busy machine.
+    if (line.find("ffprobe deadline") != std::string_view::npos ||
+        line.find("Video inspection timed out") != std::string_view::npos) {
+      hurried = true;
+    }
     last.add(line);
   });
   if (!output) return fail(output.error());
+  if (output->code != 0 && hurried && job.again) {
+    log("render: reading a file took the renderer too long, trying once more");
+    RendererRun second = job;
+    second.again = false;
+    return run_renderer(second, report, cancel, last);
+  }
   return output->code == 0 && complete;
 }
 

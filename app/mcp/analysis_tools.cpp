@@ -74,9 +74,13 @@ Result<ToolOut> autocut(const Call& call) {
   if (!plan) return fail(plan.error());
   const bool applied = is_true(*plan, "applied");
   (*plan)["applied"] = applied;
-  std::string text = fill_in("Keeps {} s, removes {} s in {} cut(s){}.",
-                             tenths(*plan, "keptSeconds"), tenths(*plan, "removedSeconds"),
-                             value(*plan, "cuts"), applied ? "; the clips were updated" : "");
+  if (value(*plan, "cuts") == 0) {
+    return ToolOut{"No pauses of this length were found, so nothing is cut.", std::move(*plan)};
+  }
+  std::string text =
+      fill_in("Keeps {} s, removes {} s in {} cut{}{}.", tenths(*plan, "keptSeconds"),
+              tenths(*plan, "removedSeconds"), value(*plan, "cuts"),
+              value(*plan, "cuts") == 1 ? "" : "s", applied ? "; the clips were updated" : "");
   return ToolOut{std::move(text), std::move(*plan)};
 }
 

@@ -144,7 +144,7 @@ for (const [why, tool, args, answers, asked, text] of [
       ['project.open', { id: 'p-1' }],
       ['autocut.run', { ...p, mediaId: 'm1', words: [words[0]], options: {} }],
     ],
-    'Keeps 12.3 s, removes 4.0 s in 3 cut(s).',
+    'Keeps 12.3 s, removes 4.0 s in 3 cuts.',
   ],
   [
     'times on bars',

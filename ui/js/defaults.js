@@ -21,11 +21,22 @@ export const SHAPES = [
   shape('4k-v', '4K tall 9:16', 2160, 3840),
 ];
 export const FPS = [24, 25, 30, 50, 60];
+export const CAPTION_LANGUAGES = [
+  ['id', 'Indonesian'],
+  ['en', 'English'],
+  ['auto', 'Detect automatically'],
+];
+
+/** The language of the desktop when captions know it. */
+function desktopLanguage() {
+  const [language] = (globalThis.navigator?.language ?? '').toLowerCase().split('-');
+  return CAPTION_LANGUAGES.some(([id]) => id === language) ? language : 'auto';
+}
 
 export const BASE = {
   shape: '9:16',
   fps: 30,
-  lang: 'id',
+  lang: desktopLanguage(),
   style: 'bold-pop',
   lead: 7, // frames
   size: 100, // percent
@@ -45,7 +56,7 @@ export function applyDefaults(p) {
   p.canvas = { ...p.canvas, width, height, fps };
   p.captions = { ...M.captionDefaults(), ...p.captions };
   if (M.CAPTION_STYLES.some(({ id }) => id === d.style)) p.captions.style = d.style;
-  if (['id', 'en', 'auto'].includes(d.lang)) p.captions.language = d.lang;
+  if (CAPTION_LANGUAGES.some(([id]) => id === d.lang)) p.captions.language = d.lang;
   p.captions.lead = clamp((Number(d.lead) || 0) / fps, 0, 1);
   p.captions.size = clamp((Number(d.size) || 100) / 100, 0.5, 2);
   p.safeArea = d.safeArea === 'reels' ? 'reels' : null;

@@ -41,6 +41,7 @@ const MB = 1024 * 1024;
 
 export function bytes(n) {
   if (!n) return '0 MB';
+  if (n < MB / 10) return `${Math.max(1, Math.round(n / 1024))} KB`;
   const mb = n / MB;
   if (mb >= 1024) return `${(mb / 1024).toFixed(1)} GB`;
   return `${mb >= 100 ? Math.round(mb) : mb.toFixed(1)} MB`;

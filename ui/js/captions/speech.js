@@ -1,11 +1,8 @@
 // Which videos can be listened to for captions, and in which language.
+import { CAPTION_LANGUAGES, getDefaults } from '../defaults.js';
 import { isMissing } from '../engine.js';
 
-export const LANGS = [
-  { id: 'id', label: 'Indonesian' },
-  { id: 'en', label: 'English' },
-  { id: 'auto', label: 'Detect automatically' },
-];
+export const LANGS = CAPTION_LANGUAGES.map(([id, label]) => ({ id, label }));
 
 let language = '';
 
@@ -37,7 +34,7 @@ export function canTranscribe(status) {
 export function defaultLang(S) {
   const own = S.root.captions;
   const known = own?.words?.length && LANGS.some(({ id }) => id === own.language);
-  return language || (known ? own.language : 'id');
+  return language || (known ? own.language : getDefaults().lang);
 }
 
 /** Remembers the language for as long as the page lives. */

@@ -153,7 +153,7 @@ export function createActions(S, ctx) {
           return null;
         }
         if (!(await keepWords(mediaId, words, language))) return null;
-        toast(`Captions are ready: ${words.length} words.`, { kind: 'ok' });
+        toast(`Captions are ready: ${count(words.length, 'word')}.`, { kind: 'ok' });
         return words;
       } finally {
         expectCaptions(null);

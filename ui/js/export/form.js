@@ -1,7 +1,7 @@
 // The form of the export dialog: draws the choices and tells what was chosen.
 import { ic } from '../../icons/icons.js';
 import { $, el } from '../dom.js';
-import { clock, prettyPath, secs } from '../format.js';
+import { clock, count, prettyPath, secs } from '../format.js';
 import { lengthFor } from '../render-range.js';
 import { sizeText } from '../sequences.js';
 import { paintThumbs } from '../thumbs.js';
@@ -94,7 +94,7 @@ function nameField(state, on, typed) {
 
 function summary(facts, length) {
   const list = el('<dl class="ex-facts"></dl>');
-  const captions = facts.captions ? `${facts.captions} lines` : 'None';
+  const captions = facts.captions ? count(facts.captions, 'line') : 'None';
   for (const [name, value] of [
     ['Length', lengthText(length)],
     ['Frame', frameText(facts.canvas)],

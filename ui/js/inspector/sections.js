@@ -278,7 +278,8 @@ export function isHeard(env) {
 export function soundRows(env, body) {
   const item = firstItem(env);
   env.watch(() => [isHeard(env), !!firstItem(env)?.detached]);
-  if (!isHeard(env)) note(body, 'This video has no sound.');
+  if (mediaOf(env)?.kind === 'image') note(body, 'Pictures have no sound.');
+  else if (!isHeard(env)) note(body, 'This video has no sound.');
   else if (item.detached) note(body, 'Its sound is an item of its own on the timeline.');
   else {
     volume(env, body);

@@ -1,13 +1,23 @@
 // What the Motion screens show and in which words, and how long the flags are that mark Motion on the
 // timeline. No page needed.
 import { MOTION_TYPES } from '../../stage/model/catalog.js';
+import { layersOf, mainTrack, trackLabel } from '../../stage/model/layers.js';
 import { roundTo } from '../../stage/model/numbers.js';
 import { DUR_MAX, DUR_MIN, presetDefaults } from '../../stage/motion.js';
 
 export const ALL = 'All';
 export const FAVOURITES = 'Favourites';
 export const SIDE_WORD = { in: 'In', out: 'Out', loop: 'Loop' };
-export const NO_SELECTION_HINT = 'Select text, a shape or a clip first.';
+const NO_SELECTION_HINT = 'Select text, a shape or a clip first.';
+
+/** Why nothing that is picked can have motion. */
+export function noTargetHint(project, refs) {
+  if (!refs.some(({ type }) => type === 'clip')) return NO_SELECTION_HINT;
+  const main = trackLabel(mainTrack(project, 'video'));
+  const other = layersOf(project).findLast(({ kind, main: own }) => kind === 'video' && !own);
+  const to = other ? trackLabel(other) : 'a new video layer';
+  return `Clips on ${main} have transitions. Move this one to ${to} to give it motion.`;
+}
 export const TEXT_ONLY_HINT = 'Text animations work on text only.';
 export const DIFFERENT = 'Different in each';
 const MAIN_CLIP =
@@ -84,8 +94,10 @@ export function appliedMessage(label, side, n, skipped = 0) {
 }
 export const clearedMessage = (side, n) =>
   side === 'all' ? `Took all motion off ${items(n)}.` : `Took the ${side} motion off ${items(n)}.`;
+const HOW = { in: 'they come in', out: 'they leave', loop: 'they keep moving' };
+const HOW_ONE = { in: 'it comes in', out: 'it leaves', loop: 'it keeps moving' };
 export const targetLine = (n, side) =>
-  n ? `${items(n)} selected. A click sets the ${side} motion.` : NO_SELECTION_HINT;
+  `${items(n)} selected. A click sets how ${n === 1 ? HOW_ONE[side] : HOW[side]}.`;
 
 /** What stands for the presets of one side of several items. */
 export function presetButtonText(ids, presets) {

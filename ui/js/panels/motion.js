@@ -16,7 +16,7 @@ import {
 } from '../motion/motion-api.js';
 import { browserState, createMotionBrowser } from '../motion/motion-browser.js';
 import {
-  NO_SELECTION_HINT,
+  noTargetHint,
   motionFromPreset,
   targetLine,
   targetsFor,
@@ -52,7 +52,7 @@ export function motionPanel(S, ctx) {
     const refs = S.selection;
     if (chooses()) remember(preset, side, dir);
     else if (!refs.length) {
-      if (performance.now() - hinted > HINT_EVERY) toast(NO_SELECTION_HINT);
+      if (performance.now() - hinted > HINT_EVERY) toast(noTargetHint(S.project, []));
       else return;
       hinted = performance.now();
     } else if (!preset) takeSide(S, carrierRefs(S), side);
@@ -72,7 +72,11 @@ export function motionPanel(S, ctx) {
       const ids = new Set(carrierRefs(S).map((ref) => motionAt(S, ref)[side]?.id ?? null));
       return ids.size === 1 ? { id: [...ids][0] } : {};
     },
-    hint: () => (chooses() ? FOR_NEXT : targetLine(carrierRefs(S).length, state.side)),
+    hint() {
+      if (chooses()) return FOR_NEXT;
+      const { length } = carrierRefs(S);
+      return length ? targetLine(length, state.side) : noTargetHint(S.project, S.selection);
+    },
     onPick: pick,
     onAdd: (preset, side, dir) => addTitleWithMotion(S, ctx, preset, side, dir),
     onDouble(preset, side, dir) {

@@ -1,6 +1,6 @@
 // "General" and "Captions": what new projects start with.
 import { api } from '../api.js';
-import { FPS, SHAPES, getDefaults, setDefault } from '../defaults.js';
+import { CAPTION_LANGUAGES, FPS, SHAPES, getDefaults, setDefault } from '../defaults.js';
 import { getStatus } from '../engine.js';
 import { prettyPath } from '../format.js';
 import { getSetting, loadSettings, setSetting } from '../settings.js';
@@ -77,15 +77,7 @@ export async function captionsPage(page, here) {
   row(
     page,
     { label: 'Language', hint: 'The language of your voice.' },
-    select(
-      [
-        ['id', 'Indonesian'],
-        ['en', 'English'],
-        ['auto', 'Detect automatically'],
-      ],
-      d.lang,
-      (id) => setDefault('lang', id),
-    ),
+    select(CAPTION_LANGUAGES, d.lang, (id) => setDefault('lang', id)),
   );
   row(
     page,
