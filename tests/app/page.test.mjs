@@ -47,6 +47,9 @@ test('a dropped video becomes a project with its shape and its first clip', asyn
     (paths) => window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths } })),
     [file],
   );
+  // The editor is there at once; the video follows when it is ready to be played.
+  await page.waitForFunction(() => window.__S?.root.clips.length);
+  await page.evaluate(() => window.__S.flush());
   const { project } = await projectAt(page);
   assert.equal(project.name, 'Holiday.clip');
   assert.deepEqual(project.canvas, { width: 1920, height: 1080, fps: 25 });

@@ -29,6 +29,7 @@ import {
 } from './editor/workspaces.js';
 import { effectRows } from './effects/fx-menu.js';
 import { getStatus, setupMissing } from './engine.js';
+import { takeFirstFiles } from './home/new-project.js';
 import { openExport } from './export.js';
 import { addTextHere } from './items/text-here.js';
 import { curveRows } from './keyframes/key-curve.js';
@@ -203,6 +204,17 @@ export async function mountEditor(root, projectId, { goHome }) {
     setMenuState(id);
   }
 
+  /** A new project begins with files; without them it is not kept. */
+  async function importFirst() {
+    const from = takeFirstFiles(S.id);
+    if (!from) return;
+    const { importPaths, importUrl } = ctx.actions;
+    const media = await (from.paths ? importPaths(from.paths) : importUrl(from.url));
+    if (media?.length || S.root.media.length || S.lastUndoLabel || S.closed) return;
+    await api('project.delete', { id: S.id }).catch(() => {});
+    goHome();
+  }
+
   // --- What comes from outside -------------------------------------------------------------------------
 
   const watch = watchFile(S);
@@ -244,6 +256,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   mountWorkspace(start);
   setMenuState(start);
   window.__S = S; // from here on nothing is lost when the page goes away
+  importFirst();
 
   return {
     session: S,

@@ -5,7 +5,7 @@ import { logoTile } from './brand.js';
 import { $, $$, cutText, debounce, el, esc } from './dom.js';
 import { canLink, downloadable, getStatus, missingLabel, setupMissing } from './engine.js';
 import { baseName, stripExt } from './format.js';
-import { chooseEmptyProject, makeEmptyProject, makeProjectFrom } from './home/new-project.js';
+import { chooseEmptyProject, makeEmptyProject, makeProjectFor } from './home/new-project.js';
 import { compCardHtml, paintProjectThumbs, projectCardHtml } from './home/proj-cards.js';
 import { confirmDialog, openDialog, openMenu, promptDialog, toast } from './ui.js';
 import { bringsFiles } from './in-window.js';
@@ -194,15 +194,15 @@ export async function mountHome(root, { openProject, openComposition }) {
 
   // --- New projects ----------------------------------------------------------------------------------
 
-  async function createAndImport(name, method, args, title) {
+  async function createFor(name, from) {
     if (busy) return;
     busy = true;
     drawStart();
     try {
-      const id = await makeProjectFrom(name, method, args, title);
+      const id = await makeProjectFor(name, from);
       if (!destroyed) openProject(id);
     } catch (error) {
-      oops(error, 'Could not import that file.');
+      oops(error, 'Could not make the project.');
       await reload();
     } finally {
       busy = false;
@@ -211,12 +211,7 @@ export async function mountHome(root, { openProject, openComposition }) {
   }
 
   const importFiles = (paths) =>
-    createAndImport(
-      cutText(stripExt(baseName(paths[0])), 120) || 'Untitled',
-      'media.import',
-      { paths, folders: true },
-      'Importing…',
-    );
+    createFor(cutText(stripExt(baseName(paths[0])), 120) || 'Untitled', { paths });
 
   async function chooseFile() {
     const { paths } = await api('app.pickFiles', { kind: 'media', multiple: false });
@@ -249,7 +244,7 @@ export async function mountHome(root, { openProject, openComposition }) {
     }).done;
     if (!answer) return;
     const url = link().replace(/^[^:]+/, (scheme) => scheme.toLowerCase());
-    await createAndImport('Video from link', 'media.importUrl', { url }, 'Downloading…');
+    await createFor('Video from link', { url });
   }
 
   async function newEmpty() {

@@ -2,7 +2,6 @@
 import { api } from '../api.js';
 import { applyDefaults, getDefaults } from '../defaults.js';
 import { $, $$, el, esc } from '../dom.js';
-import { runJob } from '../jobs.js';
 import { loadSettings } from '../settings.js';
 import { openDialog } from '../ui.js';
 import {
@@ -26,37 +25,17 @@ async function fill(id, change) {
   if (S.unsaved) throw new Error(S.saveError);
 }
 
-/** Makes a project from what an import job brings; answers its id. A failure leaves no project behind. */
-export async function makeProjectFrom(name, method, args, title) {
-  const { id } = await api('project.create', { name });
-  try {
-    const { media, placement } =
-      (await runJob(method, { projectId: id, ...args }, { title })) ?? {};
-    if (!media?.length) throw new Error('Nothing was imported.');
-    const { addImportedMedia } = await import('../ops.js');
-    await fill(id, (S) => {
-      S.edit('Defaults', applyDefaults, { history: false });
-      addImportedMedia(S, media, { placement });
-    });
-    return id;
-  } catch (error) {
-    await api('project.delete', { id }).catch(() => {});
-    throw error;
-  }
-}
-
-/** Makes a project without files from {name, shape}; answers its id. */
-export async function makeEmptyProject({ name, shape }) {
+/** Makes a project that starts as the person's new ones do; a failure leaves none behind. */
+async function make(name, change) {
   await loadSettings();
-  const spec = emptyProjectSpec(name, shape, getDefaults().fps);
-  const { id } = await api('project.create', { name: spec.name });
+  const { id } = await api('project.create', { name });
   try {
     await fill(id, (S) =>
       S.edit(
         'Defaults',
         (p) => {
           applyDefaults(p);
-          applyEmptySpec(p, spec);
+          change?.(p);
         },
         { history: false },
       ),
@@ -66,6 +45,29 @@ export async function makeEmptyProject({ name, shape }) {
     await api('project.delete', { id }).catch(() => {});
     throw error;
   }
+}
+
+const firstFiles = new Map(); // project id → {paths} or {url} that its editor imports first
+
+/** Makes a project for files or a link; answers its id. They are imported once it is open. */
+export async function makeProjectFor(name, from) {
+  const id = await make(name);
+  firstFiles.set(id, from);
+  return id;
+}
+
+/** What the editor of a new project is to import, once. */
+export function takeFirstFiles(id) {
+  const from = firstFiles.get(id) ?? null;
+  firstFiles.delete(id);
+  return from;
+}
+
+/** Makes a project without files from {name, shape}; answers its id. */
+export async function makeEmptyProject({ name, shape }) {
+  await loadSettings();
+  const spec = emptyProjectSpec(name, shape, getDefaults().fps);
+  return make(spec.name, (p) => applyEmptySpec(p, spec));
 }
 
 const shapeHtml = ({ id, label, size, width, height }) => {
