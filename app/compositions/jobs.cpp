@@ -273,7 +273,17 @@ Result<Json> hf_render(App& app, const Json& args) {
       "render", s(args, "id"),
       [tools, composed, target, options = *options](const Ctx& job) -> Result<Json> {
         job.progress(0.02, "Preparing the video…");
-        return render::make_film(tools, composed, target, options, 0.03, job.report(), job.cancel);
+        const auto saved =
+            render::make_film(tools, composed, target, options, 0.03, job.report(), job.cancel);
+        if (!saved) return fail(saved.error());
+        Json answer = *saved;
+        // A page that does not say how long it is ends where its script ends.
+        if (saved->duration > 0 && saved->duration < composed.duration - 0.1) {
+          answer["note"] = "It ends at " + model::fmt_num(1, saved->duration) +
+                           " s, where the animation of its page ends. The timeline has " +
+                           model::fmt_num(1, composed.duration) + " s.";
+        }
+        return answer;
       });
 }
 

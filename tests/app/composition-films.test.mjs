@@ -92,6 +92,16 @@ test('a film that can not be made names the file that is to blame', async () => 
   }
 });
 
+test('a film that is shorter than its timeline says so', async () => {
+  const file = path.join(comp, 'index.html');
+  const whole = readFileSync(file, 'utf8');
+  const box = 'data-start="0.5" data-duration="1.5"';
+  writeFileSync(file, whole.replace(' data-duration="1"', '').replace(/data-start="0.5" \S+/, box));
+  const { note } = await done('hf.render', { options: { quality: 'draft' } });
+  writeFileSync(file, whole);
+  assert.match(note, /^It ends at 1 s, .* The timeline has 2 s\.$/);
+});
+
 test('a see-through film keeps its background open, and every other film its place', async () => {
   const others = ['Warm v1.mov', 'Warm v1.3.mov'].map((name) => path.join(folder, name));
   for (const other of others) writeFileSync(other, 'mine');
