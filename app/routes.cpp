@@ -14,6 +14,7 @@
 #include "app/assistants/requests.h"
 #include "app/assistants/show.h"
 #include "app/components/requests.h"
+#include "app/compositions/film_fonts.h"
 #include "app/compositions/jobs.h"
 #include "app/compositions/preview.h"
 #include "app/compositions/preview_copies.h"
@@ -126,6 +127,7 @@ constexpr RouteRow kRoutes[] = {
     {"hf.run", hf_run, Access::Run},
     {"hf.snapshot", hf_snapshot, Access::Read},
     {"hf.render", hf_render, Access::Render},
+    {"hf.fonts", preview::hf_fonts, Access::Read},
     {"hf.previewStatus", preview::preview_status, Access::Read},
 
     {"agent.invoke", agent_invoke},

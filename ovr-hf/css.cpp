@@ -151,7 +151,12 @@ std::string_view first_family(std::string_view value) {
 std::vector<SheetDecl> sheet_decls(std::string_view sheet) {
   const std::string text = without_comments(sheet);
   std::vector<SheetDecl> decls;
-  std::vector<bool> fonts;  // the open rules, and which of them describe a font
+  struct Rule {
+    std::size_t number = 0;
+    bool font = false;
+  };
+  std::vector<Rule> open;
+  std::size_t rules = 0;
   std::size_t start = 0, depth = 0;
   outside_strings(text, [&](std::size_t at, char c) {
     if (c == '(') ++depth;
@@ -159,12 +164,12 @@ std::vector<SheetDecl> sheet_decls(std::string_view sheet) {
     if (depth > 0 || (c != '{' && c != '}' && c != ';')) return true;
     if (c == '{') {
       const auto rule = trim_text(std::string_view(text).substr(start, at - start));
-      fonts.push_back(lower_ascii(rule) == "@font-face");
-    } else if (auto decl = declaration(text, start, at); decl && !fonts.empty()) {
+      open.push_back({++rules, lower_ascii(rule) == "@font-face"});
+    } else if (auto decl = declaration(text, start, at); decl && !open.empty()) {
       decl->value = sheet.substr(decl->value_start, decl->value.size());
-      decls.push_back({std::move(*decl), fonts.back()});
+      decls.push_back({open.back().number, std::move(*decl), open.back().font});
     }
-    if (c == '}' && !fonts.empty()) fonts.pop_back();
+    if (c == '}' && !open.empty()) open.pop_back();
     start = at + 1;
     return true;
   });
@@ -174,7 +179,7 @@ std::vector<SheetDecl> sheet_decls(std::string_view sheet) {
 std::vector<std::string> font_faces(std::string_view sheet) {
   std::vector<std::string> families;
   std::unordered_set<std::string> known;
-  for (const auto& [decl, in_font] : sheet_decls(sheet)) {
+  for (const auto& [rule, decl, in_font] : sheet_decls(sheet)) {
     if (!in_font || decl.name != "font-family") continue;
     const std::string family(unquote(decl.value));
     if (!family.empty() && known.insert(lower_ascii(family)).second) families.push_back(family);

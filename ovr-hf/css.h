@@ -33,6 +33,7 @@ std::string_view first_family(std::string_view value);
 
 // The declarations of all rules of a style sheet, at the places where they stand in it.
 struct SheetDecl {
+  std::size_t rule = 0;  // the same for all declarations of a rule
   Decl decl;             // its value is a part of the sheet
   bool in_font = false;  // it describes a font that the sheet loads
 };

@@ -3,14 +3,19 @@
 #include <algorithm>
 #include <set>
 
+#include "app/compositions/folder.h"
+#include "app/compositions/see_through.h"
 #include "ovr-core/files.h"
 #include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-core/png.h"
 #include "ovr-core/text.h"
 #include "ovr-core/turns.h"
 #include "ovr-hf/css.h"
 #include "ovr-hf/model.h"
+#include "ovr-hf/session.h"
 #include "ovr-media/engine.h"
 #include "ovr-media/run_stage.h"
 
@@ -97,7 +102,7 @@ class Names {
   }
 
   void sheet(std::string_view text) {
-    for (const auto& [decl, in_font] : css::sheet_decls(text)) {
+    for (const auto& [rule, decl, in_font] : css::sheet_decls(text)) {
       if (!in_font) declaration(decl);
       if (in_font && decl.name == "font-family") loads(decl.value);
     }
@@ -137,7 +142,49 @@ std::string loaded(const App& app, const std::string& asked) {
   return sheet;
 }
 
+constexpr std::uintmax_t kLargestFont = 4 * 1024 * 1024;
+
+// The address of a font that needs no other page: the file itself. Empty for one from elsewhere.
+std::string whole_source(std::string_view value, const fs::path& folder) {
+  const auto open = value.find("url(");
+  const auto close = open == std::string_view::npos ? open : value.find(')', open);
+  if (close == std::string_view::npos) return "";
+  const auto address = css::unquote(value.substr(open + 4, close - open - 4));
+  if (address.starts_with("data:font/")) return std::string(address);
+  const auto path = resolve("", address);
+  const auto file = path ? given::file(folder, *path) : std::nullopt;
+  const auto bytes = file ? read_file(*file, kLargestFont).text : std::nullopt;
+  return bytes ? "data:font/" + extension_of(*file) + ";base64," + base64(*bytes) : "";
+}
+
+// The fonts that a style sheet loads, each by itself: {"font-family", "src", …}.
+void add_faces(std::string_view sheet, const fs::path& folder, Json& faces) {
+  std::size_t last = 0;
+  for (const auto& [rule, decl, in_font] : css::sheet_decls(sheet)) {
+    if (!in_font) continue;
+    if (rule != last) faces.push_back(Json::object());
+    last = rule;
+    const bool source = decl.name == "src";
+    faces.back()[decl.name] =
+        source ? whole_source(decl.value, folder) : std::string(css::unquote(decl.value));
+  }
+}
+
 }  // namespace
+
+Result<Json> hf_fonts(App& app, const Json& args) {
+  const auto folder = comp_dir(app, args);
+  if (!folder) return fail(folder.error());
+  const auto page = hf::session::read_index(*folder);
+  if (!page) return fail(page.error());
+  Json faces = Json::array();
+  add_faces(film_fonts(app, *page, files_of(app)(*folder).page), *folder, faces);
+  const Doc doc = Doc::parse(*page);
+  for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
+    if (doc.nodes[i].tag == "style") add_faces(doc.inner(i), *folder, faces);
+  }
+  return faces;
+}
 
 std::string film_fonts(const App& app, std::string_view page,
                        const std::function<std::optional<std::string>(std::string_view)>& read) {
@@ -151,7 +198,7 @@ void name_any_fonts(const Doc& doc, std::vector<hf::html::Patch>& patches) {
   for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
     const Node& node = doc.nodes[i];
     if (node.tag == "style") {
-      for (const auto& [decl, in_font] : css::sheet_decls(doc.inner(i))) {
+      for (const auto& [rule, decl, in_font] : css::sheet_decls(doc.inner(i))) {
         const std::size_t at = node.open_end + decl.value_start;
         if (!in_font && asks_for_any(decl)) patches.push_back({at, at, named("")});
       }

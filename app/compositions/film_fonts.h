@@ -20,6 +20,9 @@ std::string film_fonts(
     const App& app, std::string_view page,
     const std::function<std::optional<std::string>(std::string_view reference)>& read);
 
+// hf.fonts: what the editor needs to write in the same fonts.
+Result<Json> hf_fonts(App& app, const Json& args);
+
 // Where a page asks for "any font without serifs" and the like first, a film names one.
 void name_any_fonts(const hf::html::Doc& doc, std::vector<hf::html::Patch>& patches);
 

@@ -14,7 +14,7 @@ export function openTextBox(over, { text, rect, look, k, done }) {
   Object.assign(box.style, textBoxStyle(look, k));
   over.append(box);
 
-  // The page's fonts are not there: another one may need more room for the same line.
+  // A font that could not be had may need more room for the same line.
   const oneLine = rect.h < 2 * parseFloat(box.style.lineHeight);
   function grow() {
     let { w } = rect;

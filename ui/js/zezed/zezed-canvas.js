@@ -5,6 +5,7 @@ import { startDrag } from '../drag.js';
 import { comboOf } from '../keys.js';
 import { nameOf } from './kinds.js';
 import { createBoxes } from './pick-boxes.js';
+import { createPageFonts } from './page-fonts.js';
 import { createMoves } from './picture-moves.js';
 import { openTextBox } from './text-box.js';
 import {
@@ -48,6 +49,7 @@ const PAD = 3; // px that every box is wider for the pointer
 export function createZezedCanvas(o) {
   const { comp, over, frame, frameMap } = o;
   const boxes = createBoxes(over);
+  const fonts = createPageFonts(comp);
   let known = { at: -Infinity, descs: [] }; // everything on the picture
   let picks = []; // what the page tells of the picked ones
   let hover = null;
@@ -325,6 +327,7 @@ export function createZezedCanvas(o) {
     const { id } = item;
     o.pause();
     const css = await frame.computed(id);
+    if (css) css.fontFamily = await fonts.familyFor(css.fontFamily);
     const map = frameMap();
     if (!css || !map || text || !comp.byId.has(id)) return;
     clearHover();
@@ -402,6 +405,7 @@ export function createZezedCanvas(o) {
       for (const [name, fn] of Object.entries(listeners)) over.removeEventListener(name, fn);
       [schedule, later, rest].forEach((fn) => fn.cancel());
       moves.destroy();
+      fonts.destroy();
       boxes.destroy();
     },
   };

@@ -64,14 +64,38 @@
     });
   }
 
+  /** The pieces of text inside an element, without blank ones. */
+  function textsIn(node) {
+    var walker = document.createTreeWalker(node, NodeFilter.SHOW_TEXT);
+    var texts = [];
+    while (walker.nextNode())
+      if (/\S/.test(walker.currentNode.data)) texts.push(walker.currentNode);
+    return texts;
+  }
+
+  /** The box around the texts of an element, or its own. */
   function boxOf(node, tight) {
-    if (tight) {
+    var boxes = (tight ? textsIn(node) : []).map(function (text) {
       var range = document.createRange();
-      range.selectNodeContents(node);
-      var text = range.getBoundingClientRect();
-      if (text.width > 0 && text.height > 0) return text;
+      range.selectNodeContents(text);
+      return range.getBoundingClientRect();
+    });
+    boxes = boxes.filter(function (box) {
+      return box.width > 0 && box.height > 0;
+    });
+    if (!boxes.length) return node.getBoundingClientRect();
+    function most(pick, side) {
+      return pick.apply(
+        null,
+        boxes.map(function (box) {
+          return box[side];
+        }),
+      );
     }
-    return node.getBoundingClientRect();
+    var left = most(Math.min, 'left');
+    var top = most(Math.min, 'top');
+    var size = { width: most(Math.max, 'right') - left, height: most(Math.max, 'bottom') - top };
+    return { left: left, top: top, width: size.width, height: size.height };
   }
 
   function collect(ids, tight) {
@@ -229,8 +253,9 @@
   function computed(id) {
     var node = find(id);
     if (!node) return null;
-    // A word's letters may get their look from the element around its text.
-    var style = getComputedStyle(node.querySelector('.ovr-t') || node);
+    // Letters may get their look from the element around them.
+    var text = textsIn(node)[0];
+    var style = getComputedStyle(text ? text.parentElement : node);
     var look = {};
     LOOK.forEach(function (name) {
       look[name] = style[name];
