@@ -135,12 +135,14 @@ test('a film that is stopped leaves nothing behind', async () => {
 });
 
 test('a film never replaces what it is made from', async () => {
+  const other = path.join(folder, 'old.avi');
+  writeFileSync(other, 'x');
   for (const [options, sentence] of [
     [{ outPath: 'film.mp4' }, 'The export path is not valid.'],
     [{ outPath: 'film.mov', transparent: true }, 'The export path is not valid.'],
     [{ format: 'mp3' }, /^Sound only \(MP3\) is for editor projects\./],
     [{ quality: 5 }, 'The export settings are not valid.'],
-    [{ outPath: path.join(comp, 'index.html') }, /another kind of file/],
+    [{ outPath: other, replace: true }, /another kind of file/],
     [{ outPath: path.join(comp, 'assets/a.mp4') }, /uses this file/],
     [{ outPath: path.join(comp, 'lib/a.mov'), transparent: true }, /uses this file/],
     [{ outPath: path.join(comp, 'sea waves.mp4') }, /uses this file/],
