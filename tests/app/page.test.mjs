@@ -57,6 +57,44 @@ test('a dropped video becomes a project with its shape and its first clip', asyn
   await page.close();
 });
 
+test('a download that runs already is seen on every screen, and so is its end', async () => {
+  const page = await open();
+  let state = 'running';
+  const answer = (data) => (route) => route.fulfill({ json: { ok: true, data: data() } });
+  const job = () => ({
+    id: 'j-1',
+    kind: 'setup',
+    state,
+    progress: 0.5,
+    message: 'Getting it',
+    result: {},
+  });
+  const missing = () => (state === 'done' ? [] : [{ id: 'captions', label: 'caption tools' }]);
+  await page.route(
+    '**/api/jobs.running',
+    answer(() => (state === 'done' ? [] : [job()])),
+  );
+  await page.route('**/api/jobs.get', answer(job));
+  await page.route(
+    '**/api/app.status',
+    answer(() => ({ missing: missing(), tools: {} })),
+  );
+  const { id } = await app.api('project.create', { name: 'Talk' });
+  const card = page.getByRole('status').getByRole('button', { name: 'Cancel' });
+  for (const address of ['#/', `#/p/${id}`]) {
+    state = 'running';
+    await page.goto(`${app.url}${address}`);
+    await page.reload();
+    await card.waitFor();
+    const button = page.getByRole('button', { name: 'Downloading…' });
+    if (address === '#/') assert.ok(await button.isDisabled());
+    state = 'done';
+    await card.waitFor({ state: 'detached' });
+    await button.waitFor({ state: 'detached' });
+  }
+  await page.close();
+});
+
 test('an import that fails says why and leaves no project behind', async () => {
   const page = await open();
   await page.getByText('Drop a video here').waitFor();

@@ -28,7 +28,7 @@ import {
   workspaceOf,
 } from './editor/workspaces.js';
 import { effectRows } from './effects/fx-menu.js';
-import { getStatus, setupMissing } from './engine.js';
+import { findDownload, getStatus, onTools, setupMissing } from './engine.js';
 import { takeFirstFiles } from './home/new-project.js';
 import { openExport } from './export.js';
 import { addTextHere } from './items/text-here.js';
@@ -229,6 +229,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     if (S.sel?.type === 'title' && target.closest('.pv-area, .ti')) ctx.typeWords();
   }
   page.addEventListener('dblclick', typeText);
+  findDownload();
   window.addEventListener('resize', fitPanels);
   window.addEventListener('ovr-menu', nativeMenu);
 
@@ -248,6 +249,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     watch.stop,
     watchFootage(S),
     () => ctx.references.detach(),
+    onTools((status) => (ctx.status = status ?? ctx.status)),
     () => window.removeEventListener('resize', fitPanels),
     () => window.removeEventListener('ovr-menu', nativeMenu),
   ];

@@ -3,7 +3,16 @@ import { ic } from '../icons/icons.js';
 import { api, updateStatus } from './api.js';
 import { logoTile } from './brand.js';
 import { $, $$, cutText, debounce, el, esc } from './dom.js';
-import { canLink, downloadable, getStatus, missingLabel, setupMissing } from './engine.js';
+import {
+  canLink,
+  downloadable,
+  findDownload,
+  getStatus,
+  isDownloading,
+  missingLabel,
+  onTools,
+  setupMissing,
+} from './engine.js';
 import { baseName, stripExt } from './format.js';
 import { chooseEmptyProject, makeEmptyProject, makeProjectFor } from './home/new-project.js';
 import { compCardHtml, paintProjectThumbs, projectCardHtml } from './home/proj-cards.js';
@@ -65,7 +74,6 @@ export async function mountHome(root, { openProject, openComposition }) {
   let status = null;
   let search = '';
   let busy = false;
-  let setting = false;
   let destroyed = false;
   let updateTimer = 0;
 
@@ -114,8 +122,8 @@ export async function mountHome(root, { openProject, openComposition }) {
     const missing = downloadable(status);
     if (!missing.length) return;
     const button = el('<button class="btn danger lg home-missing" type="button"></button>');
-    button.disabled = setting;
-    button.innerHTML = setting
+    button.disabled = isDownloading();
+    button.innerHTML = isDownloading()
       ? `${ic('loader-2', 16, 'spin')}Downloading…`
       : `${ic('download', 16)}<span>${esc(missingLabel(missing))}</span>`;
     button.addEventListener('click', download);
@@ -391,20 +399,22 @@ export async function mountHome(root, { openProject, openComposition }) {
   // --- Missing tools ---------------------------------------------------------------------------------
 
   async function download() {
-    setting = true;
+    const done = setupMissing();
     drawTools();
     try {
-      status = await setupMissing();
+      await done;
       toast('Everything is downloaded.', { kind: 'ok' });
     } catch (error) {
       oops(error);
-      status = await getStatus();
     }
-    setting = false;
-    if (destroyed) return;
+  }
+
+  const stopTools = onTools((now) => {
+    status = now;
     drawTools();
     drawStart();
-  }
+  });
+  findDownload().then((runs) => runs && !destroyed && drawTools());
 
   // --- Updates ---------------------------------------------------------------------------------------
 
@@ -459,6 +469,7 @@ export async function mountHome(root, { openProject, openComposition }) {
       destroyed = true;
       clearTimeout(updateTimer);
       searchSoon.cancel();
+      stopTools();
       for (const [name, fn] of Object.entries(listeners)) window.removeEventListener(name, fn);
     },
   };

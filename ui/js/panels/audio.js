@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { mediaUrl, sfxUrl } from '../api.js';
 import { $, debounce, el, esc } from '../dom.js';
-import { downloadable, missingLabel } from '../engine.js';
+import { downloadable, missingLabel, onTools } from '../engine.js';
 import { favChipHtml, favCount, favs, isFav, starHtml, wireFavourites } from '../favorites.js';
 import { duration } from '../format.js';
 import { bringsFiles } from '../in-window.js';
@@ -315,7 +315,7 @@ export function audioPanel(S, ctx) {
     pack: pickAndAddPack,
     manage,
     setup: () =>
-      ctx.setupMissing().then(draw, (error) => {
+      ctx.setupMissing().catch((error) => {
         if (!error.cancelled) toast(error.message, { kind: 'err' });
       }),
   };
@@ -395,6 +395,7 @@ export function audioPanel(S, ctx) {
   window.addEventListener('ovr-sound-effects', another);
   const ends = [
     onPacks(draw),
+    onTools(draw),
     wireFavourites(root, KIND, { card: '.aud-row', onChange: draw }),
     S.on('change', ({ live } = {}) => {
       if (live || kept.tab !== 'music') return;

@@ -3,7 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { openTypeCaption } from '../captions/caption-free.js';
 import { createTranscript } from '../captions/transcript.js';
 import { $, el, esc } from '../dom.js';
-import { downloadable, missingLabel } from '../engine.js';
+import { downloadable, missingLabel, onTools } from '../engine.js';
 import { mediaName } from '../ops.js';
 import {
   LANGS,
@@ -181,7 +181,7 @@ export function captionsPanel(S, ctx) {
       }),
     find: () => transcript?.toggleFind(),
     setup: () =>
-      ctx.setupMissing().then(draw, (error) => {
+      ctx.setupMissing().catch((error) => {
         if (!error.cancelled) toast(error.message, { kind: 'err' });
       }),
   };
@@ -200,6 +200,7 @@ export function captionsPanel(S, ctx) {
   const ends = [
     S.on('change', ({ live } = {}) => !live && update()),
     S.on('busy', update),
+    onTools(draw),
     S.on('nest', draw),
   ];
   draw();

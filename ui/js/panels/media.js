@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
 import { $, el, esc } from '../dom.js';
-import { canLink, downloadable, missingLabel } from '../engine.js';
+import { canLink, downloadable, missingLabel, onTools } from '../engine.js';
 import { addMusic, addOverlay, appendClip } from '../ops.js';
 import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { mediaDrag } from '../project-panel/media-drag.js';
@@ -171,6 +171,7 @@ export function mediaPanel(S, ctx) {
     const card = target.closest('[data-key]');
     return card ? { el: card, picture: $('.bc-pic', card), media: card.dataset.key } : null;
   });
+  const stopTools = onTools(paintTool);
   const stop = S.on('change', (detail) => {
     if (!detail?.live && files() !== drawn) draw();
   });
@@ -185,6 +186,7 @@ export function mediaPanel(S, ctx) {
     el: root,
     destroy() {
       stop();
+      stopTools();
       endDrag();
       thumbs.stop();
       backgrounds?.destroy();
