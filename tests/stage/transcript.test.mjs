@@ -28,6 +28,18 @@ test('lines stand in the order of the film and begin where captions begin', () =
   );
 });
 
+test('typed captions stand where the film has them', () => {
+  const typed = { ...word('t', ''), free: true, start: 3, end: 4 };
+  const words = [typed, word('a', 'm', 1), word('b', 'm', 5)];
+  const group = (id, start) => ({ source: [id], start });
+  const groups = [group('a', 1), group('t', 3), group('b', 5)];
+  const lines = transcriptLines({ clips: [{ media: 'm' }], captions: { words } }, groups);
+  assert.deepEqual(
+    lines.map(({ id }) => id),
+    ['a', 't', 'b'],
+  );
+});
+
 test('the spoken word is found, between words none', () => {
   const typed = { ...word('t', '', 9), free: true };
   const find = wordFinder([word('b', 'm', 2), word('a', 'm', 1), { ...typed, off: true }, typed]);

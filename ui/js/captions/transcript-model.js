@@ -28,7 +28,11 @@ export function transcriptLines(project, groups) {
     if (group || !lines.length) lines.push({ id: word.id, group: group ?? null, words: [] });
     lines.at(-1).words.push(word);
   }
-  return lines;
+  // Typed captions and those of several files stand where the film has them; what was cut out stays
+  // behind the words before it.
+  let last = 0;
+  const times = new Map(lines.map((line) => [line, (last = line.group?.start ?? last)]));
+  return lines.sort((a, b) => times.get(a) - times.get(b));
 }
 
 /** When a word is seen in the film; null when it was cut out. `toTimeline(media, t)` is the model's. */

@@ -33,7 +33,8 @@ function select(label, options, value, choose) {
   return field;
 }
 
-function videoPicker(S, value, choose) {
+/** A list of the videos that are heard in the film; empty for one. */
+export function videoPicker(S, value, choose) {
   const ids = speechMedia(S);
   if (ids.length < 2) return '';
   return select(

@@ -3,6 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { openTypeCaption } from '../captions/caption-free.js';
 import { createTranscript } from '../captions/transcript.js';
 import { $, el, esc } from '../dom.js';
+import { videoPicker } from '../editor/speech-popovers.js';
 import { downloadable, missingLabel, onTools } from '../engine.js';
 import { mediaName } from '../ops.js';
 import {
@@ -14,7 +15,7 @@ import {
   speechMedia,
 } from '../captions/speech.js';
 import { M } from '../stage-api.js';
-import { confirmDialog, toast } from '../ui.js';
+import { openDialog, toast } from '../ui.js';
 import { captionGallery } from './caption-gallery.js';
 import { createCaptionSettings } from './caption-settings.js';
 
@@ -164,15 +165,25 @@ export function captionsPanel(S, ctx) {
       await ctx.actions.transcribe(kept.mediaId, language);
     },
     async again() {
-      const sure = await confirmDialog({
+      let mediaId = pickMedia(S);
+      if (!mediaId) return void toast('Add a video to the timeline first.');
+      const about = () =>
+        `This finds the words of “${mediaName(S, mediaId)}” again. Words of it that you fixed or turned off will be replaced.`;
+      const body = el('<div><p class="modal-text"></p></div>');
+      const text = body.firstChild;
+      text.textContent = about();
+      body.append(
+        videoPicker(S, mediaId, (id) => {
+          mediaId = id;
+          text.textContent = about();
+        }),
+      );
+      const sure = await openDialog({
         title: 'Make captions again?',
-        message: 'This finds all the words again. Words you fixed or turned off will be replaced.',
-        okLabel: 'Make again',
-      });
-      if (!sure) return;
-      const mediaId = pickMedia(S);
-      if (mediaId) await ctx.actions.transcribe(mediaId, defaultLang(S));
-      else toast('Add a video to the timeline first.');
+        body,
+        buttons: [{ label: 'Cancel' }, { label: 'Make again', kind: 'primary', value: true }],
+      }).done;
+      if (sure) await ctx.actions.transcribe(mediaId, defaultLang(S));
     },
     type: (button) =>
       openTypeCaption(S, button, () => {
