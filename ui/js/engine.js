@@ -13,6 +13,9 @@ export const downloadable = (status) =>
   status?.canDownload === false
     ? []
     : missingOf(status).filter((entry) => entry.installable !== false);
+/** Of these, what films need, and what links need: each is offered where it helps. */
+export const forFilms = (list) => list.filter(({ id }) => id === 'engine' || id === 'tools');
+export const forLinks = (list) => list.filter(({ id }) => id === 'links');
 export const isMissing = (status, id) => missingOf(status).some((entry) => entry.id === id);
 
 /** Whether videos can be had from links: an old downloader is better than none. */
@@ -23,9 +26,7 @@ export const missingLabel = (list) =>
 
 /** Why a video cannot be exported yet, or "". */
 export function exportBlock(status) {
-  const names = missingOf(status)
-    .filter(({ id }) => id === 'engine' || id === 'tools')
-    .map(({ label }) => label);
+  const names = forFilms(missingOf(status)).map(({ label }) => label);
   if (!names.length) return '';
   const are = names.length === 1 ? 'is' : 'are';
   return `Exporting needs the ${inWords(names)}, which ${are} not on this computer yet.`;

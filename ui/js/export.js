@@ -2,7 +2,7 @@
 import { ic } from '../icons/icons.js';
 import { api } from './api.js';
 import { $, el } from './dom.js';
-import { downloadable, exportBlock, getStatus, missingLabel } from './engine.js';
+import { downloadable, exportBlock, forFilms, getStatus, missingLabel } from './engine.js';
 import {
   blackNote,
   blockOf,
@@ -66,7 +66,7 @@ export function openExport(S, ctx, { sequence } = {}) {
     const row = rows.find(({ id }) => id === state.sequence) ?? rows[0];
     const facts = sequenceFacts(S.root, row);
     const { project, length } = facts;
-    const missing = downloadable(status);
+    const missing = forFilms(downloadable(status));
     return {
       ...facts,
       rows,

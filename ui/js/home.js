@@ -2,11 +2,12 @@
 import { ic } from '../icons/icons.js';
 import { api, updateStatus } from './api.js';
 import { logoTile } from './brand.js';
-import { $, $$, cutText, debounce, el, esc } from './dom.js';
+import { $, $$, cutText, debounce, el, esc, textEl } from './dom.js';
 import {
   canLink,
   downloadable,
   findDownload,
+  forLinks,
   getStatus,
   isDownloading,
   missingLabel,
@@ -100,11 +101,12 @@ export async function mountHome(root, { openProject, openComposition }) {
   function drawStart() {
     $('[data-do="choose"]', page).disabled = busy;
     const noLinks = !canLink(status);
-    $('[data-do="link"]', page).disabled = noLinks;
+    const tool = forLinks(downloadable(status)).length > 0;
+    $('[data-do="link"]', page).disabled = noLinks && (!tool || isDownloading());
     $('#h-link-line', page).textContent = !noLinks
       ? 'Paste a video link to start'
-      : downloadable(status).length
-        ? 'Download the missing link tool first'
+      : tool
+        ? 'Press to download the link tool first'
         : 'The link download tool is not on this computer yet.';
   }
 
@@ -119,7 +121,8 @@ export async function mountHome(root, { openProject, openComposition }) {
       );
       return;
     }
-    const missing = downloadable(status);
+    const all = downloadable(status);
+    const missing = all.length > forLinks(all).length ? all : [];
     if (!missing.length) return;
     const button = el('<button class="btn danger lg home-missing" type="button"></button>');
     button.disabled = isDownloading();
@@ -227,11 +230,22 @@ export async function mountHome(root, { openProject, openComposition }) {
   }
 
   async function importLink() {
+    if (!canLink(status)) return download();
     const body = el(`
-      <label class="field"><span>Video link</span>
+      <div class="newp"><label class="field"><span>Video link</span>
         <input class="input" type="text" inputmode="url" placeholder="https://" data-autofocus
-          autocomplete="off" spellcheck="false" /></label>`);
+          autocomplete="off" spellcheck="false" /></label></div>`);
     const link = () => $('input', body).value.trim();
+    const newer = forLinks(downloadable(status));
+    if (newer.length) {
+      const get = textEl('button', missingLabel(newer), 'btn sm tint');
+      get.type = 'button';
+      get.addEventListener('click', () => {
+        get.disabled = true;
+        download();
+      });
+      body.append(textEl('p', 'Some sites need a newer link download tool.', 'muted'), get);
+    }
     const answer = await openDialog({
       title: 'Import from a link',
       body,

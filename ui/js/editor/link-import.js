@@ -1,6 +1,6 @@
 // "Import from a link": a video of the web comes into the project.
 import { $, el } from '../dom.js';
-import { canLink, downloadable, missingLabel } from '../engine.js';
+import { canLink, downloadable, forLinks, missingLabel } from '../engine.js';
 import { openPopover, toast } from '../ui.js';
 
 export function openLinkImport(S, ctx, anchor) {
@@ -25,13 +25,16 @@ export function openLinkImport(S, ctx, anchor) {
     ctx.actions.importUrl(url);
   });
 
-  if (!canLink(ctx.status)) {
-    go.disabled = true;
-    const note = el('<p class="pop-note warn"></p>');
-    note.textContent =
-      'Importing from a link needs the link download tool, which is not on this computer yet.';
+  const list = forLinks(downloadable(ctx.status));
+  const can = canLink(ctx.status);
+  if (!can || list.length) {
+    go.disabled = !can;
+    const note = el('<p class="pop-note"></p>');
+    note.classList.add(can ? 'muted' : 'warn');
+    note.textContent = can
+      ? 'Some sites need a newer link download tool.'
+      : 'Importing from a link needs the link download tool, which is not on this computer yet.';
     const get = el('<button class="btn tint" type="button"></button>');
-    const list = downloadable(ctx.status);
     get.hidden = !list.length;
     get.textContent = missingLabel(list);
     get.addEventListener('click', async () => {

@@ -4,6 +4,7 @@ import { $, el } from '../dom.js';
 import { clock, count, prettyPath, secs } from '../format.js';
 import { lengthFor } from '../render-range.js';
 import { sizeText } from '../sequences.js';
+import { putPlayerPicture } from '../preview/picture.js';
 import { paintThumbs } from '../thumbs.js';
 import { frameText, outputOptions, pictureSize } from './facts.js';
 
@@ -128,13 +129,15 @@ export function exportForm(projectId, state, facts, on) {
   pic.style.aspectRatio = `${width} / ${height}`;
   if (width > height) pic.style.width = '100%';
   else pic.style.height = '220px';
-  if (facts.thumb) {
+  // Measured once it stands in the page.
+  setTimeout(() => {
+    if (state.sequence === facts.open && putPlayerPicture(pic)) return;
+    if (!facts.thumb) return;
     const thumb = el('<i></i>');
     thumb.dataset.thumb = facts.thumb;
     pic.append(thumb);
-    // Measured once it stands in the page.
-    setTimeout(() => paintThumbs(frame, projectId));
-  }
+    paintThumbs(frame, projectId);
+  });
   left.append(frame, summary(facts, length));
 
   if (facts.choice.has) {
