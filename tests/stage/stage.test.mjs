@@ -143,6 +143,28 @@ test('a solo layer in a sequence silences the sequence alone', () => {
   );
 });
 
+test('what is silent in a sequence is silent wherever it is shown, with volume keyframes too', () => {
+  const keys = { volume: [{ t: 0, v: 1, ease: 'linear' }] };
+  const isHeard = (clip, layer) => {
+    const tracks = [
+      { id: 'V1', kind: 'video', main: true },
+      { id: 'A1', kind: 'audio', main: true, ...layer },
+      { id: 'A2', kind: 'audio', ...(layer && { solo: !layer.muted }) },
+    ];
+    const clips = [{ id: 'c', media: 'm', in: 0, out: 2, keys, ...clip }];
+    const markup = render({
+      media: [file('m', 'video')],
+      clips: [{ id: 's', nest: 'n', in: 0, out: 2 }],
+      nests: { n: { name: 'N', duration: 2, tracks, clips } },
+    });
+    return /data-has-audio/.test(markup);
+  };
+  assert.equal(isHeard(), true);
+  assert.equal(isHeard({ detached: true }), false, 'its sound is an item of its own');
+  assert.equal(isHeard({}, { muted: true }), false);
+  assert.equal(isHeard({}, { solo: false }), false, 'another layer is solo');
+});
+
 test('a reversed clip that was cut plays the rest of its copy', () => {
   const P = normalizeProject({ media: [file('m', 'video')] });
   const item = {

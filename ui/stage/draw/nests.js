@@ -102,10 +102,14 @@ export function nestEntries(
   const list = [];
   const sounds = [];
   const inner = [];
-  const addFootage = (one, a, span, layer, volume) => {
+  const addFootage = (one, a, span, layer, usual) => {
     const copy = copyOf(one, a, span);
     if (!copy) return;
-    louder(copy, volume, gain);
+    if (itemSoundOn(Q, one)) louder(copy, one.volume ?? usual, gain);
+    else {
+      copy.volume = 0;
+      delete copy.keys?.volume;
+    }
     copy.track = outer;
     if (!copy.nest) {
       list.push({ type: 'ov', item: copy, key: copy.nkey, layer });
@@ -128,7 +132,7 @@ export function nestEntries(
     for (const { clip, start: a, end } of layout(Q).clips) {
       if (clip.disabled) continue;
       const full = { ...clip, in: clip.in || 0, mode: 'full', cut: true };
-      addFootage(full, a, end - a, layer, clip.detached ? 0 : (clip.volume ?? 1));
+      addFootage(full, a, end - a, layer, 1);
     }
   };
   const itemsOn = (kind, track) =>
@@ -143,7 +147,7 @@ export function nestEntries(
       continue;
     }
     for (const one of itemsOn('overlays', track))
-      addFootage(one, one.start, one.duration, track.id, one.detached ? 0 : (one.volume ?? 0));
+      addFootage(one, one.start, one.duration, track.id, 0);
     for (const [kind, type] of [
       ['shapes', 'shape'],
       ['comps', 'comp'],
