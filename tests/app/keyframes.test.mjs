@@ -103,3 +103,18 @@ test('points come and go by keyboard, and an unchanged curve is no step', async 
   assert.deepEqual([await ease(), await steps()], ['linear', [0, '']]);
   assert.deepEqual(page.errors, []);
 });
+
+test('a double-click on a number resets it and takes no other keyframe away', async () => {
+  await page.evaluate(() => window.__S.seek(1));
+  await page.locator('.nf-label', { hasText: 'Opacity' }).dblclick();
+  await page.evaluate(() => window.__S.flush());
+  const keys = app.stored(id).shapes[0].keys.opacity;
+  assert.deepEqual(
+    keys.map(({ t, v }) => [t, v]),
+    [
+      [0, 1],
+      [1, 1],
+    ],
+  );
+  assert.deepEqual(await steps(), [1, 'Change opacity']);
+});

@@ -45,6 +45,7 @@ export function itemRows(S, { resets = false } = {}) {
     });
 
   return {
+    /** A double-click does what `reset` does, or `dblReset` where that takes more away than the value. */
     number(host, { title, tip, unit = '', ...o }) {
       const row = frame(host, o);
       const field = txSlider(S, row.body, {
@@ -54,7 +55,7 @@ export function itemRows(S, { resets = false } = {}) {
         title:
           tip ??
           (o.usual === undefined ? (title ?? TIP) : title && `${title} Double-click to reset.`),
-        reset: o.reset ?? (() => o.usual !== undefined && o.write(o.usual, false)),
+        reset: () => o.usual !== undefined && (o.dblReset ?? o.reset ?? o.write)(o.usual, false),
       });
       const update = () => {
         field.set(o.current());

@@ -87,6 +87,7 @@ export function kfNumber(env, host, o) {
     current,
     write: change,
     reset: (usual) => clear(`Reset ${name}`, usual),
+    dblReset: change, // keyframes stay
   });
   const { row, field } = update;
   if (only) {

@@ -152,13 +152,10 @@ export function captionSettings(S, root, addStyle) {
       key: `cap:${key}`,
     });
 
-  /** With `reset` the row has a button that writes that value. */
-  function number(host, key, { label, edit, reset: bare, ...range }) {
+  function number(host, key, { label, edit, kind = rows, ...range }) {
     const write = (v, live) => change(edit, key, (captions) => (captions[key] = v), !!live);
     const current = () => now()[key] ?? range.usual;
-    const reset = () => write(bare);
-    const kind = bare === undefined ? rows : back;
-    const row = kind.number(host, { label, current, write, reset, ...range });
+    const row = kind.number(host, { label, current, write, ...range });
     updates.push(row);
     return row;
   }
@@ -277,7 +274,7 @@ export function captionSettings(S, root, addStyle) {
     usual: 1,
     ...PERCENT,
     step: 0.05,
-    reset: null,
+    kind: back,
   });
   number(spacing, 'letterSpacing', {
     label: 'Letter spacing',
@@ -286,7 +283,7 @@ export function captionSettings(S, root, addStyle) {
     max: 0.5,
     usual: 0,
     ...PERCENT,
-    reset: null,
+    kind: back,
   });
 
   const motion = section(root, 'Motion').body;
@@ -298,7 +295,7 @@ export function captionSettings(S, root, addStyle) {
     usual: 1,
     ...PERCENT,
     step: 0.05,
-    reset: 1,
+    kind: back,
   });
   updates.push(motionRows(motion, { rows, now, own, change }));
 
