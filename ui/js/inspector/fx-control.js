@@ -188,6 +188,9 @@ function add(env, host, key) {
 
 /** Builds the tab in `host`. */
 export function renderFxTab(env, host) {
+  // A picked transition is an effect of the clip that it leads into, and the only one that is meant.
+  const cut = env.refs[0]?.type === 'transition';
+  if (cut) env.refs = [{ type: 'clip', id: env.refs[0].id }];
   const { S, ctx, refs, kept } = env;
   const bar = el('<div class="fxc-bar"></div>');
   const more = el(`<button class="btn sm" type="button">${ic('plus', 14)}Add effect</button>`);
@@ -210,7 +213,8 @@ export function renderFxTab(env, host) {
     return;
   }
   const ids = refs.map(({ id }) => id);
-  const effects = () => sharedEffects(S.project, ids);
+  const effects = () =>
+    sharedEffects(S.project, ids).filter(({ key }) => !cut || key === 'transition');
   env.watch(() => effects().map(({ key, on, has }) => [key, on, has || kept.open.has(key)]));
   const list = effects();
   env.cards.component?.(host, env);
@@ -219,7 +223,7 @@ export function renderFxTab(env, host) {
       host,
       `${refs.length} items are picked. These are the effects they all have. A change goes to every one of them.`,
     );
-  if (refs.length === 1 && VISUAL.includes(refs[0].type)) motionCard(env, host);
+  if (refs.length === 1 && !cut && VISUAL.includes(refs[0].type)) motionCard(env, host);
   if (!list.length) note(host, refs.length > 1 ? NO_SHARED : NO_EFFECTS);
   for (const effect of list) {
     const { key, has } = effect;
