@@ -103,11 +103,12 @@ export function createActions(S, ctx) {
         })
       : null;
 
-  const importUrl = (url) =>
+  /** `onStart` is called when the download has begun. */
+  const importUrl = (url, onStart) =>
     once('import', async () => {
       const clean = url.trim().replace(/^[^:]+/, (scheme) => scheme.toLowerCase());
       const args = { projectId: S.id, url: clean };
-      const result = await runJob('media.importUrl', args, { title: 'Downloading…' });
+      const result = await runJob('media.importUrl', args, { title: 'Downloading…', onStart });
       const { media } = await take(result);
       if (media.length) toast(`Added ${media[0].name}.`, { kind: 'ok', timeout: 3500 });
       return media;

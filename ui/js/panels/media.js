@@ -149,15 +149,14 @@ export function mediaPanel(S, ctx) {
     const media = S.media(target.closest('.bc-pic')?.closest('[data-key]').dataset.key);
     if (media) PUT[first[media.kind]]?.(media);
   });
-  find('.mp-link').addEventListener('submit', async (event) => {
+  find('.mp-link').addEventListener('submit', (event) => {
     event.preventDefault();
     const url = link.value.trim();
     if (!/^https?:\/\//i.test(url)) {
       toast('Paste a web link that starts with http:// or https://.');
       return;
     }
-    if (!(await ctx.actions.importUrl(url))) return;
-    kept.link = link.value = '';
+    ctx.actions.importUrl(url, () => (kept.link = link.value = ''));
   });
   link.value = kept.link;
   link.addEventListener('input', () => (kept.link = link.value));
