@@ -139,8 +139,10 @@ test('a badge is kept as "Card", used in the next film, and brought up to date t
   await choose(next, colours.green);
   await shows(next, ['green']);
 
-  await write(first, { ...badge(), css: `${badge().css} .b { opacity: 0.5 }` }, { key });
+  const files = [{ path: 'assets/logo.png', source: colours.blue }];
+  await write(first, { ...badge(), css: `${badge().css} .b { opacity: 0.5 }` }, { key, files });
   await page.getByText('Updated by your AI assistant').waitFor();
+  await shows(page, ['blue']);
   await save();
   await page.getByRole('button', { name: 'Replace', exact: true }).click();
   await notice(page, 'Replaced "Card" in My components.');

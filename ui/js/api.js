@@ -90,10 +90,21 @@ export const gsapUrl = () => abs('vendor/gsap.min.js');
 /** A project from another computer has other ids: the name behind it finds the same face here. */
 export const fontUrl = (ref) =>
   ref?.id ? abs(`font/${enc(ref.id)}${ref.psName ? `/${enc(ref.psName)}` : ''}`) : '';
-export const compUrl = (projectId, key, file) =>
-  abs(`comp/${enc(projectId)}/${enc(key)}/${encPath(file)}`);
-/** A file of a component in the person's own library. */
-export const libFileUrl = (folder, path) => abs(`complib/${enc(folder)}/${encPath(path)}`);
+
+/**
+ * A file of a component in a project. With `files`, the list of its definition, one that is written again
+ * has another address: a page keeps showing what it once loaded from the old one.
+ */
+export const compUrl = (projectId, key, file, files) =>
+  abs(`comp/${enc(projectId)}/${enc(key)}/${encPath(file)}`) + versionOf(file, files);
+/** The same in the person's own library. */
+export const libFileUrl = (folder, path, files) =>
+  abs(`complib/${enc(folder)}/${encPath(path)}`) + versionOf(path, files);
+function versionOf(file, files) {
+  const sha = files?.find(({ path }) => path === file)?.sha;
+  return sha ? `?v=${enc(sha)}` : '';
+}
+
 export const libraryUrl = (rel) => abs(`library/${encPath(rel)}`);
 
 // --- Facts about media files, fetched once ---------------------------------------------------------

@@ -98,12 +98,13 @@ export function componentsPanel(S, ctx) {
   function sampleOf(_, box) {
     const record = recordOf(box.closest('[data-card]'));
     const folder = record.kind === 'project' ? compState(S.project, record.id).fileKey : record.id;
+    const def = defOf(record);
     const addresses = {
       ready: () => '',
-      project: (file) => compUrl(S.id, folder, file),
-      mine: (file) => libFileUrl(folder, file),
+      project: (file) => compUrl(S.id, folder, file, def.files),
+      mine: (file) => libFileUrl(folder, file, def.files),
     };
-    return { def: defOf(record), assetUrl: addresses[record.kind] };
+    return { def, assetUrl: addresses[record.kind] };
   }
 
   function draw() {

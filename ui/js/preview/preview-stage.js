@@ -1,4 +1,5 @@
 // Keeps the stage's player in step with the editing session: the project, the playhead, the sound.
+import { filesIn } from '../../stage/model/comp-use.js';
 import { compUrl, fontUrl, mediaUrl, sfxUrl } from '../api.js';
 import { debounce, raf } from '../dom.js';
 import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
@@ -33,7 +34,7 @@ export function linkStage(S, host, on) {
       mediaUrl(S.id, id, sharp ? variant.replace(/^proxy\b/, 'proxy-hq') : variant),
     sfx: sfxUrl,
     font: fontUrl,
-    comp: (key, path) => compUrl(S.id, key, path),
+    comp: (folder, path) => compUrl(S.id, folder, path, filesIn(S.project, folder)),
   });
 
   async function build(again = true) {

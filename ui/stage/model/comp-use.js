@@ -37,6 +37,12 @@ function pathsOfDef(def) {
 /** The key of the folder from which a definition reads its files. */
 export const folderOf = (key, def) => (isCompKey(def?.fileKey) ? def.fileKey : key);
 
+/** The files in a folder that the project's definitions list. */
+export const filesIn = (project, folder) =>
+  Object.entries(compDefs(project))
+    .filter(([key, def]) => folderOf(key, def) === folder)
+    .flatMap(([, def]) => def?.files ?? []);
+
 /** The pictures of its own that a component shows in its items, by their paths. */
 export const chosenFiles = (project, key) =>
   new Set(
