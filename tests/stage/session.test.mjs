@@ -284,6 +284,20 @@ test('what is deleted or locked leaves the selection', () => {
   assert.match(told.at(-1), /locked/);
 });
 
+test('a picked caption is picked by its words, and no longer when they are taken out', () => {
+  const words = ['a', 'b', 'c', 'd'].map((id, i) => ({ id, text: id, start: i, end: i + 1, free: true, [i % 2 ? 'nb' : 'br']: true })); // prettier-ignore
+  const { S } = open({ captions: { words } });
+  const off = (...ids) =>
+    S.edit('Remove', ({ captions }) => {
+      for (const word of captions.words) if (ids.includes(word.id)) word.off = true;
+    });
+  S.select('caption', 'c-c');
+  off('a', 'c');
+  assert.deepEqual(S.sel, { type: 'caption', id: 'c-b' });
+  off('b', 'd');
+  assert.equal(S.sel, null);
+});
+
 test('saving waits for a pause in the work, and what changes meanwhile is saved after', async () => {
   const { S, file, pass } = open();
   S.edit('A', rename('A'));

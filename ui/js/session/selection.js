@@ -9,7 +9,8 @@ const sameThing = (a, b) => a?.type === b?.type && a?.id === b?.id;
 export class Selection extends Emitter {
   sel = null;
   multi = [];
-  #captionTracks = { rev: -1, byId: new Map() };
+  #captions = { rev: -1, byId: new Map() };
+  #words = new Map(); // of the picked captions
 
   /** The picked items; a picked transition is no item and stands in `sel` only. */
   get selection() {
@@ -36,12 +37,31 @@ export class Selection extends Emitter {
     if (type !== 'caption') return trackIdOf(p, type, this.itemOf(type, id));
     const layers = (p.tracks ?? []).filter((track) => track.kind === 'captions');
     const home = (layers.find((track) => track.id === 'C') ?? layers[0])?.id ?? 'C';
-    if (layers.length < 2) return home;
-    if (this.#captionTracks.rev !== this.rev) {
-      const byId = new Map(M.captionGroups(p).map((group) => [group.id, group.track]));
-      this.#captionTracks = { rev: this.rev, byId };
+    return (layers.length > 1 && this.#captionsNow().get(id)?.track) || home;
+  }
+
+  /** The captions of the open sequence by their ids. */
+  #captionsNow() {
+    const { rev, project } = this;
+    if (this.#captions.rev !== rev || this.#captions.project !== project) {
+      const byId = new Map(M.captionGroups(project).map((group) => [group.id, group]));
+      this.#captions = { rev, project, byId };
     }
-    return this.#captionTracks.byId.get(id) ?? home;
+    return this.#captions.byId;
+  }
+
+  #noteWords() {
+    const picked = this.selection.filter(({ type }) => type === 'caption');
+    this.#words = new Map(picked.map(({ id }) => [id, this.#captionsNow().get(id)?.source ?? []]));
+  }
+
+  /** A caption is named by its first word: without that, the one with its other words is meant. */
+  #withItsWords(thing) {
+    if (thing.type !== 'caption' || this.#captionsNow().has(thing.id)) return thing;
+    const words = this.#words.get(thing.id) ?? [];
+    const holds = ({ source }) => source.some((id) => words.includes(id));
+    const group = [...this.#captionsNow().values()].find(holds);
+    return group ? { type: 'caption', id: group.id } : thing;
   }
 
   isLocked(type, id) {
@@ -59,6 +79,7 @@ export class Selection extends Emitter {
   #set(list, sel = list.at(-1) ?? null) {
     this.multi = list.length > 1 ? list : [];
     this.sel = sel;
+    this.#noteWords();
     this.emit('select', this.sel);
   }
 
@@ -110,18 +131,24 @@ export class Selection extends Emitter {
 
   #present({ type, id }) {
     if (this.isLocked(type, id)) return false;
-    if (type === 'caption') return true;
+    if (type === 'caption') return this.#captionsNow().has(id);
     if (type !== 'transition') return !!this.itemOf(type, id);
     // A transition is named by the clip it leads into; without a clip right before it there is no cut.
     const at = listFor(this.project, 'clip').findIndex((clip) => clip.id === id);
     return at > 0 && !(this.project.clips[at].gap > 0.0005);
   }
 
-  /** Drops what is gone or locked from the selection. */
+  /** Drops what is gone or locked from the selection. A drag may divide captions anew at every move. */
   fixSelection() {
-    if (this.multi.length) {
-      const left = this.multi.filter((thing) => this.#present(thing));
-      if (left.length < this.multi.length) this.#set(left);
-    } else if (this.sel && !this.#present(this.sel)) this.clearSelection();
+    const picked = this.multi.length ? this.multi : this.sel ? [this.sel] : [];
+    const captions = picked.some(({ type }) => type === 'caption');
+    if (!picked.length || (captions && this.dragging)) return;
+    const now = picked.map((thing) => this.#withItsWords(thing));
+    const present = now.filter((thing) => this.#present(thing));
+    const left = [
+      ...new Map(present.map((thing) => [`${thing.type} ${thing.id}`, thing])).values(),
+    ];
+    if (left.length < picked.length || now.some((thing, i) => thing !== picked[i])) this.#set(left);
+    else if (captions) this.#noteWords();
   }
 }
