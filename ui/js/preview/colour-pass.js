@@ -45,6 +45,8 @@ function worksOf(box, root) {
   return works;
 }
 
+const isFine = (works) => works.some(({ look }) => /^(halftone|crt)\b/.test(look));
+
 const isShown = (box) =>
   box.getClientRects().length > 0 && getComputedStyle(box).visibility !== 'hidden';
 
@@ -56,12 +58,19 @@ const sizeOf = (media) => ({
 const isReady = (media) =>
   media.nodeName === 'VIDEO' ? media.readyState >= READY : media.complete && media.naturalWidth > 0;
 
-/** Picture pixels per px of the box: as large as it is seen, never larger than the file can show. */
-function scaleOf(box, media, W, H) {
+/**
+ * Picture pixels per px of the box: as large as it is seen, never larger than the file can show. Looks of
+ * fine lines and dots are drawn whole: smaller, they would show colours and patterns of their own.
+ */
+function scaleOf(box, media, W, H, fine) {
   const seen = (box.getBoundingClientRect().width * (window.devicePixelRatio || 1)) / W;
   const own = media.offsetWidth ? sizeOf(media).w / media.offsetWidth : 1;
   const most = Math.min(2, Math.max(1, own || 1));
-  return Math.min(most, LARGEST / Math.max(W, H), Math.max(0.25, Math.ceil(seen * 4 - 1e-3) / 4));
+  return Math.min(
+    most,
+    LARGEST / Math.max(W, H),
+    Math.max(fine ? 1 : 0.25, Math.ceil(seen * 4 - 1e-3) / 4),
+  );
 }
 
 /** Draws the colour work of every box under `root` until the answered function is called. */
@@ -114,9 +123,9 @@ export function startFilterPreview(root) {
     if (!isReady(media)) return 'video or picture not loaded yet';
 
     const [W, H] = [box.offsetWidth || 1080, box.offsetHeight || 1920];
-    const k = scaleOf(box, media, W, H);
     const spill = spillOf(box);
     const works = worksOf(box, root);
+    const k = scaleOf(box, media, W, H, isFine(works));
     const view = {
       x: media.offsetLeft,
       y: media.offsetTop,

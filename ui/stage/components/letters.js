@@ -20,11 +20,9 @@ export function cleanText(value, { max, lines = 1, case: letterCase }) {
     .replace(/\r\n?/g, '\n')
     .replace(/(?!\n)\p{Cc}/gu, '')
     .split('\n');
-  const kept = list.slice(0, lines - 1);
-  const text = firstLetters(
-    [...kept, list.slice(lines - 1).join(' ')].slice(0, lines).join('\n'),
-    max,
-  );
+  const rest = list.splice(lines - 1).filter((line) => line.trim());
+  if (rest.length) list.push(rest.join(' '));
+  const text = firstLetters(list.join('\n').replace(/\n+$/, ''), max);
   if (letterCase === 'upper') return text.toUpperCase();
   return letterCase === 'lower' ? text.toLowerCase() : text;
 }
