@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <stdexcept>
@@ -116,7 +118,9 @@ TEST(Run, StartsTheProgramAsTheCommandSays) {
   const auto output = run(command, {});
   close(leaked);
   ASSERT_TRUE(output);
-  EXPECT_EQ(output->out, "/usr\n5\nkept new\n0\n1\n2\n");
+  // The tests themselves may run with less right to the processor already.
+  const int nice = std::min(19, getpriority(PRIO_PROCESS, 0) + 5);
+  EXPECT_EQ(output->out, "/usr\n" + std::to_string(nice) + "\nkept new\n0\n1\n2\n");
 }
 
 TEST(Run, EndsWhatTheProgramLeavesBehind) {

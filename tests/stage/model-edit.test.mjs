@@ -229,6 +229,19 @@ test('both parts of a split backwards clip go on where the film was', () => {
   assert.deepEqual(played(first), [0, 7, 10]);
 });
 
+test('the second part of a fast clip begins with the picture at the cut', () => {
+  const over = { id: 'o', media: 'v', track: 'V2', start: 1, duration: 4, in: 3, speed: 2 };
+  const project = make({ clips: [clip('c1', 1, 9, { speed: 2 })], overlays: [over] });
+  assert.deepEqual([M.splitItem(project, 'c1', 1).in, M.splitItem(project, 'o', 2.5).in], [3, 6]);
+});
+
+test('a long row of clips that are cut at frames stays on the frames', () => {
+  // Seven frames each, as far as milliseconds tell.
+  const clips = Array.from({ length: 300 }, (_, i) => clip(`c${i}`, 0, 0.233));
+  const { mainEnd } = M.layout(make({ clips }));
+  assert.ok(Math.abs(mainEnd - 70) < 1e-9, `${mainEnd}`);
+});
+
 test('a split text neither leaves nor comes in at the cut', () => {
   const project = make({
     titles: [{ id: 't', text: 'a', start: 0, duration: 4, animOut: 'fade' }],

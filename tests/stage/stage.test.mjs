@@ -177,6 +177,13 @@ test('a reversed clip that was cut plays the rest of its copy', () => {
   assert.deepEqual(S.itemSource(item, P), { rev: 'rev-0-10000', start: 6, speed: 1 });
 });
 
+test('a cut-out clip plays its see-through copy from where that begins', () => {
+  const copy = { file: 'cut-person-3-10-e0f0.mov', from: 3, to: 10, look: 'e0f0' };
+  const P = normalizeProject({ media: [{ ...file('m', 'video'), cutouts: { person: [copy] } }] });
+  const item = { media: 'm', in: 4.5, out: 9, cutout: { on: true } };
+  assert.deepEqual(S.itemSource(item, P), { cut: copy.file, start: 1.5, speed: 1 });
+});
+
 test('an item keeps its old mask until the picture of the new one is there', async () => {
   const loads = new Map();
   const load = (url) => new Promise((done) => loads.set(url, done));

@@ -261,4 +261,6 @@ test('at a cut through one recording each clip holds its own frame, elsewhere th
   assert.deepEqual([...new Set(frames(same, 'head'))], [120], 'the first frame of the second');
   const other = film(6);
   assert.deepEqual([frames(other, 'tail'), frames(other, 'head')], [[120, 128], [171, 179]]); // prettier-ignore
+  const times = other.map(({ side, start, duration }) => [side, ...[start, start + duration].map((t) => t.toFixed(3))]); // prettier-ignore
+  assert.deepEqual(times, [['head', '3.700', '4.000'], ['tail', '4.000', '4.300']]); // prettier-ignore
 });
