@@ -3,6 +3,7 @@ import { api } from '../api.js';
 import { hasDialog, toast } from '../ui.js';
 
 const EVERY = 2000;
+const SETTLED = 400; // ms in which files stay the same that are finished
 const GONE = 'The folder of this video is not on this computer any more.';
 
 /** Takes up changes of the video's files that the page did not make. `pause()` stops the player before. */
@@ -17,6 +18,12 @@ export function watchComposition(comp, { pause }) {
     if (entry?.missing && !missing) toast(GONE, { timeout: 6000 });
     missing = !!entry?.missing;
     comp.setGone(missing);
+    if (entry && entry.files !== comp.files) {
+      // A film that is being written here changes all the time.
+      await new Promise((resolve) => setTimeout(resolve, SETTLED));
+      const [later] = await api('hf.list', { id: comp.id });
+      if (later?.files !== entry.files) return;
+    }
     const isNew = (now) => now.version !== comp.version || now.files !== comp.files;
     if (!entry?.version || !isNew(entry) || !idle()) return;
     const { version } = comp;

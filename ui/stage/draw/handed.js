@@ -56,6 +56,7 @@ export function handedWords(P, lane) {
   return `\n<div class="ovr-handed" hidden>\n${written.join('')}</div>\n`;
 }
 
+const span = ({ start, end }) => ({ start, duration: end - start });
 const near = (a, b) => Math.abs(a - b) <= 2 * ON_FRAME;
 
 /** {start, duration} of a timed element, when it is not the time that the scene has for it. */
@@ -140,11 +141,11 @@ export function followPage(root, P) {
     const word = doc.getElementById(titleId(i));
     return word ? titleNow(t, word, times.get(titleId(i)), doc.defaultView) : t;
   });
-  const timeOf = (id, { start, end }) => {
-    const own = { start, duration: end - start };
+  const timeOf = (id, word) => {
+    const own = span(word);
     const now = otherTime(times.get(id), own);
     // The end may only have been cut for the track.
-    return now && !(near(now.start, start) && now.duration < own.duration) ? now : own;
+    return now && !(near(now.start, own.start) && now.duration < own.duration) ? now : own;
   };
   const groups = captionSettings(P).enabled ? captionGroups(P) : [];
   return {
@@ -155,4 +156,3 @@ export function followPage(root, P) {
     duration: parseFloat(root.dataset.duration) || 0,
   };
 }
-const span = ({ start, end }) => ({ start, duration: end - start });
