@@ -11,49 +11,59 @@ import { hasText, titleSize } from './titles.js';
 const titleId = (i) => `title-${i + 1}`;
 const wordId = (group, i) => `caption-${group + 1}-${i + 1}`;
 
-const wordMarkup = (id, text, style = '') =>
-  `<span class="ovr-word" id="${id}"${style && ` style="${attr(style)}"`}><span class="ovr-t">${esc(text)}</span></span>`;
+const wordMarkup = ({ id, text, style }) =>
+  `<span class="ovr-word" id="${id}"${style ? ` style="${attr(style)}"` : ''}><span class="ovr-t">${esc(text)}</span></span>`;
 
-const timeMarkup = (id, { text, start, end }, lane) =>
+const timeMarkup = ({ id, text, start, end }, lane) =>
   `<div class="ovr-block clip" id="b-${id}" data-for="${id}" data-start="${num(start, 3)}" data-duration="${num(end - start, 3)}" data-track-index="${lane}" data-timeline-label="${attr(text)}"></div>`;
+
+/** What is said at the same time would lie over each other on a track: each ends before the next. */
+function oneByOne(words) {
+  const inOrder = words.toSorted((a, b) => a.start - b.start);
+  return inOrder.map((word, i) => {
+    const next = inOrder[i + 1]?.start ?? Infinity;
+    return next > word.start ? { ...word, end: Math.min(word.end, next) } : word;
+  });
+}
+
+const captionsOf = (P) => (captionSettings(P).enabled ? captionGroups(P) : []);
+
+/** The words of a project by their layers: [{name, groups: [{id, kind, words}], times}]. */
+function handedLayers(P) {
+  const home = homeCaptionTrack(P)?.id;
+  const titles = P.titles.map((t, i) => {
+    const style = `font-size: ${titleSize(t, unitOf(P))}px; color: ${t.color ?? '#FFFFFF'}`;
+    const word = { id: titleId(i), text: t.text, style, start: t.start, end: t.start + t.duration };
+    return { track: t.track, kind: 'title', words: hasText(t) ? [word] : [] };
+  });
+  const captions = captionsOf(P).map((group, k) => ({
+    id: `caption-${k + 1}`,
+    track: group.track ?? home,
+    kind: 'caption',
+    words: group.words.map(({ text, start, end }, i) => ({ id: wordId(k, i), text, start, end })),
+  }));
+  return layersOf(P)
+    .filter((track) => visible(P, track.id))
+    .map(({ id, kind }) => {
+      const all = { text: titles, captions }[kind] ?? [];
+      const groups = all.filter(({ track, words }) => track === id && words.length);
+      const times = oneByOne(groups.flatMap(({ words }) => words));
+      return { name: kind === 'text' ? 'Text' : 'Captions', groups, times };
+    })
+    .filter(({ groups }) => groups.length);
+}
 
 /** The words of a project's titles and captions, on tracks from `lane` on. */
 export function handedWords(P, lane) {
-  const tracks = [];
-  const home = homeCaptionTrack(P)?.id;
-  const groups = captionSettings(P).enabled ? captionGroups(P) : [];
-  for (const { id, kind } of layersOf(P).filter((track) => visible(P, track.id))) {
-    const own = { name: kind === 'text' ? 'Text' : 'Captions', words: '', times: [] };
-    if (kind === 'text')
-      P.titles.forEach((t, i) => {
-        if (t.track !== id || !hasText(t)) return;
-        const style = `font-size: ${titleSize(t, unitOf(P))}px; color: ${t.color ?? '#FFFFFF'}`;
-        own.words += `<div data-ovr-group="title">${wordMarkup(titleId(i), t.text, style)}</div>\n`;
-        own.times.push([titleId(i), { ...t, end: t.start + t.duration }]);
-      });
-    else if (kind === 'captions')
-      groups.forEach((group, k) => {
-        if ((group.track ?? home) !== id) return;
-        const all = group.words.map((word, i) => {
-          own.times.push([wordId(k, i), word]);
-          return wordMarkup(wordId(k, i), word.text);
-        });
-        own.words += `<div id="caption-${k + 1}" data-ovr-group="caption">${all.join(' ')}</div>\n`;
-      });
-    if (own.times.length) tracks.push(own);
-  }
-  const written = tracks.map(({ name, words, times }, n) => {
-    const inOrder = times.sort(([, a], [, b]) => a.start - b.start);
-    const blocks = inOrder.map(([id, time], i) => {
-      // What is said at the same time would lie over each other on the track.
-      const next = inOrder[i + 1]?.[1].start ?? Infinity;
-      const end = next > time.start ? Math.min(time.end, next) : time.end;
-      return timeMarkup(id, { ...time, end }, lane + n);
+  const written = handedLayers(P).map(({ name, groups, times }, n) => {
+    const words = groups.map(({ id, kind, words: own }) => {
+      const named = id ? ` id="${id}"` : '';
+      return `<div${named} data-ovr-group="${kind}">${own.map(wordMarkup).join(' ')}</div>`;
     });
     const label = `<div class="ovr-label clip" id="track-${n + 1}" data-start="0" data-duration="0.05" data-track-index="${lane + n}" data-timeline-label="${name}"></div>`;
-    return `${words}${label}\n${blocks.join('\n')}\n`;
+    return [...words, label, ...times.map((word) => timeMarkup(word, lane + n))].join('\n');
   });
-  return `\n<div class="ovr-handed" hidden>\n${written.join('')}</div>\n`;
+  return `\n<div class="ovr-handed" hidden>\n${written.join('\n')}\n</div>\n`;
 }
 
 const span = ({ start, end }) => ({ start, duration: end - start });
@@ -76,12 +86,12 @@ const hex = (color) =>
 
 const LETTERS = ['font-family', 'font-weight', 'font-style', 'text-transform'];
 
-/** A title as its word has it. */
+/** A title as its word has it; `time` is another one than before, if any. */
 function titleNow(t, word, time, view) {
   const letters = LETTERS.map((name) => [name, word.style.getPropertyValue(name)]);
   return {
     ...t,
-    ...otherTime(time, t),
+    ...time,
     text: word.querySelector('.ovr-t').textContent,
     color: hex(view.getComputedStyle(word).color),
     handed: {
@@ -92,7 +102,7 @@ function titleNow(t, word, time, view) {
   };
 }
 
-/** A caption as its words have it; null when none has a text any more. */
+/** A caption as its words have it; null when none has a text any more. `timeOf(id)` is a new time. */
 function captionNow(group, k, wordOf, timeOf) {
   const words = new Map();
   let moved = false;
@@ -100,9 +110,10 @@ function captionNow(group, k, wordOf, timeOf) {
     const el = wordOf(wordId(k, i));
     const text = el?.querySelector('.ovr-t').textContent.trim();
     if (!text) return;
-    const { start, duration } = timeOf(wordId(k, i), word);
-    moved ||= !near(start, word.start);
-    words.set(word.id, { ...word, text, el, start, end: start + duration });
+    const time = timeOf(wordId(k, i));
+    moved ||= !!time;
+    const now = time && { start: time.start, end: time.start + time.duration };
+    words.set(word.id, { ...word, text, el, ...now });
   });
   if (!words.size) return null;
   const kept = group.lines
@@ -127,32 +138,28 @@ function captionNow(group, k, wordOf, timeOf) {
 
 /**
  * Gives the drawn project P what the elements of its handed-over page say, and answers what else the
- * scene takes from them: {clips: times of main clips by their ids, groups: the captions, duration}.
+ * scene takes from them: {clips(seg): another time of a main clip, groups: the captions, duration}.
  */
 export function followPage(root, P) {
   const doc = root.ownerDocument;
-  const times = new Map();
-  for (const el of root.querySelectorAll('.ovr-block')) times.set(el.dataset.for, el);
+  const blocks = new Map();
+  for (const el of root.querySelectorAll('.ovr-block')) blocks.set(el.dataset.for, el);
+  const words = new Map(handedLayers(P).flatMap(({ times }) => times.map((one) => [one.id, one])));
+  const timeOf = (id) => words.has(id) && otherTime(blocks.get(id), span(words.get(id)));
+  const groups = captionsOf(P).flatMap(
+    (group, k) => captionNow(group, k, (id) => doc.getElementById(id), timeOf) ?? [],
+  );
   P.overlays = P.overlays.map((item) => {
     const time = otherTime(doc.getElementById(`o-${item.id}`), item);
     return time ? { ...item, ...time } : item;
   });
   P.titles = P.titles.map((t, i) => {
     const word = doc.getElementById(titleId(i));
-    return word ? titleNow(t, word, times.get(titleId(i)), doc.defaultView) : t;
+    return word ? titleNow(t, word, timeOf(titleId(i)), doc.defaultView) : t;
   });
-  const timeOf = (id, word) => {
-    const own = span(word);
-    const now = otherTime(times.get(id), own);
-    // The end may only have been cut for the track.
-    return now && !(near(now.start, own.start) && now.duration < own.duration) ? now : own;
-  };
-  const groups = captionSettings(P).enabled ? captionGroups(P) : [];
   return {
     clips: (seg) => otherTime(doc.getElementById(`v-${seg.clip.id}`), span(seg)),
-    groups: groups.flatMap(
-      (group, k) => captionNow(group, k, (id) => doc.getElementById(id), timeOf) ?? [],
-    ),
+    groups,
     duration: parseFloat(root.dataset.duration) || 0,
   };
 }
