@@ -84,7 +84,7 @@ int run_app() {
   if (!listener) stop_start(listener.error());
   const std::uint16_t port = port_of(**listener);
   const auto app = std::make_shared<App>(port, token, ui.folder, tools);
-  log("Ovrel " + std::string(kVersion) + " started (pid " + std::to_string(::getpid()) +
+  log("Ovrel " + updates::running_version() + " started (pid " + std::to_string(::getpid()) +
       "), server on 127.0.0.1:" + std::to_string(port));
   write_stage(ui, *app);
   fonts::warm_up();

@@ -7,6 +7,7 @@
 #include "app/routes.h"
 #include "app/settings/settings.h"
 #include "app/setup/missing.h"
+#include "app/updates/folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/png.h"
 #include "ovr-core/result.h"
@@ -22,7 +23,7 @@ Result<Json> app_status(App& app, const Json&) {
   Json missing = Json::array();
   for (const auto& tool : setup::missing(tools)) missing.push_back(tool);
   const Splash splash = app.splash;
-  return Json{{"version", kVersion},
+  return Json{{"version", updates::running_version()},
               {"tools",
                {{"ffmpeg", tools.ffmpeg.has_value()},
                 {"ffprobe", tools.ffprobe.has_value()},

@@ -1,6 +1,7 @@
 #include <unistd.h>
 
 #include "app/client/client.h"
+#include "app/updates/folder.h"
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
@@ -12,8 +13,10 @@ void write_run(const std::filesystem::path& data_dir, std::uint16_t port,
                const std::string& token) {
   std::error_code error;
   std::filesystem::create_directories(data_dir, error);
-  const Json record = {
-      {"pid", ::getpid()}, {"port", port}, {"token", token}, {"version", kVersion}};
+  const Json record = {{"pid", ::getpid()},
+                       {"port", port},
+                       {"token", token},
+                       {"version", updates::running_version()}};
   const auto file = data_dir / "run.json";
   // Only the owner may read the token.
   error = replace_file(file, data_dir / (".run.json." + std::to_string(::getpid())),

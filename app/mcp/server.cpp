@@ -8,6 +8,7 @@
 
 #include "app/mcp/catalogue.h"
 #include "app/mcp/tools.h"
+#include "app/updates/folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/result.h"
@@ -103,7 +104,8 @@ std::string Server::initialize(const Json& id, const Json& params) {
   if (!name.empty()) log("mcp: client is " + on_one_line(cut_chars(name, 80)));
   const Json capabilities = {{"prompts", {{"listChanged", false}}},
                              {"tools", {{"listChanged", false}}}};
-  const Json info = {{"name", "ovrel"}, {"title", "Ovrel"}, {"version", kVersion}};
+  const Json info = {
+      {"name", "ovrel"}, {"title", "Ovrel"}, {"version", updates::running_version()}};
   return rpc_ok(id, to_text(Json{{"protocolVersion", version},
                                  {"capabilities", capabilities},
                                  {"serverInfo", info},

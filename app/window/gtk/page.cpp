@@ -1,6 +1,7 @@
 #include "app/window/gtk/page.h"
 
 #include "app/app.h"
+#include "app/updates/folder.h"
 #include "ovr-core/environment.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
@@ -30,7 +31,8 @@ Page::Page(std::string base_url, Events events, GdkRGBA background)
 
   WebKitSettings* settings = webkit_web_view_get_settings(view_);
   // By this the page knows that it is in the window.
-  webkit_settings_set_user_agent_with_application_details(settings, "Ovrel", kVersion);
+  webkit_settings_set_user_agent_with_application_details(settings, "Ovrel",
+                                                          updates::running_version().c_str());
   webkit_settings_set_enable_webgl(settings, TRUE);
   webkit_settings_set_enable_webaudio(settings, TRUE);
   webkit_settings_set_media_playback_requires_user_gesture(settings, FALSE);

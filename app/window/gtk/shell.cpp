@@ -13,6 +13,7 @@
 #include "app/quit_signals.h"
 #include "app/server/ui_source.h"
 #include "app/shutdown.h"
+#include "app/updates/folder.h"
 #include "app/window/gtk/menus.h"
 #include "app/window/gtk/page.h"
 #include "app/window/gtk/panels.h"
@@ -344,8 +345,8 @@ class Shell {
   void about() {
     GdkPixbuf* icon = gtk_window_get_icon(GTK_WINDOW(window_));
     GdkPixbuf* logo = icon ? gdk_pixbuf_scale_simple(icon, 96, 96, GDK_INTERP_HYPER) : nullptr;
-    gtk_show_about_dialog(GTK_WINDOW(window_), "program-name", "Ovrel", "version", kVersion, "logo",
-                          logo, nullptr);
+    gtk_show_about_dialog(GTK_WINDOW(window_), "program-name", "Ovrel", "version",
+                          updates::running_version().c_str(), "logo", logo, nullptr);
     if (logo) g_object_unref(logo);
   }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/updates/folder.h"
 #include "ovr-core/log.h"
 
 namespace ovr::window {
@@ -62,7 +63,7 @@ SplashWindow::SplashWindow(const std::string& base_url, int ms,
       GdkRGBA{0, 0, 0, see_through ? 0. : 1.});
   gtk_widget_set_size_request(page_->widget(), 880, 540);
   gtk_container_add(GTK_CONTAINER(window_), page_->widget());
-  page_->load(splash::url(base_url, kVersion, ms));
+  page_->load(splash::url(base_url, updates::running_version(), ms));
   timer_ = g_timeout_add(
       50,
       [](gpointer self) -> gboolean {
