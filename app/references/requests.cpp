@@ -333,7 +333,7 @@ std::optional<Served> reference_route(App& app, std::string_view rest) {
                               rest.substr(first + 1, second - first - 1));
   const auto file = folder ? folder->served(rest.substr(second + 1)) : std::nullopt;
   if (!file) return std::nullopt;
-  return Served{.body = *file};
+  return Served{.body = *file, .silent = true};  // cards show pictures
 }
 
 }  // namespace ovr

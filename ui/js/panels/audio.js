@@ -1,5 +1,6 @@
 // The Audio tab: the person's music, and every sound effect in one list.
 import { ic } from '../../icons/icons.js';
+import { keepHeard } from '../../stage/play/media.js';
 import { mediaUrl, sfxUrl } from '../api.js';
 import { $, debounce, el, esc } from '../dom.js';
 import { downloadable, missingLabel, onTools } from '../engine.js';
@@ -249,6 +250,7 @@ export function audioPanel(S, ctx) {
     if (again) return;
     ctx.pause?.();
     const audio = new Audio(urlOf(key));
+    keepHeard(audio);
     const end = () => player.audio === audio && stopAudioPreview();
     audio.addEventListener('ended', end);
     audio.addEventListener('error', end);

@@ -21,7 +21,7 @@ import { WORDS, currentMedia, rangeOf, setRange, source } from '../source/source
 import { canTake, ghostLabel, hasSound, takeFor, takeTitle } from '../source/source-take.js';
 import { columns, polygon, stageHeight } from '../source/source-view.js';
 import { toast } from '../ui.js';
-import { freshen } from '../../stage/play/media.js';
+import { freshen, keepHeard } from '../../stage/play/media.js';
 
 export {
   initSource,
@@ -184,6 +184,7 @@ export function sourcePanel(S, ctx) {
     const mine = player;
     const fail = () => mine === player && (find('.src-fail').hidden = false);
     player.muted = source.muted;
+    keepHeard(player, () => source.muted);
     player.addEventListener('error', fail);
     player.addEventListener('loadeddata', () => (find('.src-fail').hidden = true));
     for (const name of ['play', 'pause', 'ended'])

@@ -1,6 +1,7 @@
 // The sound of a transition in the editor: whether transitions bring one, and the Sound row.
 import { ic } from '../../icons/icons.js';
 import { refuse } from '../../stage/model/refuse.js';
+import { keepHeard } from '../../stage/play/media.js';
 import { changeTransition, soundKnown, soundOf } from '../../stage/transition-sound.js';
 import { soundsOf } from '../../stage/transitions.js';
 import { sfxUrl } from '../api.js';
@@ -100,6 +101,7 @@ function playItem(item, onStop) {
     if (heard === mine) stopCutSound();
   };
   audio.volume = Math.min(1, item.volume ?? 1);
+  keepHeard(audio);
   audio.addEventListener('loadedmetadata', () => (audio.currentTime = item.in ?? 0), {
     once: true,
   });

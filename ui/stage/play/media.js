@@ -8,6 +8,7 @@ import { followRate, FOLLOW, isWebKitGtk } from './follow.js';
 const CALM = 1000; // ms between two seeks that only correct: a slow computer would do nothing else
 const REST = 300; // ms after which an element that was stopped is left alone
 const STALE = 600; // ms after which a file that has not played yet is read anew before it does
+const RESTORED = 2000; // ms after a file was read within which the sound server may set its level
 const MOVED = 0.04; // seconds after which a start has succeeded
 const NEAR = 0.0005; // seconds within which an element need not seek
 const EVENTS = ['loadedmetadata', 'seeked', 'emptied', 'error'];
@@ -112,7 +113,7 @@ export const isSeeking = (el) => el.seeking || (seeks.get(el)?.to ?? null) !== n
  * picture stays meanwhile.
  */
 export function freshen(el) {
-  if (!isWebKitGtk(el.ownerDocument.defaultView) || !standsFirst(el)) return;
+  if (!isWebKitGtk(globalThis) || !standsFirst(el)) return;
   const place = placeOf(el);
   if (el.videoWidth > 0 && el.readyState >= 2) {
     const picture = el.ownerDocument.createElement('canvas');
@@ -123,6 +124,22 @@ export function freshen(el) {
   }
   el.load();
   seekTo(el, place);
+}
+
+/**
+ * Keeps a player heard unless `isMuted()`. PipeWire gives a new player the silence to which the last one
+ * was set, and WebKitGTK takes that for the wish of the page.
+ */
+export function keepHeard(el, isMuted = () => false) {
+  if (!isWebKitGtk(globalThis)) return;
+  const { volume } = el;
+  let read = Infinity;
+  el.addEventListener('loadedmetadata', () => (read = performance.now()));
+  el.addEventListener('volumechange', () => {
+    if (isMuted() || performance.now() - read > RESTORED) return;
+    if (el.muted) el.muted = false;
+    if (el.volume === 0) el.volume = volume;
+  });
 }
 
 /** Gives an element a file; "" takes it away, and with it the connection that the browser holds. */
@@ -146,12 +163,17 @@ export function setRate(el, rate, slack = 1e-3) {
  * stalls, so it starts at volume 0 and gets its level once it moves.
  */
 export function createDeck(engine, follow = FOLLOW) {
-  const warming = new Map(); // element -> its place when it was started
+  const warming = new Map(); // element that was started -> where it was seen last
   const priming = new Map(); // element -> its level from then on
   const resting = new Map(); // element -> the timer after which it is primed
 
-  const moves = (el, from) =>
-    !el.paused && !el.seeking && el.readyState >= 3 && el.currentTime !== from;
+  /** Whether a started element moves by now. WebKitGTK may say all the time that it waits for data. */
+  function moves(el) {
+    if (el.paused || el.seeking || el.readyState < 2) return false;
+    const passed = el.currentTime - warming.get(el);
+    warming.set(el, el.currentTime);
+    return passed > 0 && passed < 0.5;
+  }
 
   function put(el, level) {
     const muted = !(level > 0);
@@ -210,7 +232,7 @@ export function createDeck(engine, follow = FOLLOW) {
         priming.set(el, level);
         return;
       }
-      if (warming.has(el) && moves(el, warming.get(el))) warming.delete(el);
+      if (warming.has(el) && moves(el)) warming.delete(el);
       if (!warming.has(el)) {
         put(el, level);
         return;
