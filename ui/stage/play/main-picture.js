@@ -198,7 +198,7 @@ export function createMainPicture({ doc, park, asset, deck, sounds, levelOf, num
       const j = track.nextCut(i, t);
       if (j < 0) return;
       const first = track.segs[j].from;
-      if (spare.seg !== j || Math.abs(placeOf(spare.el) - first) > 0.02) load(spare, j, first);
+      if (!fits(spare, j) || Math.abs(placeOf(spare.el) - first) > 0.02) load(spare, j, first);
     },
 
     /** One step while playing: decides, does it and answers the decision. */
