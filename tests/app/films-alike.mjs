@@ -1,13 +1,17 @@
 // Makes films of varied projects in both ways, and tells how alike they are:
 //
-//   node tests/app/films-alike.mjs [first seed] [last seed] [folder for films that differ]
+//   node tests/app/films-alike.mjs 1-50 [folder for films that differ]
+//   node tests/app/films-alike.mjs 3,8,11
 import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { compareFilms, makeFootage, variedProject } from '../support/varied-film.mjs';
 import { startApp } from './harness.mjs';
 
-const [first = 1, last = first] = process.argv.slice(2, 4).map(Number);
-const kept = process.argv[4];
+const [asked = '1-10', kept] = process.argv.slice(2);
+const seeds = asked.split(',').flatMap((part) => {
+  const [first, last = first] = part.split('-').map(Number);
+  return Array.from({ length: last - first + 1 }, (_, i) => first + i);
+});
 const app = await startApp();
 const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
 
@@ -43,7 +47,7 @@ try {
   if (!result) throw new Error(message);
   const { media } = app.stored(store);
 
-  for (let seed = first; seed <= last; seed += 1) {
+  for (const seed of seeds) {
     const project = variedProject(seed, media);
     const quick = await exported(`${seed}-quick`, project);
     if (quick.why) {
