@@ -167,6 +167,37 @@ test('a word that is wider than the frame gets smaller until it fits, with its s
   assert.deepEqual(outside, []);
 });
 
+test('a mask on a text hides the part of its words that lies outside', async () => {
+  const half = { shape: 'rect', x: 0.25, y: 0.5, w: 0.5, h: 1 };
+  const keys = { 'mask.x': [0.25, 0.75].map((v, t) => ({ t, v, ease: 'linear' })) };
+  const masks = [{}, { mask: half }, { mask: { ...half, invert: true } }, { mask: half, keys }];
+  const titles = masks.map((mask, i) => ({
+    id: `t${i}`,
+    text: 'MMMMMMMM',
+    style: 'plain',
+    size: 1.6,
+    track: 'T1',
+    start: 0,
+    duration: 3,
+    y: (i + 0.5) / masks.length,
+    ...mask,
+  }));
+  for (const mode of ['render', 'preview']) {
+    const { page, at } = await stage.open({ canvas: texts.canvas, titles }, mode);
+    await at(2);
+    await page.waitForTimeout(60); // masks wait for their pictures
+    const columns = pixels(await at(2), 64, masks.length).map(([r]) => r > 8);
+    const [[left, right], ...seen] = masks.map((_, i) => {
+      const row = columns.slice(64 * i, 64 * (i + 1));
+      return [row.indexOf(true), row.lastIndexOf(true)];
+    });
+    const want = [[left, 31], [32, right], [32, right]]; // prettier-ignore
+    const off = seen.flat().map((column, i) => Math.abs(column - want.flat()[i]));
+    assert.ok(right > left + 20 && Math.max(...off) <= 1, `${mode}: ${seen.join(' ')}`);
+    await page.close();
+  }
+});
+
 test('a sequence of another size is drawn in its own pixels, to the middle of the frame', async () => {
   const nests = {
     n: {

@@ -25,11 +25,11 @@ export const MODES = [
 const CANNOT = 'This item cannot be changed this way';
 const AWAY = 'Move the playhead over this item to change it here.';
 
-// The stage draws no mask on text, and a sequence on a video layer has no crop.
+// A sequence on a video layer has no crop.
 const CAN = {
   transform: () => true,
   crop: ({ type, item }) => type === 'clip' || (type === 'overlay' && !item.nest),
-  mask: ({ type }) => type !== 'title',
+  mask: () => true,
 };
 
 const ARROWS = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] };

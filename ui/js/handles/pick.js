@@ -1,4 +1,5 @@
 // Which item lies on top at a point of the picture.
+import { textBox } from '../../stage/draw/text-box.js';
 import { listFor } from '../adv/items.js';
 import { isPopCopy } from '../cutout/pop-out.js';
 import { insideItem, localTime } from '../items/item-api.js';
@@ -14,14 +15,8 @@ const KINDS = { text: ['title'], video: ['comp', 'shape', 'overlay'] };
  */
 export function drawnText(area, id) {
   const box = area.querySelector(`.ovr-title[data-title="${CSS.escape(id)}"]`);
-  const text = box?.firstElementChild;
-  if (!text?.offsetWidth) return null;
-  const { offsetLeft: x, offsetWidth: w, offsetHeight: h } = text;
-  const lines = [...text.querySelectorAll('.ovr-tlb')].filter((line) => line.offsetWidth);
-  const whole = box.classList.contains('ovr-title--lower-third') || !lines.length;
-  const left = whole ? x : x + Math.min(...lines.map((line) => line.offsetLeft));
-  const right = whole ? x + w : x + Math.max(...lines.map((l) => l.offsetLeft + l.offsetWidth));
-  return { w: right - left, h, dx: (left + right - box.offsetWidth) / 2, dy: 0 };
+  const text = textBox(box);
+  return text && { w: text.w, h: text.h, dx: text.x + (text.w - box.clientWidth) / 2, dy: 0 };
 }
 
 /** An item's pose at the playhead. */

@@ -33,11 +33,29 @@ export const isBlurred = (item) =>
 export const isCropped = (item) => !!item.crop || CROPS.some((prop) => hasKeys(item, prop));
 
 /**
+ * The mask of a text, whose element is a line without height: {mask, at, room}. `text` is the box of the
+ * text, `at` the place of the mask's picture {x, y, w, h}, and `room` the border that makes the element
+ * as large. Around the text there is place for its effects, and around a hole for letters that fly in.
+ */
+function textMask(P, { mask }, { x, y, w, h }, at) {
+  const pad = Math.ceil(mask.invert ? Math.max(P.canvas.width, P.canvas.height) : h);
+  const room = Math.ceil(h / 2) + pad;
+  const place = { x: x + room - pad, y: y + room - pad, w: w + 2 * pad, h: h + 2 * pad };
+  return { mask: maskImage(mask, w, h, at, { pad }), at: place, room };
+}
+
+/**
  * An item's CSS at `local` seconds from its start: {transform, opacity, clipPath, mask, top, fit,
  * soft, spill, se}. `box` is the item's own box when it does not fill the frame, `radius` the
- * corners of a cropped card, `title` for text items, whose height is `top`.
+ * corners of a cropped card, `title` for text items, whose height is `top`; a mask on them needs the
+ * box of the drawn `text`.
  */
-export function itemCss(P, item, local, { title = false, box = null, radius = 0 } = {}) {
+export function itemCss(
+  P,
+  item,
+  local,
+  { title = false, text = null, box = null, radius = 0 } = {},
+) {
   const { width: W, height: H } = P.canvas;
   const at = (prop) => valueAt(item, prop, local);
   const css = {
@@ -51,7 +69,7 @@ export function itemCss(P, item, local, { title = false, box = null, radius = 0 
   css.transform = `translate(${num(at('x') * W)}px, ${num(y)}px) rotate(${num(at('rotation'))}deg) scale(${num(at('scale'), 3)})`;
   if (title) {
     css.top = clamp(at('y'), 0, 1) * H;
-    return css;
+    return item.mask && text?.w ? { ...css, ...textMask(P, item, text, at) } : css;
   }
   const fit = fitLayout(P, item, local);
   if (fit !== undefined) css.fit = fit;
@@ -88,16 +106,20 @@ export function itemCss(P, item, local, { title = false, box = null, radius = 0 
   return css;
 }
 
-const maskValues = (mask) => ({
-  'mask-image': mask,
-  '-webkit-mask-image': mask,
-  'mask-size': mask && '100% 100%',
-  '-webkit-mask-size': mask && '100% 100%',
-  'mask-repeat': mask && 'no-repeat',
-  '-webkit-mask-repeat': mask && 'no-repeat',
-});
-
 const px = (value) => `${num(value)}px`;
+
+/** A mask covers its element, or lies `at` {x, y, w, h}. */
+function maskValues(mask, at) {
+  const size = at ? `${px(at.w)} ${px(at.h)}` : '100% 100%';
+  const values = {
+    'mask-image': mask,
+    'mask-size': mask && size,
+    'mask-repeat': mask && 'no-repeat',
+    'mask-position': mask && at ? `${px(at.x)} ${px(at.y)}` : '',
+  };
+  for (const [name, value] of Object.entries(values)) values[`-webkit-${name}`] = value;
+  return values;
+}
 
 /** The CSS values of an item record, by name; "" where a value has nothing to say. */
 export function cssValues(css) {
@@ -105,10 +127,16 @@ export function cssValues(css) {
     transform: css.transform,
     opacity: num(css.opacity, 3),
     // Only texts are placed by their top; other boxes keep the one in their markup.
-    top: css.top === undefined ? undefined : px(css.top),
+    ...(css.top === undefined
+      ? {}
+      : {
+          top: px(css.top),
+          border: css.room ? `${px(css.room)} solid transparent` : '',
+          margin: css.room ? px(-css.room) : '',
+        }),
     'clip-path': css.clipPath,
     '-webkit-clip-path': css.clipPath,
-    ...maskValues(css.mask),
+    ...maskValues(css.mask, css.at),
   };
   if (css.fit === undefined) return values;
   const { x, y, w, h, crop } = css.fit ?? {};
@@ -166,7 +194,7 @@ export function applyItemCss(el, css, swap) {
   }
   for (const name of Object.keys(maskValues(''))) delete values[name];
   putStyle(el, values);
-  swap(target, mask, (url) => putStyle(target, maskValues(url)));
+  swap(target, mask, (url) => putStyle(target, maskValues(url, css.at)));
 }
 
 /**

@@ -78,7 +78,7 @@ export function buildScene(canvas, project, gsap, page) {
   if (swapper) swapper.fps = P.canvas.fps || 30;
   const find = finder(canvas);
   const titles = (Q, layer, items, hand = clock) =>
-    buildTitles({ ...Q, titles: items }, layer, hand, unitOf(Q));
+    buildTitles({ ...Q, titles: items }, layer, hand, unitOf(Q), swapper);
   const scene = { P, tl, clock, film, swapper, find, titles, overlays: [] };
 
   const boxes = [...canvas.querySelectorAll('.ovr-clip[data-i]')];

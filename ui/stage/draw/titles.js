@@ -15,9 +15,10 @@ import {
   unitStates,
 } from '../motion.js';
 import { putStyle } from './clock.js';
-import { itemCss, itemStyle, keyItem } from './css.js';
+import { applyItemCss, itemCss, itemStyle, keyItem } from './css.js';
 import { attr, esc, num } from './markup.js';
 import { ghostFilter } from './motion-box.js';
+import { textBox } from './text-box.js';
 import { addBars } from './title-bars.js';
 import { FAKE_BOLD_EM, FAKE_SLANT_DEG, ring, styleShadow, textFxShadow } from './title-fx.js';
 
@@ -221,16 +222,19 @@ function titleDrawer(P, t, el, { U, fs: wanted, color }) {
 /** Whether a text item shows anything. */
 export const hasText = (t) => !t.disabled && t.duration > 0 && /\S/.test(t.text ?? '');
 
+const UNSEEN = 'linear-gradient(transparent, transparent)';
+
 /**
- * Draws the text items of P into `layer` and hangs them on the clock. `U` is the unit of sizes. A text
- * is set when it first comes on screen.
+ * Draws the text items of P into `layer` and hangs them on the clock. `U` is the unit of sizes, `swapper`
+ * the preview's for masks. A text is set when it first comes on screen.
  */
-export function buildTitles(P, layer, clock, U) {
+export function buildTitles(P, layer, clock, U, swapper) {
   const titles = P.titles.filter(hasText);
   const sizeOf = (t) => t.handed?.size ?? titleSize(t, U);
   layer.innerHTML = titles
     .map((t) => {
-      const css = { ...itemCss(P, t, 0, { title: true }) };
+      const css = itemCss(P, t, 0, { title: true });
+      if (t.mask) css.mask = UNSEEN; // until the text is set, and the picture of its mask there
       const color = safeColor(t.color, '#FFFFFF');
       const style = `${itemStyle(css)}font-size:${sizeOf(t)}px;--t-color:${color};`;
       return `<div class="ovr-title ovr-title--${attr(t.style)}" data-title="${attr(t.id)}" style="${attr(style)}"><div class="ovr-ti"></div></div>`;
@@ -245,11 +249,21 @@ export function buildTitles(P, layer, clock, U) {
       layer.append(t.handed.word);
     }
     const set = { U, fs: sizeOf(t), color: safeColor(t.color, '#FFFFFF') };
+    const opts = { title: true, text: {} };
     let draw = null;
+    const begin = (local) => {
+      draw = titleDrawer(P, t, el, set);
+      if (!t.mask) return;
+      Object.assign(opts.text, textBox(el));
+      applyItemCss(el, itemCss(P, t, local, opts), swapper?.set);
+    };
     clock.during(t.start, t.start + t.duration, {
       show: (on) => (el.style.display = on ? 'block' : ''),
-      draw: (local) => (draw ??= titleDrawer(P, t, el, set))(local),
+      draw(local) {
+        if (!draw) begin(local);
+        draw(local);
+      },
     });
-    keyItem(clock, P, t, el, { title: true, length: t.duration });
+    keyItem(clock, P, t, el, { ...opts, length: t.duration, swapper: t.mask && swapper });
   });
 }

@@ -3,6 +3,7 @@
 import { itemColour } from '../draw/colour.js';
 import { applyItemCss, itemCss } from '../draw/css.js';
 import { overlayOpts, shapeBox, shapeSize } from '../draw/items.js';
+import { textBox } from '../draw/text-box.js';
 import { compBox } from '../components/state.js';
 import { cleanLook } from '../model/clean.js';
 import { compState } from '../model/comp-values.js';
@@ -147,7 +148,7 @@ export function retouch(scene, canvas, project, time) {
       continue;
     const el = canvas.querySelector(selector);
     if (!el) return false;
-    let opts = { title: true };
+    let opts = { title: true, text: type === 'title' && item.mask ? textBox(el) : null };
     if (type === 'comp')
       opts = { box: compBox(compState(P, item.def), P.canvas.width, P.canvas.height) };
     if (type === 'shape') {
