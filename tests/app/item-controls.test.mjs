@@ -24,7 +24,7 @@ before(async () => {
   const drop = (dropped) =>
     window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths: [dropped] } }));
   await page.evaluate(drop, folder);
-  await page.locator('.editor').waitFor({ timeout: 30000 });
+  await page.waitForFunction(() => window.__S?.project.clips.length, null, { timeout: 30000 });
 });
 
 async function stored() {
