@@ -366,6 +366,11 @@ export function createLanes(tl) {
           .map((data) => keyProps(S.itemOf(data.type, data.id)).length),
       );
     },
+    dim(ids) {
+      for (const { el: node, data } of drawn.values())
+        if (data.what === 'item' && data.type !== 'lsound' && ids.has(data.id))
+          node.classList.add('dragged');
+    },
     /** How many items are drawn. */
     count: () => drawn.size,
     elementOf: (type, id) => rects.get(`${type} ${id}`) ?? null,
