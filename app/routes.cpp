@@ -127,7 +127,7 @@ constexpr RouteRow kRoutes[] = {
     {"hf.run", hf_run, Access::Run},
     {"hf.snapshot", hf_snapshot, Access::Read},
     {"hf.render", hf_render, Access::Render},
-    {"hf.fonts", preview::hf_fonts, Access::Read},
+    {"hf.fonts", preview::hf_fonts},
     {"hf.previewStatus", preview::preview_status, Access::Read},
 
     {"agent.invoke", agent_invoke},

@@ -344,10 +344,12 @@ test('an export never replaces what the film is made from, nor a document', asyn
     assert.equal((await render(app, id, { outPath: stand(name) })).message, inUse, name);
   const inside = path.join(app.projects, id, 'cache/m0/proxy.mp4');
   assert.equal((await render(app, id, { outPath: inside })).message, inUse);
-  writeFileSync(stand('thesis.docx'), 'years of work');
-  await assert.rejects(render(app, id, { outPath: stand('thesis.docx') }), /another kind of file/);
 
   writeFileSync(stand('go'), '');
+  writeFileSync(stand('thesis.docx'), 'years of work');
+  const beside = await render(app, id, { outPath: stand('thesis.docx') });
+  assert.equal(beside.result.path, stand('thesis.docx.mp4'));
+  assert.equal(readFileSync(stand('thesis.docx'), 'utf8'), 'years of work');
   writeFileSync(stand('taken.mp4'), 'a film');
   const saved = await render(app, id, { outPath: stand('taken.mp4'), replace: false });
   assert.equal(saved.result.path, stand('taken 2.mp4'));
