@@ -7,7 +7,7 @@
 #include "ovr-core/numbers.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
-#include "ovr-hf/references.h"
+#include "ovr-hf/character_names.h"
 
 namespace ovr::hf::html {
 namespace {

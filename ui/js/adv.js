@@ -1,5 +1,5 @@
 // What advanced editing asks about items: lists, links, labels, keyframes.
-export * as KF from '../stage/keyframes.js';
+export * as K from '../stage/keyframes.js';
 export { EASINGS } from '../stage/keyframes.js';
 export {
   LISTS,

@@ -1,7 +1,7 @@
 // The timeline panel: rows of items drawn to scale, the ruler, tools and zoom. What its parts do stands in
 // ../timeline/; `tl` is what they share.
 import { clearRenderRange } from '../../stage/model/render-range.js';
-import { KF, lookup, markersOf } from '../adv.js';
+import { K, lookup, markersOf } from '../adv.js';
 import { isSameTime } from '../../stage/model/frames.js';
 import { hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
@@ -158,13 +158,13 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
         return removeMarkerById(S, marker);
       }
       const found = key && S.sel?.id === key.id ? lookup(S.project, key.id) : null;
-      if (!found || !KF.keyTimes(found.item).some((t) => isSameTime(t, key.t))) return false;
+      if (!found || !K.keyTimes(found.item).some((t) => isSameTime(t, key.t))) return false;
       tl.picked = {};
       return S.updateItem(
         found.type,
         key.id,
         (item) => {
-          for (const prop of Object.keys(item.keys)) KF.removeKey(item, prop, key.t);
+          for (const prop of Object.keys(item.keys)) K.removeKey(item, prop, key.t);
         },
         { label: 'Delete keyframe' },
       );

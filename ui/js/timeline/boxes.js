@@ -1,6 +1,6 @@
 // What is drawn on every row: plain records, made once per change of the project. No page needed.
 import { motionOf } from '../../stage/motion.js';
-import { KF, LISTS, labelOf, listFor, speedOf } from '../adv.js';
+import { K, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups } from '../captions/caption-edit.js';
 import { blockInfo } from '../components/comp-model.js';
 import { effectMark } from '../cutout-model.js';
@@ -117,7 +117,7 @@ function stripOf(S, type, item) {
 }
 
 function boxOf(S, type, item, start, end, more) {
-  const keys = KF.keyTimes(item);
+  const keys = K.keyTimes(item);
   return {
     key: `${type} ${item.id}`,
     what: 'item',

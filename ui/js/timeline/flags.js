@@ -1,6 +1,6 @@
 // Dragging how long an item comes in or goes out.
 import { motionOf } from '../../stage/motion.js';
-import { KF } from '../adv.js';
+import { K } from '../adv.js';
 import { M } from '../stage-api.js';
 import { dragEdit } from './live.js';
 import { flagDrag } from '../motion/motion-ui-model.js';
@@ -10,7 +10,7 @@ export function dragFlag(tl, press, { type, id }, side) {
   const item = S.itemOf(type, id);
   const motion = motionOf(item);
   const other = motion[side === 'in' ? 'out' : 'in']?.dur ?? 0;
-  const length = KF.itemLength(item);
+  const length = K.itemLength(item);
   dragEdit(
     tl,
     press,

@@ -1,7 +1,7 @@
 // The right-click menu of timeline items, and the popovers for speed, markers and keyframes.
 import {
   EASINGS,
-  KF,
+  K,
   clipOfSound,
   easeAt,
   keyProps,
@@ -114,7 +114,7 @@ export function createItemMenu(S, ctx, tl) {
               'Show in Source',
               'film',
               () => {
-                const length = KF.itemLength(source) * speedOf(source);
+                const length = K.itemLength(source) * speedOf(source);
                 const range = { in: source.in ?? 0, out: source.out ?? (source.in ?? 0) + length };
                 window.dispatchEvent(
                   new CustomEvent('ovr-source-open', { detail: { mediaId: source.media, range } }),
@@ -385,7 +385,7 @@ export function createItemMenu(S, ctx, tl) {
 
   function openKey(x, y, type, id, t) {
     const { item } = lookup(S.project, id);
-    const now = KF.easeId?.(easeAt(item, t)) ?? easeAt(item, t);
+    const now = K.easeId?.(easeAt(item, t)) ?? easeAt(item, t);
     const at = (fn) => (it) => {
       for (const prop of keyProps(it)) fn(it, prop);
     };
@@ -393,7 +393,7 @@ export function createItemMenu(S, ctx, tl) {
       S.updateItem(
         type,
         id,
-        at((it, prop) => KF.setEase(it, prop, t, value)),
+        at((it, prop) => K.setEase(it, prop, t, value)),
         {
           label: 'Change easing',
         },
@@ -415,7 +415,7 @@ export function createItemMenu(S, ctx, tl) {
           S.updateItem(
             type,
             id,
-            at((it, prop) => KF.removeKey(it, prop, t)),
+            at((it, prop) => K.removeKey(it, prop, t)),
             {
               label: 'Delete keyframe',
             },

@@ -1,7 +1,7 @@
 // Dragging what stands on the ruler and on items: markers, the export part's handles, keyframes.
 import { isSameTime } from '../../stage/model/frames.js';
 import { roundMs } from '../../stage/model/numbers.js';
-import { KF, keyProps, markersOf } from '../adv.js';
+import { K, keyProps, markersOf } from '../adv.js';
 import { dragSide, read, write } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { dragOnTimeline } from './drag.js';
@@ -80,10 +80,10 @@ export function dragKey(tl, press, { type, id, t, prop }) {
   ctx.pause?.();
   S.seekStart(start + t);
   const item = S.itemOf(type, id);
-  const length = KF.itemLength(item);
+  const length = K.itemLength(item);
   const has = (one) => item.keys[one].some((key) => isSameTime(key.t, t));
   const props = prop ? [prop] : keyProps(item).filter(has);
-  const others = KF.keyTimes(item).filter((time) => !isSameTime(time, t));
+  const others = K.keyTimes(item).filter((time) => !isSameTime(time, t));
   const list = [0, length, ...others].map((time) => start + time);
   dragTime(tl, press, {
     label: 'Move keyframe',
@@ -93,7 +93,7 @@ export function dragKey(tl, press, { type, id, t, prop }) {
     edge: false,
     change(project, at) {
       const now = S.itemOf(type, id);
-      for (const one of props) KF.moveKey(now, one, t, roundMs(at - start));
+      for (const one of props) K.moveKey(now, one, t, roundMs(at - start));
     },
     done(at) {
       tl.mark({ key: { id, t: roundMs(at - start) } });

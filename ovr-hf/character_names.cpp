@@ -1,4 +1,4 @@
-#include "ovr-hf/references.h"
+#include "ovr-hf/character_names.h"
 
 #include <algorithm>
 #include <iterator>
