@@ -1,6 +1,5 @@
 // Which of the project's files are gone from the disk.
 import { api } from '../api.js';
-import { toast } from '../ui/toast.js';
 
 let owner = '';
 let gone = new Map();
@@ -37,7 +36,7 @@ export async function refreshMissing(S) {
     if (project !== owner) return missingList();
     rewritten = answer?.changed ?? [];
     const problem = answer?.problem ?? '';
-    if (problem && problem !== told) toast(problem, { kind: 'err' });
+    if (problem && problem !== told) S.tell(problem, { kind: 'err' });
     told = problem;
     store(project, answer?.missing ?? []);
   } catch (error) {
