@@ -201,12 +201,14 @@ export function shapeLook(env, host) {
   const { body } = section(host, 'Shape');
   const item = () => firstItem(env) ?? {};
   const { width, height } = S.project.canvas;
+  const key = `insp:${env.refs[0].id}`;
   fields.push(
     rows.color(body, {
       label: 'Fill',
       usual: FILL,
       current: () => item().fill ?? FILL,
-      write: (fill) => changeItems(env, 'Change fill', (one) => (one.fill = fill)),
+      write: (fill) =>
+        changeItems(env, 'Change fill', (one) => (one.fill = fill), { key: `${key}:fill` }),
     }),
     rows.color(body, {
       label: 'Outline',
@@ -217,7 +219,7 @@ export function shapeLook(env, host) {
           env,
           'Change outline',
           (one) => (one.stroke = { width: 0.005, ...one.stroke, color }),
-          { key: 'insp:outline' },
+          { key: `${key}:outline` },
         ),
     }),
   );
@@ -226,7 +228,7 @@ export function shapeLook(env, host) {
       env,
       'Change outline width',
       (one) => (one.stroke = v ? { color: LINE, ...one.stroke, width: v } : null),
-      { live: !!live, key: `insp:${env.refs[0].id}:stroke` },
+      { live: !!live, key: `${key}:stroke` },
     );
   fields.push(
     rows.number(body, {
