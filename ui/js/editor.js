@@ -1,6 +1,5 @@
 // The editor of one project: opens it, lays its panels out, and owns the keys of the page.
 import { api } from './api.js';
-import { openTypeCaption } from './captions/caption-free.js';
 import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions/captions-gate.js';
 import { attachLooks } from './color/look-ops.js';
 import { attachCopies } from './copies/keeper.js';
@@ -35,6 +34,7 @@ import { addTextHere } from './items/text-here.js';
 import { curveRows } from './keyframes/key-curve.js';
 import { motionRows } from './motion/motion-menu.js';
 import { attachNoise } from './ops/noise.js';
+import { typeCaption } from './panels/captions.js';
 import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
@@ -131,7 +131,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     openLinkImport: (anchor) => openLinkImport(S, ctx, anchor),
     handOver: () => handOver(S),
     openAutoCut: (anchor, pre) => openAutoCut(S, ctx, anchor, pre),
-    openAutoCaptions: (anchor) => openAutoCaptions(S, ctx, anchor, (at) => openTypeCaption(S, at)),
+    openAutoCaptions: (anchor) => openAutoCaptions(S, ctx, anchor, (at) => typeCaption(S, ctx, at)),
     toggleFull: () => (ctx.player?.toggleFull ?? soon('The full view is'))(),
     switchWorkspace,
   };

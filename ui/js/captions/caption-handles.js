@@ -114,13 +114,14 @@ export function createCaptionHandles(S, { area, view, ctx }) {
     );
   }
 
-  /** A new centre for a way in canvas pixels, inside the picture. */
-  function moved(group, dx, dy, { snap = false } = {}) {
+  /** A new centre for a way in canvas pixels, inside the picture; `least` is the shortest share of it. */
+  function moved(group, dx, dy, { snap = false, least = 0 } = {}) {
     const { width, height } = S.project.canvas;
     const { w, h } = sizeOf(group);
     const near = SNAP / view.geom().k;
     const axis = (v, d, size, whole) => {
-      const next = fitCentre(v + d / whole, size, whole);
+      const share = Math.sign(d) * Math.max(least, Math.abs(d) / whole);
+      const next = fitCentre(v + share, size, whole);
       return snap && Math.abs(next - 0.5) * whole <= near ? 0.5 : round(next);
     };
     return [axis(group.x, dx, w, width), axis(group.y, dy, h, height)];
@@ -247,7 +248,8 @@ export function createCaptionHandles(S, { area, view, ctx }) {
     if (event.key === 'Enter') openTextEditor(S, group, box);
     else if (way && !event.ctrlKey && !event.metaKey) {
       const only = event.altKey || moveOnlyThis(ctx);
-      const [x, y] = moved(group, ...way.map((v) => v * (event.shiftKey ? 10 : 1)));
+      const [dx, dy] = way.map((v) => v * (event.shiftKey ? 10 : 1));
+      const [x, y] = moved(group, dx, dy, { least: 0.001 });
       const key = `ch-nudge:${only ? group.first : `all:${group.track}`}`;
       run(
         S,

@@ -330,8 +330,11 @@ export function createHandles(S, { area, view, ctx }) {
     if (!now) return;
     event.preventDefault();
     event.stopPropagation();
-    const [dx, dy] = way.map((v) => v * (event.shiftKey ? 10 : 1));
     const mode = modeFor(now);
+    // Masks and crops are kept in thousandths, which are more than a pixel of a large picture.
+    const { mw, mh, scale } = now.pose;
+    const least = mode === 'transform' ? 1 : Math.max(1, (Math.max(mw, mh) * scale) / 1000);
+    const [dx, dy] = way.map((v) => v * (event.shiftKey ? Math.max(10, least) : least));
     const side = event.target.dataset.side;
     const [label, out] =
       mode === 'mask'

@@ -36,9 +36,10 @@ function motionRows(host, { rows, now, own, change }) {
   let updates = [];
   let drawn = null;
 
+  const stepOf = (side) => (side === 'in' ? 'Change motion in' : 'Change motion out');
   const put = (side, key, value, live) =>
     change(
-      side === 'in' ? 'Change motion in' : 'Change motion out',
+      key === 'fx' ? 'Change motion effects' : stepOf(side),
       `motion-${side}-${key}`,
       (captions) => {
         const motion = structuredClone(captions.motion ?? now().motion);
@@ -58,6 +59,7 @@ function motionRows(host, { rows, now, own, change }) {
   const seconds = (side, max) =>
     rows.number(box, {
       label: 'Duration',
+      txLabel: stepOf(side),
       min: 0.05,
       max,
       step: 0.01,
@@ -109,6 +111,7 @@ function motionRows(host, { rows, now, own, change }) {
       seconds('in', 1.5),
       rows.number(box, {
         label: 'Distance',
+        txLabel: stepOf('in'),
         min: 0,
         max: 1.5,
         step: 0.05,
@@ -155,7 +158,7 @@ export function captionSettings(S, root, addStyle) {
   function number(host, key, { label, edit, kind = rows, ...range }) {
     const write = (v, live) => change(edit, key, (captions) => (captions[key] = v), !!live);
     const current = () => now()[key] ?? range.usual;
-    const row = kind.number(host, { label, current, write, ...range });
+    const row = kind.number(host, { label, txLabel: edit, current, write, ...range });
     updates.push(row);
     return row;
   }
@@ -304,6 +307,7 @@ export function captionSettings(S, root, addStyle) {
   updates.push(
     rows.number(timing, {
       label: 'Text comes in early',
+      txLabel: 'Change caption timing',
       min: 0,
       max: 15,
       step: 1,
@@ -326,6 +330,7 @@ export function captionSettings(S, root, addStyle) {
   });
   const width = rows.number(timing, {
     label: 'How much of the width',
+    txLabel: 'Fill the width',
     min: 0.5,
     max: 1,
     usual: FILLED,

@@ -20,7 +20,7 @@ import { captionGallery } from './caption-gallery.js';
 import { createCaptionSettings } from './caption-settings.js';
 
 // What the panel offers to the rest of the editor.
-export { LANGS, canTranscribe, defaultLang, openTypeCaption, pickMedia, rememberLang, speechMedia };
+export { LANGS, canTranscribe, defaultLang, pickMedia, rememberLang, speechMedia };
 
 // Lives as long as the page; what belongs to one project is forgotten when another one opens.
 const kept = { project: '', tab: 'transcript', tabEd: 'style' };
@@ -33,6 +33,14 @@ const options = (list, value) =>
         `<option value="${esc(id)}" ${id === value ? 'selected' : ''}>${esc(label)}</option>`,
     )
     .join('');
+
+/** Opens the box for a caption typed by hand, and shows it in "Transcript" after that. */
+export const typeCaption = (S, ctx, anchor) =>
+  openTypeCaption(S, anchor, () => {
+    kept.tab = kept.tabEd = 'transcript';
+    S.emit('transcript');
+    ctx.showPanel('captions', true);
+  });
 
 /** Answers {el, destroy, setTab(id)}. */
 export function captionsPanel(S, ctx) {
@@ -185,11 +193,7 @@ export function captionsPanel(S, ctx) {
       }).done;
       if (sure) await ctx.actions.transcribe(mediaId, defaultLang(S));
     },
-    type: (button) =>
-      openTypeCaption(S, button, () => {
-        kept.tab = kept.tabEd = 'transcript';
-        draw();
-      }),
+    type: (button) => typeCaption(S, ctx, button),
     find: () => transcript?.toggleFind(),
     setup: () =>
       ctx.setupMissing().catch((error) => {
@@ -213,6 +217,7 @@ export function captionsPanel(S, ctx) {
     S.on('busy', update),
     onTools(draw),
     S.on('nest', draw),
+    S.on('transcript', draw),
   ];
   draw();
   return {

@@ -2,6 +2,7 @@
 import { roundMs } from '../../stage/model/numbers.js';
 import { captionTracks, groupById, groups, lockedText } from '../captions/caption-edit.js';
 import * as CE from '../captions/caption-edit.js';
+import { effectRows } from '../effects/fx-menu.js';
 import { keysText } from '../keys.js';
 import { clipSpan } from '../ops.js';
 import { M } from '../stage-api.js';
@@ -217,6 +218,7 @@ export function captionMenu(tl, id) {
       group.edited,
       'Nothing was changed by hand',
     ),
+    ...effectRows(S, { type: 'caption', id }),
     { sep: true },
     {
       label: 'Move to layer',

@@ -3,16 +3,19 @@ import { clamp } from '../model/numbers.js';
 import { num } from './markup.js';
 
 const EASES = {
-  out: ['power3.out', 'power2.in'],
-  inOut: ['power2.inOut', 'power2.inOut'],
-  back: ['back.out(2.2)', 'back.in(1.6)'],
-  spring: ['elastic.out(1, 0.5)', 'power3.in'],
-  bounce: ['bounce.out', 'power2.in'],
-  linear: ['none', 'none'],
+  out: 'power3.out',
+  inOut: 'power2.inOut',
+  back: 'back.out(2.2)',
+  spring: 'elastic.out(1, 0.5)',
+  bounce: 'bounce.out',
+  linear: 'none',
 };
 
-/** The GSAP names of a caption ease, coming in and going out. */
-export const captionEase = (ease) => EASES[ease] ?? EASES.out;
+/** The GSAP names of a caption ease, coming in and going out: nothing swings on its way out. */
+export const captionEase = (ease) => [
+  EASES[ease] ?? EASES.out,
+  ease === 'linear' ? 'none' : 'power2.in',
+];
 
 const FLICKER = [
   [0, 1],
