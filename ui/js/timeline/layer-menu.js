@@ -1,7 +1,7 @@
 // Adding, moving and deleting layers, and closing the gaps on one.
-import { roundMs } from '../../stage/model/numbers.js';
 import { hasCaptions } from '../captions/captions-gate.js';
 import { count } from '../format.js';
+import { addAdjustmentAtPlayhead } from '../items/shapes-add.js';
 import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
 import { trial } from '../tl-plan.js';
@@ -39,21 +39,6 @@ export function addLayer(tl, kind, id) {
   tl.view.showRow(made);
 }
 
-function addAdjustment(tl) {
-  const { S } = tl;
-  const item = {
-    id: M.uid('j'),
-    start: roundMs(S.time),
-    duration: 3,
-    strength: 1,
-  };
-  const done = step(S, 'Add adjustment layer', (project) => {
-    item.track = M.videoTrackFor(project, null, item.start, item.duration);
-    (project.adjust ??= []).push(item);
-  });
-  if (done) S.select('adjust', item.id);
-}
-
 export async function deleteLayer(tl, id) {
   const { S } = tl;
   const track = M.trackById(S.project, id);
@@ -79,7 +64,11 @@ const addRows = (tl, id) => [
     ? [{ label: 'Add caption layer', icon: 'captions', run: () => addLayer(tl, 'captions', id) }]
     : []),
   { label: 'Add audio layer', icon: 'music', run: () => addLayer(tl, 'audio', id) },
-  { label: 'Add adjustment layer', icon: 'sliders-horizontal', run: () => addAdjustment(tl) },
+  {
+    label: 'Add adjustment layer',
+    icon: 'sliders-horizontal',
+    run: () => addAdjustmentAtPlayhead(tl.S),
+  },
 ];
 
 /** The menu of the "+" button. */
