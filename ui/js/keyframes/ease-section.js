@@ -100,14 +100,21 @@ export function easeSection(S, { type, id }, { prop, after, fps, edit, clearAll 
     one.append(textEl('span', name));
     one.title = title;
     tiles.set(one, { ease, name, own, saved });
-    host.append(one);
-    return one;
+    if (!saved) return host.append(one);
+    const more = el(
+      `<button class="ib sm" type="button" title="Actions">${ic('dots', 14)}</button>`,
+    );
+    more.setAttribute('aria-label', `Actions for ${name}`);
+    const box = el('<div class="ease-saved"></div>');
+    box.append(one, more);
+    return host.append(box);
   }
   function menu(event) {
-    const { saved } = tiles.get(event.target.closest('.ease-tile')) ?? {};
-    if (!saved) return;
+    const place = event.target.closest('.ease-saved');
+    if (!place) return;
+    const { saved } = tiles.get(place.firstElementChild);
     event.preventDefault();
-    const box = event.target.closest('.ease-tile').getBoundingClientRect();
+    const box = place.getBoundingClientRect();
     const [x, y] = event.clientX ? [event.clientX, event.clientY] : [box.left, box.bottom];
     showMenu(x, y, [
       { label: 'Rename', icon: 'pencil', run: () => rename(saved) },
@@ -125,8 +132,10 @@ export function easeSection(S, { type, id }, { prop, after, fps, edit, clearAll 
         <p class="col-hint ease-note" role="status"></p>
       </div>`);
     after.after(root);
-    root.addEventListener('click', ({ target }) => {
+    root.addEventListener('click', (event) => {
+      const { target } = event;
       if (target.closest('[data-do]')) return clearAll();
+      if (target.closest('.ease-saved > .ib')) return menu(event);
       const one = target.closest('.ease-tile');
       const { ease, own, saved } = tiles.get(one) ?? {};
       leave();
@@ -160,8 +169,7 @@ export function easeSection(S, { type, id }, { prop, after, fps, edit, clearAll 
       tile(ready, { ease, name, title });
     }
     for (const saved of savedCurves()) {
-      const title = `${saved.name}\nRight-click to rename or remove it`;
-      tile(own, { ease: curveFor(saved), name: saved.name, title, saved });
+      tile(own, { ease: curveFor(saved), name: saved.name, saved });
     }
     tile(own, now ? { ease: now, name: 'Custom', own: true } : { name: 'Custom…', own: true });
     [...tiles].find(([, { name }]) => name === focused)?.[0].focus({ preventScroll: true });

@@ -16,7 +16,7 @@ const MIXED = '+mixed';
 /**
  * `getSpec()` is the ease that plays, null where several items differ; `chosen()` what the list shows, where
  * that is another; `first` the name of an entry for "" on top; `write(ease, live)` sets one, and a drag of the
- * curve is one undo step `label`. Answers {parts, update, destroy}.
+ * curve is one undo step `label`. Answers {parts, name, update, destroy}; `name` is what the list shows.
  */
 export function easeField(S, { getSpec, chosen = getSpec, first, label, getDur, write }) {
   const select = el('<select class="select" aria-label="Easing"></select>');
@@ -50,6 +50,9 @@ export function easeField(S, { getSpec, chosen = getSpec, first, label, getDur, 
       else if (!mixed.isConnected) select.append(mixed);
       select.value = now === null ? MIXED : now && specChoice(now);
       graph.set();
+    },
+    get name() {
+      return select.selectedOptions[0]?.text ?? '';
     },
     destroy: graph.destroy,
   };

@@ -30,6 +30,7 @@ import {
   carriers,
   commonControls,
   presetButtonText,
+  targetsFor,
 } from './motion-ui-model.js';
 
 const BUSY = 'Pause the player to see the motion.';
@@ -120,7 +121,11 @@ function choosePreset(env, anchor, side) {
       const ids = new Set(refs.map((ref) => motionAt(S, ref)[side]?.id ?? null));
       return ids.size === 1 ? { id: [...ids][0] } : {};
     },
-    onPick(preset, _, dir) {
+    onPick(preset, _, dir, fromDir) {
+      if (fromDir) {
+        const { ok } = targetsFor(refs, preset);
+        return void patchSide(S, ok, side, { dir }, { label: 'Change direction' });
+      }
       popover.close();
       if (preset) givePreset(S, refs, preset, side, dir);
       else clearSide(S, refs, side);
@@ -248,7 +253,7 @@ function settings(env, host, side, has) {
 
 function easing({ S, host, side, fields, ends }, shared, patch) {
   const head = el(
-    `<button class="mo-fold" type="button">${ic('chevron-right', 14)}<span>Easing</span></button>`,
+    `<button class="mo-fold" type="button">${ic('chevron-right', 14)}<span>Easing</span><small class="ellipsis"></small></button>`,
   );
   const body = el('<div class="mo-easing"></div>');
   host.append(head, body);
@@ -269,5 +274,5 @@ function easing({ S, host, side, fields, ends }, shared, patch) {
   });
   body.append(...field.parts);
   ends.push(field.destroy);
-  fields.push(field.update);
+  fields.push(field.update, () => putText(head.lastElementChild, field.name));
 }
