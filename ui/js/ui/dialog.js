@@ -202,7 +202,7 @@ export async function promptDialog({
         async onClick(button) {
           if (button.disabled) return false;
           button.disabled = true;
-          problem.textContent = (text() && (await accept?.(text()))) || '';
+          problem.textContent = (await accept?.(text())) || '';
           button.disabled = false;
           if (text() && !problem.textContent) return true;
           input.focus();
