@@ -83,7 +83,7 @@ export function cutPlace(p, id) {
   return { at: b.start, pre, end: duration };
 }
 
-const isEffect = (item) => item.kind === 'sfx' || !!item.sfx;
+const isEffect = (item) => item.kind === 'sfx' || !!item.sfx || !!item.pack;
 
 /** The audio layers in the order in which a sound effect looks for room. */
 export function soundTracks(p) {

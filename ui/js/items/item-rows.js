@@ -88,9 +88,10 @@ export function itemRows(S, { resets = false } = {}) {
       return update;
     },
 
+    /** `own()` tells the value that is set, where `current()` is what shows without one. */
     color(host, o) {
-      const { label, title = '', current, write, mixed } = o;
-      const row = frame(host, o);
+      const { label, title = '', current, own = current, write, mixed } = o;
+      const row = frame(host, { ...o, current: own });
       const field = colorField({ label, value: current() ?? undefined, onChange: write });
       field.el.title = title;
       row.body.append(field.el);

@@ -128,7 +128,9 @@ function ownRow(host, label, html) {
 }
 
 function direction({ S, id, def, host, fields, now }) {
-  const list = ownRow(host, 'Direction', dirButtons(def, now().dir));
+  const { label, hint: title = '' } = dirParam(def);
+  const list = ownRow(host, label, dirButtons(def, now().dir));
+  list.parentElement.title = title;
   list.addEventListener('click', ({ target }) => {
     const dir = target.closest('.dir')?.dataset.dir;
     if (dir) setKind(S, id, now().preset ?? def.id, { ...kept(now()), dir });
@@ -197,7 +199,12 @@ function setting({ host, rows, fields, full, set }, param) {
       rows.number(host, { ...common, min, max, step, mul, unit, dec: dec ?? (step < 1 ? 2 : 0) }),
     choice: () => rows.select(host, { ...common, options }),
     color: () =>
-      rows.color(host, { ...common, current: () => full()[key] ?? param.shown?.(full()) }),
+      rows.color(host, {
+        ...common,
+        usual: param.def ?? null,
+        own: () => full()[key] ?? null,
+        current: () => full()[key] ?? param.shown?.(full()),
+      }),
     toggle: () =>
       rows.select(host, {
         ...common,

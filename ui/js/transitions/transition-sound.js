@@ -132,7 +132,13 @@ function soundMenu(S, ctx, id) {
       run: () => setCutSound(S, id, key),
     })),
     ...(keys.length ? [{ sep: true }] : []),
-    { label: SW.other, run: () => ctx.showPanel('audio', true) },
+    {
+      label: SW.other,
+      run() {
+        ctx.showPanel('audio', true);
+        window.dispatchEvent(new Event('ovr-sound-effects'));
+      },
+    },
     { label: SW.none, checked: !now, run: () => setCutSound(S, id, '') },
   ];
 }
