@@ -122,6 +122,7 @@ test('the picture size of an export', () => {
   assert.deepEqual(size(640, 360, '720p'), [640, 360]);
   assert.deepEqual(size(1080, 1920, '4k'), [2160, 3840]);
   assert.deepEqual(size(1080, 1350, '4k'), [2160, 2700]);
+  assert.deepEqual(size(7680, 4320, '4k'), [7680, 4320]);
   assert.equal(cleanFileName(' ?* '), 'Video');
 });
 test('layers that are left out are told for a film and for its sound', () => {

@@ -39,11 +39,7 @@ export function pictureSize({ width, height }, resolution) {
     height: even((height * to) / short),
   });
   if (resolution === '720p' && short > 720) return scaled(720);
-  if (resolution !== '4k') return { width, height };
-  if (width * 9 === height * 16) return { width: 3840, height: 2160 };
-  if (width * 16 === height * 9) return { width: 2160, height: 3840 };
-  if (width === height) return { width: 2160, height: 2160 };
-  return short < 2160 ? scaled(2160) : { width, height };
+  return resolution === '4k' && short < 2160 ? scaled(2160) : { width, height };
 }
 
 export function soundText(project) {
