@@ -50,6 +50,11 @@ for (const [why, text, want] of [
     ['It is faster now.', 'See the page!', '2 faults are gone.'],
   ],
   ['code, tables and rules', '```\n- no\n```\n| - no |\n---\n- <b>Yes</b> <img src=x>', ['Yes']],
+  [
+    'marks within bold words',
+    '- **snake_case** and **2 * 3** and __a*b__',
+    ['snake_case and 2 * 3 and a*b'],
+  ],
   ['nothing to say', '# Hello\n---\n-\n', []],
 ])
   test(`notes: ${why}`, () => assert.deepEqual(notePoints(text).points, want));

@@ -432,27 +432,30 @@ export async function mountHome(root, { openProject, openComposition }) {
 
   // --- Updates ---------------------------------------------------------------------------------------
 
+  /** Shows what is known of a new version, whoever asked for it. */
+  function showUpdate({ detail }) {
+    const ready = detail.configured !== false && ['available', 'ready'].includes(detail.state);
+    const place = $('#h-update', page);
+    if (ready === place.childElementCount > 0) return;
+    place.replaceChildren();
+    if (!ready) return;
+    const line = el(
+      `<button class="home-nav home-new" type="button">${ic('download', 17)}A new version is ready</button>`,
+    );
+    line.addEventListener('click', async () => {
+      const { openUpdateBoxNow } = await import('./updates/upd-dialog.js');
+      await (
+        await openUpdateBoxNow()
+      )?.done;
+      lookForUpdate(0);
+    });
+    place.append(line);
+  }
+
   async function lookForUpdate(left = UPDATE_POLLS) {
     const state = await updateStatus().catch(() => null);
-    if (destroyed) return;
-    const place = $('#h-update', page);
-    place.replaceChildren();
-    if (!state || state.configured === false) return;
-    if (state.state === 'checking' && left > 0) {
+    if (!destroyed && state?.state === 'checking' && left > 0)
       updateTimer = setTimeout(lookForUpdate, UPDATE_POLL, left - 1);
-    } else if (state.state === 'available' || state.state === 'ready') {
-      const line = el(
-        `<button class="home-nav home-new" type="button">${ic('download', 17)}A new version is ready</button>`,
-      );
-      line.addEventListener('click', async () => {
-        const { openUpdateBoxNow } = await import('./updates/upd-dialog.js');
-        await (
-          await openUpdateBoxNow()
-        )?.done;
-        lookForUpdate(0);
-      });
-      place.append(line);
-    }
   }
 
   // --- Files dropped on the window ---------------------------------------------------------------------
@@ -472,7 +475,13 @@ export async function mountHome(root, { openProject, openComposition }) {
     drop.classList.remove('over');
     if (detail?.paths?.length) importFiles(detail.paths);
   };
-  const listeners = { dragover: over, dragleave: out, drop: dropped, 'ovr-drop': files };
+  const listeners = {
+    dragover: over,
+    dragleave: out,
+    drop: dropped,
+    'ovr-drop': files,
+    'ovr-update-status': showUpdate,
+  };
   for (const [name, fn] of Object.entries(listeners)) window.addEventListener(name, fn);
 
   draw();

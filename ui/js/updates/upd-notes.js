@@ -12,7 +12,7 @@ export function plainText(line) {
     .replace(/ by @[\w-]+ in (?:https?:\/\/\S+|#\d+)\s*$/, '')
     .replace(/https?:\/\/\S+/g, '')
     .replace(/^\s*\[[ xX]\]\s+/, '')
-    .replace(/(\*\*|__)([^*_]+)\1/g, '$2')
+    .replace(/(\*\*|__)(?=\S)(.+?)(?<=\S)\1/g, '$2')
     .replace(/(^|[^\w*])([*_])([^*_]+)\2(?!\w)/g, '$1$3')
     .replace(/~~([^~]+)~~/g, '$1')
     .replace(/`([^`]*)`/g, '$1')
