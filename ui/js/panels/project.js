@@ -145,10 +145,7 @@ export function projectPanel(S, ctx) {
 
   function drawPath() {
     const path = part('path');
-    if (kept.q.trim()) {
-      path.innerHTML = '<span class="pj-all muted">Searching in every folder</span>';
-      return;
-    }
+    const all = '<span class="pj-all muted">Searching in every folder</span>';
     const steps = crumbs(S.root, kept.folder).map(({ id, name }, i, all) => {
       const here = i === all.length - 1;
       return `${i ? ic('chevron-right', 12) : ''}<button class="pj-step" type="button"
@@ -157,8 +154,8 @@ export function projectPanel(S, ctx) {
     });
     path.innerHTML = `
       <button class="ib sm" type="button" data-do="up" aria-label="Up one folder" title="Up one folder"
-        ${kept.folder ? '' : 'disabled'}>${ic('corner-left-up', 15)}</button>
-      <div class="pj-steps">${steps.join('')}</div>
+        ${kept.folder && !kept.q.trim() ? '' : 'disabled'}>${ic('corner-left-up', 15)}</button>
+      <div class="pj-steps">${kept.q.trim() ? all : steps.join('')}</div>
       <button class="ib sm" type="button" data-do="new-folder" aria-label="New folder"
         title="Make a new folder here">${ic('folder-plus', 15)}</button>`;
   }

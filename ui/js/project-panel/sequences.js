@@ -37,7 +37,8 @@ export function sequenceGroup(S, host, env) {
     const state = env.state();
     const { view, q, folder } = state;
     const wanted = new Set(view.seqs);
-    const rows = listSequences(S.root).filter(({ id }) => wanted.has(id));
+    const all = !folder && !q;
+    const rows = listSequences(S.root).filter(({ id }) => all || wanted.has(id));
     const open = openId(S);
     const unused = unusedIds(S.root);
     const now = JSON.stringify([

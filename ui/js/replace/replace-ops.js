@@ -42,12 +42,15 @@ function tell(error) {
 
 let busy = false;
 
+/** Whether a change runs already, which is said. */
+function mustWait() {
+  if (busy) toast('Please wait for the current change to finish.');
+  return busy;
+}
+
 /** Pauses, runs the job of `method`, then `body(answer)`; one at a time. Answers null when it failed. */
 async function runFileJob(S, ctx, title, method, args, body) {
-  if (busy) {
-    toast('Please wait for the current change to finish.');
-    return null;
-  }
+  if (mustWait()) return null;
   busy = true;
   try {
     ctx.pause?.();
@@ -62,6 +65,7 @@ async function runFileJob(S, ctx, title, method, args, body) {
 
 /** The open panel for one file of a kind ("media" or "audio"); its path, or "". */
 async function ask(kind) {
+  if (mustWait()) return '';
   try {
     const answer = await api('app.pickFiles', { kind, multiple: false });
     return answer?.paths?.[0] ?? '';
