@@ -33,13 +33,19 @@ hf::store::FilesOf files_of(const App& app) {
   };
 }
 
-Result<std::filesystem::path> closed_comp_dir(const App& app, const Json& args) {
-  const auto folder = comp_dir(app, args);
-  const auto link = folder ? given::way_out(*folder) : std::nullopt;
-  if (!link) return folder;
+Result<void> check_links(const std::filesystem::path& folder) {
+  const auto link = given::way_out(folder);
+  if (!link) return {};
   return fail("\"" + to_utf8(link->string()) +
               "\" is a link that leads out of the video's folder. Put the files themselves there, "
               "then try again.");
+}
+
+Result<std::filesystem::path> closed_comp_dir(const App& app, const Json& args) {
+  auto folder = comp_dir(app, args);
+  if (!folder) return folder;
+  if (auto closed = check_links(*folder); !closed) return fail(closed.error());
+  return folder;
 }
 
 }  // namespace ovr

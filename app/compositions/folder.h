@@ -9,9 +9,10 @@ namespace ovr {
 // The folder of the composition that a request names by "id"; its page is there.
 Result<std::filesystem::path> comp_dir(const App& app, const Json& args);
 
-// The same for the renderer, which gives the page's scripts all that lies there: refused when a
-// link leads out of the folder to anything but footage.
-Result<std::filesystem::path> closed_comp_dir(const App& app, const Json& args);
+// The renderer gives a page's scripts all that lies in the page's folder: refused when a link leads
+// out of it to anything but footage.
+Result<void> check_links(const std::filesystem::path& folder);
+Result<std::filesystem::path> closed_comp_dir(const App& app, const Json& args);  // one without
 
 // What the renderer takes from the files that a page names: the length of videos and sounds, and
 // the scenes that are pages themselves.

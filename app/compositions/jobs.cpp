@@ -11,6 +11,7 @@
 #include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
 #include "ovr-core/random.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
@@ -205,6 +206,17 @@ Result<Json> hf_run(App& app, const Json& args) {
   }
   const auto allowed = guard::check_args(*folder, given);
   if (!allowed) return fail(allowed.error());
+  // Pages of other folders may be looked at beside this one.
+  const auto is_folder = [](const fs::path& path) {
+    std::error_code ignored;
+    return fs::is_directory(path, ignored);
+  };
+  for (const auto& one : *allowed) {
+    const fs::path other = *folder / one;
+    const fs::path place = extension_of(other) == "html" ? other.parent_path() : other;
+    if (allowed->front() != "compare" || one.starts_with('-') || !is_folder(place)) continue;
+    if (auto closed = check_links(place); !closed) return fail(closed.error());
+  }
   auto command = render::renderer(app.tools());
   if (!command) return fail(command.error());
   command->folder = *folder;

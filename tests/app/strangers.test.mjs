@@ -193,6 +193,10 @@ window.__timelines = { main: { duration: () => 0.2, time: () => 0, seek() {}, pa
     assert.equal(ended.state, 'done', `${method}: ${ended.error}`);
   }
   assert.ok(isColour(colourAt(film.options.outPath), [255, 0, 0]), 'linked footage is in the film');
+  const beside = path.join(app.home, 'Downloads/beside');
+  link(mine, path.join(beside, 'assets'));
+  for (const other of [beside, `${beside}/index.html`])
+    await assert.rejects(work('hf.run', { args: ['compare', '.', other] }), /is a link/);
   await app.api('hf.remove', { id });
   assert.deepEqual([everything(mine), heard], [was, []]);
 });
