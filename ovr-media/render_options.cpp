@@ -148,4 +148,11 @@ Result<void> may_replace(const fs::path& path) {
   return fail("There is already another kind of file with this name. Choose another name.");
 }
 
+Result<void> may_replace(const Options& options, const fs::path& target) {
+  if (options.replaces()) {
+    if (auto may = may_replace(fs::path(trim(options.out_path))); !may) return may;
+  }
+  return may_replace(target);
+}
+
 }  // namespace ovr::render

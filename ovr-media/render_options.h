@@ -56,5 +56,7 @@ Result<void> may_write(const std::filesystem::path& path,
 
 // Refuses to replace a file that can not be an earlier export, such as a document.
 Result<void> may_replace(const std::filesystem::path& path);
+// The same for the film's place, and for the name that the person chose, which may lack its ending.
+Result<void> may_replace(const Options& options, const std::filesystem::path& target);
 
 }  // namespace ovr::render

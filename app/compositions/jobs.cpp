@@ -271,7 +271,9 @@ Result<Json> hf_render(App& app, const Json& args) {
   const auto place = render::see_through_place(*options, *folder, known->name);
   const fs::path target =
       see_through ? place.path : render::out_path_for(*options, *folder, known->name);
-  if (auto may = render::may_replace(target); !may) return fail(may.error());
+  const auto may_replace =
+      see_through ? render::may_replace(target) : render::may_replace(*options, target);
+  if (!may_replace) return fail(may_replace.error());
   if (auto may = render::may_write(target, used_files(composed)); !may) {
     return fail(may.error());
   }

@@ -25,7 +25,7 @@ Result<Json> render_start(App& app, const Json& args) {
   if (auto good = render::check(options); !good) return fail(good.error());
   if (!path.empty()) {
     const auto target = render::out_path_for(options, project->path(), "");
-    if (auto may = render::may_replace(target); !may) return fail(may.error());
+    if (auto may = render::may_replace(options, target); !may) return fail(may.error());
   }
   return app.jobs.start("render", project->id(),
                         [options, project = *project, tools = app.tools(),

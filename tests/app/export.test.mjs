@@ -347,7 +347,8 @@ test('an export never replaces what the film is made from, nor a document', asyn
 
   writeFileSync(stand('go'), '');
   writeFileSync(stand('thesis.docx'), 'years of work');
-  const beside = await render(app, id, { outPath: stand('thesis.docx') });
+  await assert.rejects(render(app, id, { outPath: stand('thesis.docx') }), /another kind of file/);
+  const beside = await render(app, id, { outPath: stand('thesis.docx'), replace: false });
   assert.equal(beside.result.path, stand('thesis.docx.mp4'));
   assert.equal(readFileSync(stand('thesis.docx'), 'utf8'), 'years of work');
   writeFileSync(stand('taken.mp4'), 'a film');
