@@ -23,6 +23,7 @@
 #include "ovr-media/compose.h"
 #include "ovr-media/lut.h"
 #include "ovr-media/make_file.h"
+#include "ovr-media/probe.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -232,7 +233,7 @@ class Import {
     const fs::path real = there ? fs::canonical(path, error) : fs::path();
     const auto inside = there && !error ? inside_source(real) : std::nullopt;
     // A record may name anything that lies beside the project's files; only media are copied.
-    if (inside && is_media_extension(extension_of(real))) {
+    if (inside && (is_media_extension(extension_of(real)) || probe(p_.tools, real))) {
       const auto copy = bring_file(p_, real, *inside, bar.part(0, 0.6), job_.cancel);
       if (copy) {
         path = *copy;

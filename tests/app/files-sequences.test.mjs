@@ -17,7 +17,17 @@ const onDisk = (id) => JSON.parse(textOf(id));
 /** A tone of two seconds; every pitch gives a file of the same length in bytes. */
 function tone(file, pitch) {
   mkdirSync(path.dirname(file), { recursive: true });
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `sine=f=${pitch}:d=2`, file]);
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    `sine=f=${pitch}:d=2`,
+    '-f',
+    'wav',
+    file,
+  ]);
   return file;
 }
 
@@ -127,7 +137,11 @@ test('imports at the same moment never write over each other', async () => {
 });
 
 test('what is missing or not copied is told, and nothing else is lost', async () => {
-  const from = await projectWith('Gone', [['media/v.wav', 300]], (project, [media]) => {
+  const files = [
+    ['media/v.wav', 300],
+    ['media/odd.take', 400],
+  ];
+  const from = await projectWith('Gone', files, (project, [media, odd]) => {
     project.media.push({
       id: 'secret',
       kind: 'audio',
@@ -137,6 +151,7 @@ test('what is missing or not copied is told, and nothing else is lost', async ()
     project.audio = [
       sound('a', media, { lut: { id: 'nolook', strength: 1 } }),
       sound('b', 'secret', { start: 1 }),
+      sound('c', odd, { start: 2 }),
     ];
     project.comps = [{ id: 'c', def: 'card', start: 0, duration: 1, track: 'V2' }];
     project.look = { fit: 'fill', shade: 0.4 };
@@ -146,6 +161,8 @@ test('what is missing or not copied is told, and nothing else is lost', async ()
   assert.equal(payload.nest.comps, undefined);
   assert.equal(payload.nest.audio[0].lut, undefined);
   assert.equal(payload.nest.audio[1].media, 'secret');
+  const copies = payload.media.map((media) => media.path);
+  assert.ok(copies.includes(path.join(dirOf(to), 'media/odd.take')), `${copies}`);
   assert.equal(payload.nest.look.fit, 'fill');
   assert.deepEqual(payload.notes.slice(0, 2), [
     'The file notes is missing on this computer.',
