@@ -305,7 +305,7 @@ Result<std::string> Store::save(Json project, const std::optional<std::string>& 
 }
 
 Result<Json> Store::create(std::string_view name) const {
-  const std::string_view trimmed = trim(name);
+  const std::string_view trimmed = trim_text(name);
   std::error_code error;
   fs::create_directories(projects_, error);
   if (error) return fail(plain("Could not make the projects folder.", error));
@@ -348,7 +348,7 @@ Result<Json> Store::create(std::string_view name) const {
 }
 
 Result<void> Store::rename(std::string_view id, std::string_view name) const {
-  const std::string trimmed(trim(name));
+  const std::string trimmed(trim_text(name));
   if (trimmed.empty()) return fail("Please type a name.");
   const auto renamed = update(id, [&](Json& project) -> Result<void> {
     project["name"] = trimmed;

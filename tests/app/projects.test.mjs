@@ -22,7 +22,7 @@ test('a new project is written whole, in a fixed order', async () => {
     'audio canvas captions clips created id look media modified name overlays titles version';
   assert.equal(Object.keys(JSON.parse(text)).join(' '), keys);
   assert.ok(text.endsWith('\n}'));
-  await assert.rejects(app.api('project.rename', { id, name: ' ' }), {
+  await assert.rejects(app.api('project.rename', { id, name: ' \u00a0\u3000' }), {
     message: 'Please type a name.',
   });
 });
