@@ -138,14 +138,17 @@ Result<Json> component_remove_files(App& app, const Json& args) {
   if (!project) return fail(project.error());
   const std::string key = s(args, "key");
   if (!valid_key(key)) return fail(kWhichKey);
+  const Json* paths = member(args, "paths");
+  if (paths && paths->is_null()) paths = nullptr;
+  if (paths && !paths->is_array()) return fail("\"paths\" is a list of files.");
   const Placement alone(*project, kNotRemoved);
   const fs::path folder = comp_dir(*project, key);
   std::error_code error;
   int removed = 0;
-  if (fs::exists(fs::symlink_status(folder, error)) && member(args, "paths")) {
+  if (fs::exists(fs::symlink_status(folder, error)) && paths) {
     // The files of a folder that is linked here are somebody else's.
     const fs::path own = fs::canonical(project->path(), error) / "components" / key;
-    for (const auto& path : list_in(args, "paths")) {
+    for (const auto& path : *paths) {
       const std::string name = path.is_string() ? path.get<std::string>() : "";
       if (file_kind(name) == Kind::None) {
         return fail("\"" + name + "\" is not a file of a component.");

@@ -91,8 +91,10 @@ test('pictures that nobody shows any more take no room; shared ones keep their c
   await assert.rejects(put('assets/logo.png'), /^Error: Another component uses this picture\./);
   await put('assets/logo.png', { fromPath: red });
   assert.ok(readFileSync(at('assets/logo.png')).equals(readFileSync(red)));
-  const remove = app.api('component.removeFiles', { projectId: id, key });
-  await assert.rejects(remove, /^Error: A component in this project still uses these files\./);
+  for (const all of [{}, { paths: null }]) {
+    const remove = app.api('component.removeFiles', { projectId: id, key, ...all });
+    await assert.rejects(remove, /^Error: A component in this project still uses these files\./);
+  }
 });
 
 test('what somebody else made leads nowhere: links, pipes and pictures with programs', async () => {
