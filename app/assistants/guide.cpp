@@ -6,6 +6,7 @@
 
 #include "app/mcp/catalogue.h"
 #include "ovr-core/embed.h"
+#include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
@@ -69,10 +70,15 @@ std::string_view guide_text(std::string_view name) {
 }
 
 Result<std::string> stage_text(const App& app, const std::string& topic) {
-  const auto answer = run_stage(app.tools(), app.stage_dir, "guide.mjs", {topic}, Cancel());
+  const std::string unread = "The list of " + topic + " could not be read";
+  const Tools tools = app.tools();
+  if (!tools.node || !is_file(app.stage_dir / "guide.mjs")) {
+    return fail(unread + ": the video engine is not installed yet.");
+  }
+  const auto answer = run_stage(tools, app.stage_dir, "guide.mjs", {topic}, Cancel());
   if (!answer) return fail(answer.error());
   const std::string text = s(*answer, "text");
-  if (text.empty()) return fail("The list of " + topic + " could not be read.");
+  if (text.empty()) return fail(unread + ".");
   return text;
 }
 

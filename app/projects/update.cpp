@@ -139,7 +139,11 @@ Result<Json> run_op(const App& app, const fs::path& project_file, std::string_vi
     }
     command.push_back(std::move(text));
   }
-  auto answer = run_stage(app.tools(), app.stage_dir, "ops.mjs", command, Cancel());
+  const Tools tools = app.tools();
+  if (tools.node && !is_file(app.stage_dir / "ops.mjs")) {
+    return fail("Project changes are not available yet in this version of Ovrel.");
+  }
+  auto answer = run_stage(tools, app.stage_dir, "ops.mjs", command, Cancel());
   if (!answer || flag(*answer, "ok")) return answer;
   const std::string error = s(*answer, "error");
   return fail(error.empty() ? kFailed : error);

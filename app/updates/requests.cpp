@@ -6,6 +6,7 @@
 #include "app/requests.h"
 #include "ovr-core/environment.h"
 #include "ovr-core/json.h"
+#include "ovr-core/log.h"
 #include "ovr-core/result.h"
 
 namespace ovr {
@@ -23,6 +24,7 @@ Result<Json> update_install(App& app, const Json&) {
     // As the person would quit, once the page has its answer.
     std::thread([&app] {
       std::this_thread::sleep_for(std::chrono::milliseconds(300));
+      log("update: quitting so the new version can start");
       (void)app_quit(app, Json::object());
     }).detach();
   }
