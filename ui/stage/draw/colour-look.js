@@ -94,6 +94,7 @@ export function overlayDrawer(spec, layers) {
     if (key === drawn) return;
     drawn = key;
     drawOverlay(ctx, over, local, spec.span, canvas.width, canvas.height, spec.u);
+    canvas.dataset.drawn = over.id;
   };
 }
 

@@ -201,6 +201,7 @@ export function addBurn(clock, { tr, cut, span }, canvas) {
       if (key === painted) return;
       painted = key;
       drawBurn(canvas.getContext('2d'), burn, local, length, width, height);
+      canvas.dataset.drawn = 'film-burn';
     },
   });
 }

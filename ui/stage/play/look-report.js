@@ -74,7 +74,7 @@ export function lookDebug(root, lastDraw = () => '') {
       display: canvas.style.display || 'block',
       visible: isVisible(canvas, root),
       videoOpacity: videoOpacity(canvas.parentElement),
-      lastDraw: lastDraw(canvas) || 'not drawn yet (outside its time?)',
+      lastDraw: canvas.dataset.drawn ? 'ok' : 'not drawn yet (outside its time?)',
       opacity: canvas.style.opacity || '1',
     };
   });
