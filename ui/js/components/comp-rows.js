@@ -96,7 +96,7 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
       step: row.step,
       unit: row.unit,
       dec: row.dec,
-      tip: WORDS.sliderTip(`${Number(row.default.toFixed(row.dec))}${row.unit && ` ${row.unit}`}`),
+      tip: WORDS.sliderTip(`${Number(row.default.toFixed(row.dec))}${row.unit}`),
     });
 
   /** A list of options {key, value, label}. */
