@@ -11,13 +11,17 @@ const isVisible = (el, root) => {
   return true;
 };
 
+/** The look in an attribute; an overlay alone has none. */
 const lookOf = (text) => {
   try {
-    return JSON.parse(text);
+    return JSON.parse(text).look ?? { id: 'none' };
   } catch {
     return null;
   }
 };
+
+/** What lies over a box stands right behind it. */
+const layersOf = (box) => box.parentElement.querySelector(':scope > .ovrf-a');
 
 const numbersOf = (look) =>
   Object.fromEntries(
@@ -38,7 +42,7 @@ export function lookDebug(root, lastDraw = () => '') {
 
   const looks = all('[data-ovrl]').map((box) => {
     const look = lookOf(box.getAttribute('data-ovrl'));
-    const overlay = box.querySelector('canvas.ovrv-c');
+    const overlay = layersOf(box)?.querySelector('canvas.ovrv-c');
     return {
       id: box.getAttribute('data-ovrlid') ?? '',
       look: look?.id ?? 'unreadable',
@@ -66,14 +70,15 @@ export function lookDebug(root, lastDraw = () => '') {
   });
   const painted = all('canvas.ovrv-c, canvas.ovr-burn').map((canvas) => {
     const burn = canvas.classList.contains('ovr-burn');
-    const look = canvas.closest('[data-ovrlid]')?.getAttribute('data-ovrlid');
-    const adjust = canvas.closest('[data-ovr-vov]')?.getAttribute('data-ovr-vov');
+    const layers = canvas.parentElement;
+    const adjust = layers.getAttribute('data-j');
+    const box = adjust ? null : layers.parentElement.querySelector(':scope > [data-ovrlid]');
     return {
-      id: burn ? 'film-burn' : (look ?? `adjust ${adjust ?? ''}`),
+      id: burn ? 'film-burn' : (box?.getAttribute('data-ovrlid') ?? `adjust ${adjust}`),
       overlay: canvas.dataset.drawn ?? '',
       display: canvas.style.display || 'block',
       visible: isVisible(canvas, root),
-      videoOpacity: videoOpacity(canvas.parentElement),
+      videoOpacity: videoOpacity(box),
       lastDraw: canvas.dataset.drawn ? 'ok' : 'not drawn yet (outside its time?)',
       opacity: canvas.style.opacity || '1',
     };
