@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <cmath>
 #include <thread>
 
 #include "ovr-core/fd.h"
@@ -40,14 +41,25 @@ Command curl(const Source& source) {
   return command;
 }
 
-// A line of curl's meter begins with the percentage.
-std::optional<double> percent_of(std::string_view line) {
-  line = trim(line);
-  const auto fields =
-      std::ranges::count_if(split(line, ' '), [](auto part) { return !part.empty(); });
-  const auto percent = read_number(line.substr(0, line.find(' ')));
-  if (fields < 6 || !percent || *percent < 0 || *percent > 100) return std::nullopt;
-  return percent;
+// A size in curl's meter: "1523", "998k", "66.5M".
+double meter_size(std::string_view text) {
+  constexpr std::string_view units = "kMGT";
+  const auto unit = text.empty() ? std::string_view::npos : units.find(text.back());
+  if (unit != std::string_view::npos) text.remove_suffix(1);
+  const double power = unit == std::string_view::npos ? 0 : static_cast<double>(unit) + 1;
+  return read_number(text).value_or(0) * std::pow(1024, power);
+}
+
+// How much of a file is there. A line of curl's meter begins with the percentage and the size of
+// what it gets now, which is the rest after the bytes of `before`.
+std::optional<double> reached(std::string_view line, double before) {
+  std::vector<std::string_view> fields = split(trim(line), ' ');
+  std::erase(fields, "");
+  if (fields.size() < 6) return std::nullopt;
+  const auto percent = read_number(fields[0]);
+  const double rest = meter_size(fields[1]);
+  if (!percent || *percent < 0 || *percent > 100 || (before > 0 && rest <= 0)) return std::nullopt;
+  return before > 0 ? (before + rest * *percent / 100) / (before + rest) : *percent / 100;
 }
 
 std::uintmax_t size_of(const fs::path& file) {
@@ -77,7 +89,8 @@ Result<void> fetch(const Source& source, const fs::path& part, const OnFraction&
     command.add({"--", source.url});
     const auto before = size_of(part);
     const auto output = run(command, cancel, [&](Stream, std::string_view line) {
-      if (const auto percent = percent_of(line); percent && progress) progress(*percent / 100);
+      const auto part = reached(line, static_cast<double>(before));
+      if (part && progress) progress(*part);
     });
     if (!output) return fail(output.error());
     if (output->code == 0) return {};

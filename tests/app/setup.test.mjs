@@ -48,7 +48,7 @@ after(async () => {
 });
 
 const inData = (...parts) => path.join(app.data, ...parts);
-const install = async () => app.job(await app.api('app.setupMissing'));
+const install = async (opts) => app.job(await app.api('app.setupMissing'), opts);
 
 test('a broken line goes on where it was; the rest of another version does not spoil a download', async () => {
   const { missing } = await app.api('app.status');
@@ -62,7 +62,13 @@ test('a broken line goes on where it was; the rest of another version does not s
   server.cut = '/model.bin';
   mkdirSync(inData('bin'), { recursive: true });
   writeFileSync(inData('bin/yt-dlp.part'), Buffer.alloc(10_000, 'old'));
-  const done = await install();
+  const bar = [];
+  const done = await install({ every: 20, onProgress: ({ progress }) => bar.push(progress) });
+  assert.deepEqual(
+    bar,
+    bar.toSorted((a, b) => a - b),
+    'the bar never falls back',
+  );
   assert.deepEqual(done.result, { installed: ['captions', 'links'], missing: [] }, done.error);
   assert.ok(server.asked.some((line) => /^\/model.bin bytes=[1-9]/.test(line)));
   assert.ok(readFileSync(inData('models/ggml-large-v3-turbo-q5_0.bin')).equals(MODEL));

@@ -55,9 +55,15 @@ export async function downloadServer(folder) {
         ...(from && { 'content-range': `bytes ${from}-${bytes.length - 1}/${bytes.length}` }),
       });
       if (req.method === 'HEAD') return res.end();
-      if (self.cut !== req.url) return res.end(bytes.subarray(from));
-      self.cut = null;
-      return res.write(bytes.subarray(from, from + length / 2), () => res.destroy());
+      const half = from + length / 2;
+      if (self.cut === req.url) {
+        self.cut = null;
+        return res.write(bytes.subarray(from, half), () => res.destroy());
+      }
+      if (!from) return res.end(bytes);
+      // The rest comes slowly enough to be seen.
+      res.write(bytes.subarray(from, half));
+      return setTimeout(() => res.end(bytes.subarray(half)), 300);
     },
   );
   await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve));
