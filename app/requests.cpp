@@ -141,7 +141,11 @@ Result<Json> settings_set(App& app, const Json& args) {
   return settings::set_key(app.settings_file(), key.empty() ? "ui" : key, *values);
 }
 
-Result<Json> jobs_get(App& app, const Json& args) { return app.jobs.get(s(args, "id")); }
+Result<Json> jobs_get(App& app, const Json& args) {
+  const Json* seen = member(args, "seen");
+  const bool some = seen && seen->is_number_unsigned();
+  return app.jobs.get(s(args, "id"), some ? seen->get<std::size_t>() : 0);
+}
 
 Result<Json> jobs_cancel(App& app, const Json& args) {
   if (const auto done = app.jobs.cancel(s(args, "id")); !done) return fail(done.error());

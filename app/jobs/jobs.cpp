@@ -37,6 +37,7 @@ struct Job {
   float progress = 0;
   std::string message = "Starting...";
   std::shared_ptr<const Json> result;  // shared, so that nobody copies it under the lock
+  std::vector<std::shared_ptr<const Json>> parts;
   std::optional<std::string> error;
 
   Json to_json() const {
@@ -45,6 +46,7 @@ struct Job {
               {"state", kStateNames[static_cast<std::size_t>(state)]},
               {"progress", static_cast<double>(progress)},
               {"message", message}};
+    for (const auto& part : parts) json["parts"].push_back(*part);
     if (result) json["result"] = *result;
     if (error) json["error"] = *error;
     return json;
@@ -150,6 +152,13 @@ void Ctx::progress(double fraction, std::string_view message) const {
   if (!message.empty()) found->second.message = message;
 }
 
+void Ctx::ready(Json part) const {
+  auto shared = std::make_shared<const Json>(std::move(part));
+  std::lock_guard lock(table->mutex);
+  const auto found = table->jobs.find(id);
+  if (found != table->jobs.end()) found->second.parts.push_back(std::move(shared));
+}
+
 Report Ctx::report() const {
   return
       [job = *this](double fraction, std::string_view message) { job.progress(fraction, message); };
@@ -191,7 +200,7 @@ Result<Json> Jobs::start(std::string_view kind, std::string_view project, JobBod
   return Json{{"job", id}};
 }
 
-Result<Json> Jobs::get(std::string_view id) {
+Result<Json> Jobs::get(std::string_view id, std::size_t seen) {
   std::vector<Job> old;
   std::optional<Job> job;
   {
@@ -201,6 +210,7 @@ Result<Json> Jobs::get(std::string_view id) {
       job = found->second;
   }
   if (!job) return fail(kUnknown);
+  job->parts.erase(job->parts.begin(), job->parts.begin() + std::min(seen, job->parts.size()));
   return job->to_json();
 }
 

@@ -26,6 +26,8 @@ struct Ctx {
   void progress(double fraction, std::string_view message) const;
   // The same for functions that take a `Report`.
   Report report() const;
+  // A piece of the result that is ready before the others.
+  void ready(Json part) const;
 };
 
 using JobBody = std::function<Result<Json>(const Ctx&)>;
@@ -39,7 +41,8 @@ class Jobs {
   // that refuses it. `project` is the id of the project that the job works for, or empty.
   Result<Json> start(std::string_view kind, std::string_view project, JobBody body);
 
-  Result<Json> get(std::string_view id);
+  // The record of a job; its `parts` are the pieces that are ready, but for the first `seen`.
+  Result<Json> get(std::string_view id, std::size_t seen = 0);
   Result<void> cancel(std::string_view id);
   Json list_running() const;
   std::size_t running() const;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <condition_variable>
+#include <functional>
 #include <mutex>
 #include <vector>
 
@@ -28,38 +30,93 @@ bool is_video_name(const fs::path& file) {
   return kind && kind->kind == "video";
 }
 
+// Runs what has a number once all with a lower number have ended.
+class InTurn {
+ public:
+  template <class Work>
+  void run(std::size_t number, const Work& work) {
+    std::unique_lock lock(mutex_);
+    ended_.wait(lock, [&] { return now_ == number; });
+    lock.unlock();
+    const End end{*this};
+    work();
+  }
+
+ private:
+  struct End {
+    InTurn& turns;
+    ~End() {
+      const std::lock_guard lock(turns.mutex_);
+      ++turns.now_;
+      turns.ended_.notify_all();
+    }
+  };
+  std::mutex mutex_;
+  std::condition_variable ended_;
+  std::size_t now_ = 0;
+};
+
+// Files of one import: `files` are those after the first `before` of `all`. `ready` gets each that
+// was read, with its place in `files`, as soon as those before it are done.
+struct Batch {
+  const std::vector<fs::path>& files;
+  std::size_t before = 0, all = files.size();
+  std::function<void(std::size_t, const Media&)> ready = {};
+};
+
 // Pictures and sounds are read side by side, videos one after another. Files that were not read
 // answer "Cancelled".
 std::vector<Result<Media>> import_all(const Tools& tools, const ProjectDir& project,
-                                      const std::vector<fs::path>& files, const Bar& bar,
-                                      const Cancel& cancel) {
+                                      const Batch& batch, const Bar& bar, const Cancel& cancel) {
+  const auto& files = batch.files;
   std::vector<Result<Media>> read(files.size(), fail(kCancelled));
+  std::vector<std::size_t> video(files.size(), 0);  // how many videos stand before each file
+  for (std::size_t i = 1; i < files.size(); ++i) {
+    video[i] = video[i - 1] + (is_video_name(files[i - 1]) ? 1 : 0);
+  }
   const Report report = only_forward(bar.report);
+  const double count = static_cast<double>(files.size());
   std::atomic<std::size_t> done = 0;
-  std::mutex video;
-  in_parallel(files.size(), [&](std::size_t i) {
-    std::unique_lock turn(video, std::defer_lock);
-    if (is_video_name(files[i])) turn.lock();
+  InTurn videos;
+  std::mutex mutex;
+  std::vector<bool> ended(files.size());
+  std::size_t told = 0;
+
+  const auto one = [&](std::size_t i) {
     if (cancel.is_cancelled()) return;
-    const double count = static_cast<double>(files.size());
+    const std::string which = batch.all > 1 ? std::to_string(batch.before + i + 1) + " of " +
+                                                  std::to_string(batch.all) + ": "
+                                            : "";
     read[i] = import_one(
         tools, project, files[i], std::nullopt,
         [&](double fraction, std::string_view text) {
           const double at = static_cast<double>(done) + std::clamp(fraction, 0.0, 1.0);
-          Bar{report, bar.from, bar.to, std::string(text)}.at(std::min(1.0, at / count));
+          const std::string sentence = text.empty() ? "" : which + std::string(text);
+          Bar{report, bar.from, bar.to, sentence}.at(std::min(1.0, at / count));
         },
         cancel);
     ++done;
+    const std::lock_guard lock(mutex);
+    ended[i] = true;
+    for (; told < files.size() && ended[told]; ++told) {
+      if (batch.ready && read[told]) batch.ready(told, *read[told]);
+    }
+  };
+  in_parallel(files.size(), [&](std::size_t i) {
+    if (is_video_name(files[i])) {
+      videos.run(video[i], [&] { one(i); });
+    } else {
+      one(i);
+    }
   });
   return read;
 }
 
 // What became of several chosen files: {media, failed?: [{name, error}]}. A damaged one does not
 // keep the others from coming.
-Result<Json> import_files(const Tools& tools, const ProjectDir& project,
-                          const std::vector<fs::path>& files, const Bar& bar,
-                          const Cancel& cancel) {
-  const auto read = import_all(tools, project, files, bar, cancel);
+Result<Json> import_files(const Tools& tools, const ProjectDir& project, const Batch& batch,
+                          const Bar& bar, const Cancel& cancel) {
+  const auto read = import_all(tools, project, batch, bar, cancel);
   Json media = Json::array(), failed = Json::array();
   for (std::size_t i = 0; i < read.size(); ++i) {
     if (read[i]) {
@@ -67,12 +124,16 @@ Result<Json> import_files(const Tools& tools, const ProjectDir& project,
     } else if (cancel.is_cancelled() || read[i].error() == kCancelled) {
       return fail(kCancelled);
     } else {
-      failed.push_back({{"name", file_name(files[i])}, {"error", read[i].error()}});
+      failed.push_back({{"name", file_name(batch.files[i])}, {"error", read[i].error()}});
     }
   }
   Json result{{"media", media}};
   if (!failed.empty()) result["failed"] = failed;
   return result;
+}
+
+Json place_of(const Media& media, const Found& file) {
+  return {{"id", media.id}, {"folder", file.folders}};
 }
 
 // Chosen files, and every media file in chosen folders. A broken file inside a folder is passed
@@ -87,12 +148,22 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
   job.progress(0, "Looking through the folder...");
   const Walk found = walk(folders);
   for (const auto& file : found.files) inside.push_back(file.path);
-  const double total = static_cast<double>(std::max<std::size_t>(1, loose.size() + inside.size()));
+  const std::size_t all = loose.size() + inside.size();
   const Bar bar{job.report()};
-  const double border = static_cast<double>(loose.size()) / total;
-  auto chosen = import_files(tools, project, loose, bar.part(0, border), job.cancel);
+  const double border =
+      static_cast<double>(loose.size()) / static_cast<double>(std::max<std::size_t>(1, all));
+  const auto tell = [&](std::size_t, const Media& media) {
+    job.ready({{"media", Json::array({media})}});
+  };
+  const auto tell_place = [&](std::size_t i, const Media& media) {
+    job.ready({{"media", Json::array({media})},
+               {"placement", Json::array({place_of(media, found.files[i])})}});
+  };
+  auto chosen =
+      import_files(tools, project, {loose, 0, all, tell}, bar.part(0, border), job.cancel);
   if (!chosen) return fail(chosen.error());
-  const auto read = import_all(tools, project, inside, bar.part(border, 1), job.cancel);
+  const auto read = import_all(tools, project, {inside, loose.size(), all, tell_place},
+                               bar.part(border, 1), job.cancel);
 
   Json& media = (*chosen)["media"];
   Json placement = Json::array();
@@ -100,7 +171,7 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
   for (std::size_t i = 0; i < read.size(); ++i) {
     if (read[i]) {
       media.push_back(*read[i]);
-      placement.push_back({{"id", read[i]->id}, {"folder", found.files[i].folders}});
+      placement.push_back(place_of(*read[i], found.files[i]));
     } else if (job.cancel.is_cancelled() || read[i].error() == kCancelled) {
       return fail(kCancelled);
     } else {
@@ -246,9 +317,12 @@ Result<Json> media_import(App& app, const Json& args) {
       "import", id,
       [&app, id, paths, folders, add = flag(args, "add"), tools = app.tools(),
        project = *project](const Ctx& ctx) -> Result<Json> {
+        const Batch chosen{.files = paths, .ready = [&](std::size_t, const Media& media) {
+                             ctx.ready({{"media", Json::array({media})}});
+                           }};
         return finish(app, id, add,
                       folders ? import_tree(tools, project, paths, ctx)
-                              : import_files(tools, project, paths, {ctx.report()}, ctx.cancel));
+                              : import_files(tools, project, chosen, {ctx.report()}, ctx.cancel));
       });
 }
 
@@ -275,8 +349,9 @@ Result<Json> media_import_url(App& app, const Json& args) {
             tools, url, folder,
             [&](double part, std::string_view text) { report(0.6 * part, text); }, ctx.cancel);
         if (!file) return fail(file.error());
+        const std::vector files{*file};
         return finish(app, project.id(), add,
-                      import_files(tools, project, {*file}, {ctx.report(), 0.6, 1}, ctx.cancel));
+                      import_files(tools, project, {files}, {ctx.report(), 0.6, 1}, ctx.cancel));
       });
 }
 

@@ -150,7 +150,8 @@ describe('footage', { concurrency: 4 }, () => {
     writeFileSync(source('F/x.txt'), 'a note');
     const project = await newProject();
     const paths = [source('loose.mp4'), source('F')];
-    const tree = await run('media.import', { projectId: project.id, paths, folders: true });
+    const ask = { projectId: project.id, paths, folders: true };
+    const { result: tree, parts } = await app.job(await app.api('media.import', ask));
     const names = Object.fromEntries(tree.media.map(({ id, name }) => [id, name]));
     assert.deepEqual(Object.values(names), ['loose.mp4', 'b.MP4', 'c.wav']);
     assert.deepEqual(
@@ -161,6 +162,8 @@ describe('footage', { concurrency: 4 }, () => {
       ],
     );
     assert.deepEqual([tree.skipped, tree.truncated], [2, false]);
+    const each = (name) => parts.flatMap((part) => part[name] ?? []);
+    assert.deepEqual([each('media'), each('placement')], [tree.media, tree.placement]);
     const some = { projectId: project.id, paths: [source('F/bad.mp4'), source('loose.mp4')] };
     const { media, failed } = await run('media.import', some);
     assert.deepEqual(

@@ -18,7 +18,7 @@ import { baseName, stripExt } from './format.js';
 import { chooseEmptyProject, makeEmptyProject, makeProjectFor } from './home/new-project.js';
 import { compCardHtml, paintProjectThumbs, projectCardHtml } from './home/proj-cards.js';
 import { confirmDialog, openDialog, openMenu, promptDialog, toast } from './ui.js';
-import { bringsFiles } from './in-window.js';
+import { bringsFiles, chooseImport } from './in-window.js';
 
 const UPDATE_POLL = 1500;
 const UPDATE_POLLS = 20;
@@ -225,8 +225,8 @@ export async function mountHome(root, { openProject, openComposition }) {
     createFor(cutText(stripExt(baseName(paths[0])), 120) || 'Untitled', { paths });
 
   async function chooseFile() {
-    const { paths } = await api('app.pickFiles', { kind: 'media', multiple: false });
-    if (paths?.length) await importFiles(paths);
+    const paths = await chooseImport('app.pickFiles', { kind: 'media', multiple: false });
+    if (paths.length) await importFiles(paths);
   }
 
   async function importLink() {

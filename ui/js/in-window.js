@@ -1,3 +1,4 @@
+import { ApiError, api } from './api.js';
 import { isTyping } from './dom.js';
 import { commandsOf } from './keys.js';
 
@@ -8,6 +9,20 @@ export const inWindow = / Ovrel\//.test(navigator.userAgent);
 export function bringsFiles({ dataTransfer }) {
   const types = dataTransfer?.types ?? [];
   return types.includes('Files') || (inWindow && types.includes('text/uri-list'));
+}
+
+const OTHER_WAY = 'Add them in the window of Ovrel, or with "ovrel import" in a terminal.';
+export const NO_DROP = `Files cannot be dropped in a browser. ${OTHER_WAY}`;
+const NO_CHOICE = `Files cannot be chosen in a browser. ${OTHER_WAY}`;
+
+/** Asks for files to import, or for a folder with them: the paths, none when the person chose none. */
+export async function chooseImport(method, body = {}) {
+  try {
+    const { paths, path } = (await api(method, body)) ?? {};
+    return paths ?? (path ? [path] : []);
+  } catch (error) {
+    throw inWindow || error.offline ? error : new ApiError(NO_CHOICE);
+  }
 }
 
 /**

@@ -53,17 +53,22 @@ function jobCard(id, title) {
 
 /**
  * Waits for a job and answers its result. A job that was stopped throws an ApiError with `cancelled`.
- * `quiet` shows no card; `onStart(id)` and `onProgress(job)` follow it.
+ * `quiet` shows no card; `onStart(id)` and `onProgress(job)` follow it. `onPart` gets each piece of the
+ * result that is ready before the others, one after another.
  */
-export async function trackJob(id, { title = 'Working…', onProgress, quiet, onStart } = {}) {
+export async function trackJob(
+  id,
+  { title = 'Working…', onProgress, onPart, quiet, onStart } = {},
+) {
   const card = quiet ? null : jobCard(id, title);
+  let seen = 0;
   try {
     onStart?.(id);
     let failures = 0;
     for (;;) {
       let job;
       try {
-        job = await api('jobs.get', { id });
+        job = await api('jobs.get', { id, seen });
       } catch (error) {
         if (++failures > RETRIES) throw error;
         await wait(RETRY);
@@ -72,6 +77,10 @@ export async function trackJob(id, { title = 'Working…', onProgress, quiet, on
       failures = 0;
       card?.show(job);
       onProgress?.(job);
+      for (const part of job.parts ?? []) {
+        seen++;
+        await onPart?.(part);
+      }
       if (job.state === 'running') await wait(POLL);
       else if (job.state === 'done') return job.result;
       else if (job.state === 'cancelled') throw new ApiError('Cancelled.', { cancelled: true });

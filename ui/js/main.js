@@ -1,16 +1,15 @@
 import { ic } from '../icons/icons.js';
 import { $, el } from './dom.js';
-import { bringsFiles, inWindow, paintChanges, undoTyping } from './in-window.js';
+import { NO_DROP, bringsFiles, inWindow, paintChanges, undoTyping } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
+import { tellFullFields } from './full-field.js';
 import { comboOf } from './keys.js';
 import { toast } from './ui.js';
 import { startUpdatePrompt } from './updates/upd-boot.js';
 
-const NO_DROP =
-  'Files cannot be dropped in a browser. Add them in the window of Ovrel, or with "ovrel import" in a terminal.';
-
 const app = $('#app');
 document.documentElement.classList.toggle('in-window', inWindow);
+tellFullFields();
 if (inWindow) {
   paintChanges();
   undoTyping();

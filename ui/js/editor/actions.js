@@ -3,6 +3,7 @@ import { trialCopy } from '../../stage/model/trial.js';
 import { api } from '../api.js';
 import { seqIdOf } from '../captions/captions-gate.js';
 import { count } from '../format.js';
+import { chooseImport } from '../in-window.js';
 import { runJob } from '../jobs.js';
 import { addImportedMedia, mediaName } from '../ops.js';
 import { importText } from '../project-panel/pj-model.js';
@@ -59,27 +60,33 @@ export function createActions(S, ctx) {
     }
   }
 
-  async function take(result) {
+  /** Puts what an import brought into the project, and adds it to `got`. */
+  async function take(result, got = { media: [], already: 0, stats: { fresh: 0, folders: 0 } }) {
     // Without an editor the one that was left still saves, as long as nobody changed the file.
     const now = (await editorOf(id)) ?? { S, ctx };
     const media = result?.media ?? [];
     const known = new Set(now.S.root.media.map((one) => one.id));
-    const already = media.filter((one) => known.has(one.id)).length;
     const stats = { fresh: 0, folders: 0 };
     const opts = { folder: currentFolder(now.S), placement: result?.placement, stats };
     if (addImportedMedia(now.S, media, opts)) {
       now.ctx.fitTimeline();
       now.S.seek(0);
     }
-    return { media, already, stats };
+    got.media.push(...media);
+    got.already += media.filter((one) => known.has(one.id)).length;
+    for (const name of Object.keys(stats)) got.stats[name] += stats[name];
+    return got;
   }
 
   const importPaths = (paths) =>
     paths?.length
       ? once('import', async () => {
           const args = { projectId: S.id, paths, folders: true };
-          const result = await runJob('media.import', args, { title: 'Importing…' });
-          const { media, already, stats } = await take(result);
+          // Each file is shown, and can be used, as soon as it is ready.
+          const got = { media: [], already: 0, stats: { fresh: 0, folders: 0 } };
+          const onPart = (part) => take(part, got);
+          const result = await runJob('media.import', args, { title: 'Importing…', onPart });
+          const { media, already, stats } = got;
           if (result?.skipped !== undefined || already) {
             const { skipped: left } = result;
             const skipped = Array.isArray(left) ? left.length : left;
@@ -114,20 +121,18 @@ export function createActions(S, ctx) {
       return media;
     });
 
-  async function picked(method, args, pathsOf) {
+  async function picked(method, args) {
     try {
-      const paths = pathsOf(await api(method, args));
-      return paths?.length ? await importPaths(paths) : null;
+      const paths = await chooseImport(method, args);
+      return paths.length ? await importPaths(paths) : null;
     } catch (error) {
       toast(error.message, { kind: 'err' });
       return null;
     }
   }
 
-  const pickAndImport = (kind = 'media') =>
-    picked('app.pickFiles', { kind, multiple: true }, (answer) => answer?.paths);
-  const pickFolderAndImport = () =>
-    picked('app.pickFolder', {}, (answer) => answer?.path && [answer.path]);
+  const pickAndImport = (kind = 'media') => picked('app.pickFiles', { kind, multiple: true });
+  const pickFolderAndImport = () => picked('app.pickFolder');
 
   /** Puts new words into the project, wherever it is now; false when their video is gone. */
   async function keepWords(mediaId, words, language) {
