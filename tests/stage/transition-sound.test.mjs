@@ -142,3 +142,21 @@ test('a sound stays loudest on its cut when the film before it becomes shorter',
   M.settle(p);
   assert.equal(sound.start, start);
 });
+
+test('a sound goes when its cut goes, with the clip after it or because that clip is the first', () => {
+  const p = project();
+  const whip = (clip) =>
+    changeTransition(p, clip, (c) => (c.transition = newTransition('whip')), 'auto');
+  p.clips.push({ ...p.clips[0], id: 'c3' }, { ...p.clips[0], id: 'c4' });
+  p.clips.slice(1).forEach(whip);
+  const at = () => p.audio.map((sound) => Math.round(loudest(sound.sfx, sound)));
+  const cuts = () => M.layout(p).clips.slice(1);
+  for (const gone of [p.clips[1].id, p.clips[0].id]) {
+    M.deleteItems(p, [gone]);
+    M.settle(p);
+    assert.deepEqual(
+      at(),
+      cuts().map(({ start }) => Math.round(start)),
+    );
+  }
+});

@@ -230,9 +230,9 @@ function putDown(p, clip, key) {
   return { item };
 }
 
-/** Moves an untouched sound to where the cut is now; without room it stays. */
+/** Moves an untouched sound to where its clip begins now; without room it stays. */
 function slide(p, clip, item) {
-  const cut = cutPlace(p, clip.id);
+  const cut = cutPlace(p, clip.id) ?? { at: cutTime(p, clip), end: layout(p).duration };
   const place = cut && soundKnown(item.sfx) && placeSound(item.sfx, cut);
   const moved = (a, b) => Math.abs(a - b) >= SAME;
   if (place && (moved(place.start, item.start) || moved(place.duration, item.duration))) {
@@ -246,12 +246,26 @@ function slide(p, clip, item) {
   writeNote(p, clip, item);
 }
 
-/** After any edit: the sounds of transitions that nobody changed are where their cuts are. */
+/** The ids of the sounds that came with the transitions into `clips` and that nobody changed. */
+export const soundsThatGoWith = (p, clips) =>
+  clips
+    .map((clip) => soundOf(p, clip))
+    .filter((own) => own && !own.touched && !own.locked)
+    .map(({ item }) => item.id);
+
+/**
+ * After any edit: the sounds of transitions that nobody changed are where their cuts are. Before the first
+ * clip there is none.
+ */
 export function followTheirCuts(p) {
   for (const clip of p.clips ?? []) {
     const note = clip.transition?.sound;
     const own = note && soundOf(p, clip);
     if (!own || own.touched || own.locked) continue;
-    if (Math.abs(own.item.start - cutTime(p, clip) - note.off) > SAME) slide(p, clip, own.item);
+    if (layout(p).clips[0].clip.id === clip.id) {
+      p.audio = p.audio.filter((item) => item !== own.item);
+      delete clip.transition.sound;
+    } else if (Math.abs(own.item.start - cutTime(p, clip) - note.off) > SAME)
+      slide(p, clip, own.item);
   }
 }

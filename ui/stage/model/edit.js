@@ -1,5 +1,6 @@
 // Copying, deleting, keeping stretches and freezing moments.
 import { cutKeys, shiftKeys } from '../keyframes.js';
+import { soundsThatGoWith } from '../transition-sound.js';
 import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
 import { copiesOf } from './copies.js';
@@ -31,6 +32,8 @@ export function deleteItems(project, ids) {
   const index = itemIndex(project);
   for (const id of all) checkOpen(project, index.get(id));
   const gone = new Set(all);
+  const clips = itemsOf(project, 'clip').filter((clip) => gone.has(clip.id));
+  for (const id of soundsThatGoWith(project, clips)) gone.add(id);
   dropItems(project, (item) => gone.has(item.id));
   if (itemsOf(project, 'clip').some((clip) => gone.has(clip.id)))
     storeClips(project, clipsWithout(project, gone));
