@@ -168,6 +168,20 @@ for (const [why, marks, want] of [
     assert.ok(M.getRenderRange(project), 'what was marked can be exported');
   });
 
+test('a picture stays in place while its crop is pulled, turned and enlarged or not, and then fits', () => {
+  const project = M.normalizeProject({ media: [video], canvas: { width: 1920, height: 1080 } });
+  const item = { id: 'c', media: 'v', crop: { l: 0.5, t: 0, r: 0, b: 0 } };
+  const rounded = ({ x, y, w, h }) => [x, y, w, h].map(Math.round);
+  const layout = (more) => rounded(M.fitLayout(project, { ...item, ...more }, 0));
+  M.holdPicture('c', { l: 0, t: 0, r: 0, b: 0 });
+  assert.deepEqual(layout(), [960, 0, 960, 1080]);
+  // Twice as large, its middle lies twice as far from that of the frame; turned, it lies below.
+  assert.deepEqual(layout({ scale: 2 }), [1440, 0, 960, 1080]);
+  assert.deepEqual(layout({ rotation: 90 }), [480, 480, 960, 1080]);
+  M.holdPicture(null);
+  assert.deepEqual(layout(), [480, 0, 960, 1080]);
+});
+
 test('a picture almost as wide as the frame has no bars; a card has its own box', () => {
   const project = M.normalizeProject({ media: [video], canvas: { width: 1920, height: 1080 } });
   assert.equal(M.fitLayout(project, { media: 'v' }, 0), null);

@@ -23,7 +23,7 @@ export { normalizeFolders } from './model/folders.js';
 export { defaultTracks } from './model/tracks.js';
 
 export { CLIP_DEFAULTS, findItem, findMedia, itemIndex } from './model/items.js';
-export { fitLayout, pictureBox, resolveFit } from './model/fit.js';
+export { fitLayout, holdPicture, pictureBox, resolveFit } from './model/fit.js';
 export * from './model/titles.js';
 export * from './model/clips.js';
 export * from './model/frames.js';

@@ -13,6 +13,7 @@ import {
   write,
 } from '../items/item-api.js';
 import { isPopCopy } from '../cutout/pop-out.js';
+import { M } from '../stage-api.js';
 import * as drags from './drags.js';
 import { createFrame } from './frame.js';
 import { itemAt, poseNow } from './pick.js';
@@ -153,9 +154,9 @@ export function createHandles(S, { area, view, ctx }) {
 
   /**
    * Follows a press: `step(pose, way)` gives the values for the pointer's way {dx, dy, from, to, shift,
-   * alt} in canvas pixels. `click` follows a press that never moved.
+   * alt} in canvas pixels. `click` follows a press that never moved, `end` every one.
    */
-  function drag(event, label, step, { cursor, click } = {}) {
+  function drag(event, label, step, { cursor, click, end } = {}) {
     const item = target();
     if (!item) return;
     const from = onCanvas(event.clientX, event.clientY);
@@ -177,8 +178,14 @@ export function createHandles(S, { area, view, ctx }) {
           if (put(item, out, label, { live: true })) showTip(out.tip, at);
           else following.cancel();
         },
-        drop: () => S.end(),
-        cancel: () => S.abort(),
+        drop() {
+          end?.();
+          S.end();
+        },
+        cancel() {
+          end?.();
+          S.abort();
+        },
         click,
         finish() {
           tip.hidden = true;
@@ -237,8 +244,14 @@ export function createHandles(S, { area, view, ctx }) {
           { cursor },
         );
     },
-    crop: (event, { side }, cursor) =>
-      drag(event, 'Crop', (pose, way) => drags.crop(pose, side, way.dx, way.dy), { cursor }),
+    crop(event, { side }, cursor) {
+      const end = () => M.holdPicture(null);
+      const step = (pose, way) => {
+        M.holdPicture(picked().id, pose.crop);
+        return drags.crop(pose, side, way.dx, way.dy);
+      };
+      drag(event, 'Crop', step, { cursor, end });
+    },
     mask: (event) =>
       drag(event, 'Move mask', (pose, way) => drags.moveMask(pose, way.dx, way.dy, way), {
         cursor: 'move',

@@ -1,6 +1,9 @@
 // The picture that the player shows, as an element that stands still.
 import { $$ } from '../dom.js';
 
+// The film's style sheet places videos; a canvas in their place must be told.
+const PLACED = ['position', 'display', 'left', 'top', 'width', 'height', 'objectFit', 'opacity'];
+
 /** What a video or canvas shows now, as a canvas in the same place; null when that cannot be had. */
 function frozen(doc, shown) {
   const copy = doc.createElement('canvas');
@@ -14,6 +17,8 @@ function frozen(doc, shown) {
   }
   copy.className = shown.className;
   copy.style.cssText = shown.style.cssText;
+  const now = getComputedStyle(shown);
+  for (const name of PLACED) copy.style[name] = now[name];
   return copy;
 }
 

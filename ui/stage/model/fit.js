@@ -14,11 +14,25 @@ export function resolveFit(project, item) {
   return [item.fit, project.look?.fit].find((fit) => FIT_MODES.includes(fit)) ?? 'fit';
 }
 
+let held = null; // {id, crop}
+
+/**
+ * While somebody pulls at the crop of an item, its picture stays in the place that the `crop` of the
+ * beginning gives it, under the pointer. It fits anew when nothing is held.
+ */
+export const holdPicture = (id, crop) => (held = crop ? { id, crop } : null);
+
 function cropAt(item, local) {
   const side = (name) => clampNum(valueAt(item, `crop.${name}`, local), 0, 0.95, 0);
   const crop = { l: side('l'), t: side('t'), r: side('r'), b: side('b') };
   return crop.l || crop.t || crop.r || crop.b ? crop : null;
 }
+
+/** The shares of width and height that a crop keeps. */
+const keptOf = (crop) => ({
+  fw: Math.max(0.05, 1 - (crop?.l ?? 0) - (crop?.r ?? 0)),
+  fh: Math.max(0.05, 1 - (crop?.t ?? 0) - (crop?.b ?? 0)),
+});
 
 /**
  * Where a fitted picture goes, in canvas pixels: `{x, y, w, h, crop}`. Undefined when the item does
@@ -30,13 +44,38 @@ export function fitLayout(project, item, local) {
   const { width: W, height: H } = project.canvas;
   if (!(media.width > 0) || !(media.height > 0)) return null;
   const crop = cropAt(item, local);
-  const fw = Math.max(0.05, 1 - (crop?.l ?? 0) - (crop?.r ?? 0));
-  const fh = Math.max(0.05, 1 - (crop?.t ?? 0) - (crop?.b ?? 0));
+  return held && held.id === item.id
+    ? heldLayout(project, item, local, crop)
+    : layoutWith(project, media, crop);
+}
+
+function layoutWith({ canvas: { width: W, height: H } }, media, crop) {
+  const { fw, fh } = keptOf(crop);
   const a = (media.width * fw) / (media.height * fh) / (W / H);
   const w = a < 1 - FIT_SNAP ? W * a : W;
   const h = a > 1 + FIT_SNAP ? H / a : H;
   if (!crop && w === W && h === H) return null;
   return { x: (W - w) / 2, y: (H - h) / 2, w, h, crop };
+}
+
+/** What the crop of now leaves of the picture, in its place and size of before. */
+function heldLayout(project, item, local, now) {
+  const { crop: from } = held;
+  const crop = now ?? { l: 0, t: 0, r: 0, b: 0 };
+  const { width, height } = project.canvas;
+  const whole = { x: 0, y: 0, w: width, h: height };
+  const at = layoutWith(project, findMedia(project, item.media), from) ?? whole;
+  const [before, after] = [keptOf(from), keptOf(crop)];
+  const [pw, ph] = [at.w / before.fw, at.h / before.fh];
+  const [w, h] = [pw * after.fw, ph * after.fh];
+  const x = at.x + (crop.l - from.l) * pw;
+  const y = at.y + (crop.t - from.t) * ph;
+  // An item is turned and scaled about its middle, which must not take the picture along.
+  const [dx, dy] = [x + w / 2 - at.x - at.w / 2, y + h / 2 - at.y - at.h / 2];
+  const turn = (valueAt(item, 'rotation', local) * Math.PI) / 180;
+  const scale = valueAt(item, 'scale', local);
+  const [cos, sin] = [scale * Math.cos(turn), scale * Math.sin(turn)];
+  return { x: x + cos * dx - sin * dy - dx, y: y + sin * dx + cos * dy - dy, w, h, crop };
 }
 
 /** The box that an item's picture fills; the handles in the player are drawn from it too. */
