@@ -108,19 +108,19 @@ export function attachCutout(S, copies) {
   };
 }
 
-/** The row of an item's menu. */
+/** The row of an item's menu, where a card is there to come out of. */
 export function popOutRows(S, cutout, items) {
-  if (items.every(({ type }) => type === 'comp')) return [];
   const one = popTarget(items);
   const state = one && popOutState(S.project, one.type, one.item);
   const remove = state?.mode === 'remove';
+  if (!remove && !one?.item.mask) return [];
   return [
     {
       label: remove ? WORDS.popRemoveLabel : WORDS.popLabel,
       icon: 'user',
       run: () => cutout.popOut(one.type, one.id),
-      disabled: !state || state.mode === 'no',
-      hint: state ? (state.reason ?? '') : 'Select one item.',
+      disabled: state.mode === 'no',
+      hint: state.reason ?? '',
     },
   ];
 }

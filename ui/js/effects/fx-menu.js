@@ -14,7 +14,7 @@ export function effectRows(S, under) {
   const source = held.pickSource(S.selection, under);
   const targets = held.pickTargets(S.selection, under);
   const has = partsOf(S, source).length > 0;
-  const row = (label, icon, run, why, kbd = '') => {
+  const row = (label, icon, run, why = '', kbd = '') => {
     return { label, icon, run, kbd, disabled: !!why, hint: why };
   };
   const noCopy = held.has() ? '' : HINT.copyFirst;
@@ -41,13 +41,9 @@ export function effectRows(S, under) {
       noCopy,
       keysText('paste-effects'),
     ),
-    row('Paste effects…', '', () => choosePaste(S, targets), noCopy),
-    row(
-      'Save as preset…',
-      'fx-preset',
-      () => savePresetFrom(S, source),
-      has ? '' : HINT.nothingToSave,
-    ),
+    // The grey rows above say why these are not here.
+    ...(noCopy ? [] : [row('Paste effects…', '', () => choosePaste(S, targets))]),
+    ...(has ? [row('Save as preset…', 'fx-preset', () => savePresetFrom(S, source))] : []),
     {
       label: 'Apply preset',
       icon: 'bookmark',

@@ -14,6 +14,7 @@ const row = (label, icon, run, why) => ({ label, icon, run, disabled: !!why, hin
 
 export function motionRows(S, items) {
   const refs = carriers(items);
+  if (!refs.length) return [];
   const moving = withMotion(S, refs);
   const noCopy =
     items.length > 1 ? 'Select one item.' : moving.length ? '' : 'This item has no motion.';
@@ -24,7 +25,7 @@ export function motionRows(S, items) {
   };
   return [
     {
-      ...row('Motion', 'activity', null, refs.length ? '' : 'Select text, a shape or a clip.'),
+      ...row('Motion', 'activity', null, ''),
       sub: [
         row(
           'Copy motion',

@@ -39,16 +39,6 @@ import { openPopover, toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
 import { openSpeed } from './speed.js';
 
-const WORDS = {
-  __proto__: null,
-  clip: 'clip',
-  overlay: 'clip',
-  title: 'text',
-  shape: 'shape',
-  comp: 'component',
-  adjust: 'adjustment layer',
-  audio: 'sound',
-};
 const NO_SPEED = new Set(['title', 'shape', 'adjust', 'comp']);
 const SEP = { sep: true };
 const MARKER_BLUE = 8;
@@ -73,16 +63,11 @@ export function createItemMenu(S, ctx, tl) {
   };
 
   // --- the rows ------------------------------------------------------------------------------------------
+  // What such items can never do has no row; what they cannot do right now has a grey one that says why.
 
-  function speedRow(items, at) {
+  function speedRows(items, at) {
     const able = items.filter(({ type, item }) => !NO_SPEED.has(type) && !item.nest);
-    const kind = items.length > 1 ? 'items' : (WORDS[items[0]?.type] ?? 'item');
-    const why = able.length
-      ? ''
-      : items.every(({ item }) => item.nest)
-        ? 'A sequence plays at its own speed.'
-        : `A ${kind} has no speed.`;
-    return row('Speed…', 'gauge', () => openSpeed(S, able, at), why);
+    return able.length ? [row('Speed…', 'gauge', () => openSpeed(S, able, at))] : [];
   }
 
   function filmRows(items) {
@@ -95,52 +80,35 @@ export function createItemMenu(S, ctx, tl) {
     };
     const single = items.length === 1 && film(one) && !picture(one.item);
     const source = items.length === 1 && media(one.item) ? one.item : null;
-    return [
-      row(
-        back ? 'Play forwards again' : 'Reverse',
-        'rewind',
-        () => able.forEach(({ type, id }) => reverseItem(S, ctx.copies, type, id)),
-        able.length ? '' : 'Select a video clip.',
-      ),
-      row(
-        'Freeze frame here',
-        'snowflake',
-        () => freezeHere(S, one.type, one.id),
-        !single ? 'Select one video clip.' : inside(one) ? '' : 'Move the playhead onto the clip.',
-      ),
-      ...(ctx.hasPanel?.('source')
-        ? [
-            row(
-              'Show in Source',
-              'film',
-              () => {
-                const length = K.itemLength(source) * speedOf(source);
-                const range = { in: source.in ?? 0, out: source.out ?? (source.in ?? 0) + length };
-                window.dispatchEvent(
-                  new CustomEvent('ovr-source-open', { detail: { mediaId: source.media, range } }),
-                );
-              },
-              items.length > 1
-                ? 'Select one clip or sound.'
-                : source
-                  ? ''
-                  : 'This item is not a piece of a file.',
-            ),
-          ]
-        : []),
-      row(
-        'Replace clip…',
-        'refresh',
-        () => ctx.openReplaceClip(items),
-        replaceableOf(items).length
-          ? ''
-          : items.some(({ item }) => item.nest)
-            ? 'A sequence is not a file.'
-            : items.some(film)
-              ? 'Select a clip or sound.'
-              : 'Text and shapes have no file.',
-      ),
-    ];
+    const rows = [];
+    if (able.length)
+      rows.push(
+        row(back ? 'Play forwards again' : 'Reverse', 'rewind', () =>
+          able.forEach(({ type, id }) => reverseItem(S, ctx.copies, type, id)),
+        ),
+      );
+    if (single)
+      rows.push(
+        row(
+          'Freeze frame here',
+          'snowflake',
+          () => freezeHere(S, one.type, one.id),
+          inside(one) ? '' : 'Move the playhead onto the clip.',
+        ),
+      );
+    if (source && ctx.hasPanel?.('source'))
+      rows.push(
+        row('Show in Source', 'film', () => {
+          const length = K.itemLength(source) * speedOf(source);
+          const range = { in: source.in ?? 0, out: source.out ?? (source.in ?? 0) + length };
+          window.dispatchEvent(
+            new CustomEvent('ovr-source-open', { detail: { mediaId: source.media, range } }),
+          );
+        }),
+      );
+    if (replaceableOf(items).length)
+      rows.push(row('Replace clip…', 'refresh', () => ctx.openReplaceClip(items)));
+    return rows;
   }
 
   function soundRows(items) {
@@ -151,53 +119,30 @@ export function createItemMenu(S, ctx, tl) {
     const same = pair && clips[0].item.media === sounds[0].item.media;
     const apart = same && !(clips[0].item.link && clips[0].item.link === sounds[0].item.link);
     if (apart) return [row('Link sound', 'link', () => linkSound(S, clips[0].id, sounds[0].id))];
-    const rows = [];
-    if (linked.length) {
-      const owner = linked.find(film) ?? clipOfSound(S.project, linked[0].item) ?? linked[0];
-      rows.push(row('Unlink sound', 'unlink', () => unlinkSound(S, { id: owner.id })));
-    } else {
-      const [one] = clips;
-      const why =
-        items.length !== 1 || !one
-          ? 'Select one clip with sound.'
-          : one.item.detached
-            ? 'Its sound is already separate.'
-            : hasSound(one.item)
-              ? ''
-              : 'This clip has no sound.';
-      rows.push(row('Unlink sound', 'unlink', () => unlinkSound(S, one), why));
-    }
-    if (linked.length)
-      rows.push(
-        row(
-          'Put the sound back into the clip',
-          'undo-2',
-          () => linkSound(S, clips[0].id, sounds[0].id, true),
-          same ? '' : 'Select a clip and its linked sound.',
-        ),
-      );
-    return rows;
+    const [one] = clips;
+    if (!linked.length)
+      return items.length === 1 && one && !one.item.detached && hasSound(one.item)
+        ? [row('Unlink sound', 'unlink', () => unlinkSound(S, one))]
+        : [];
+    const owner = linked.find(film) ?? clipOfSound(S.project, linked[0].item) ?? linked[0];
+    const back = () => linkSound(S, one.id, sounds[0].id, true);
+    return [
+      row('Unlink sound', 'unlink', () => unlinkSound(S, { id: owner.id })),
+      ...(same ? [row('Put the sound back into the clip', 'undo-2', back)] : []),
+    ];
   }
 
   function groupRows(items) {
     const groups = new Set(items.map(({ item }) => item.group));
     const whole = groups.size === 1 && !groups.has(undefined);
-    return [
-      row(
-        'Group',
-        'group',
-        () => groupSelection(S, items),
-        items.length > 1 && !whole ? '' : 'Select two or more items.',
-        { kbd: keysText('group') },
-      ),
-      row(
-        'Ungroup',
-        'ungroup',
-        () => ungroupSelection(S, items),
-        items.some(({ item }) => item.group) ? '' : 'Nothing here is grouped.',
-        { kbd: keysText('ungroup') },
-      ),
-    ];
+    const group = () => groupSelection(S, items);
+    const ungroup = () => ungroupSelection(S, items);
+    const rows = [];
+    if (items.length > 1 && !whole)
+      rows.push(row('Group', 'group', group, '', { kbd: keysText('group') }));
+    if (items.some(({ item }) => item.group))
+      rows.push(row('Ungroup', 'ungroup', ungroup, '', { kbd: keysText('ungroup') }));
+    return rows;
   }
 
   function labelRow(items) {
@@ -217,12 +162,12 @@ export function createItemMenu(S, ctx, tl) {
   }
 
   function sequenceRows(items) {
-    const nest = items.length === 1 && items[0].item.nest;
-    const why = nest ? '' : 'Select a sequence.';
+    const nest = row('Nest into a new sequence', 'layers', () => nestSelection(S, items));
+    if (items.length > 1 || !items[0].item.nest) return [nest];
     return [
-      row('Nest into a new sequence', 'layers', () => nestSelection(S, items)),
-      row('Open sequence', 'folder-open', () => S.openNest(items[0].id), why),
-      row('Take apart', 'ungroup', () => unNestItem(S, items[0].id), why),
+      nest,
+      row('Open sequence', 'folder-open', () => S.openNest(items[0].id)),
+      row('Take apart', 'ungroup', () => unNestItem(S, items[0].id)),
     ];
   }
 
@@ -299,7 +244,7 @@ export function createItemMenu(S, ctx, tl) {
         deleteRow(n, 'components'),
       ];
     return [
-      speedRow(items, at),
+      ...speedRows(items, at),
       ...filmRows(items),
       row(
         n > 1 ? `Copy ${n} items` : 'Copy',
