@@ -210,6 +210,11 @@ export async function mountEditor(root, projectId, { goHome }) {
     if (!from) return;
     const { importPaths, importUrl } = ctx.actions;
     const media = await (from.paths ? importPaths(from.paths) : importUrl(from.url));
+    const fitting = firstWorkspace(frame());
+    if (media?.length && !S.lastUndoLabel && !S.closed && fitting !== ctx.ws) {
+      mountWorkspace(fitting);
+      setMenuState(fitting);
+    }
     if (media?.length || S.root.media.length || S.lastUndoLabel || S.closed) return;
     await api('project.delete', { id: S.id }).catch(() => {});
     goHome();
@@ -254,9 +259,8 @@ export async function mountEditor(root, projectId, { goHome }) {
     () => window.removeEventListener('ovr-menu', nativeMenu),
   ];
 
-  const start = workspaceOf(getSetting('workspace'))?.id ?? DEFAULT_WORKSPACE;
-  mountWorkspace(start);
-  setMenuState(start);
+  mountWorkspace(firstWorkspace(frame()));
+  setMenuState(ctx.ws);
   window.__S = S; // from here on nothing is lost when the page goes away
   importFirst();
 
@@ -278,6 +282,10 @@ export async function mountEditor(root, projectId, { goHome }) {
     },
   };
 }
+
+/** The workspace of last time; at first the one where such a film is seen largest. */
+const firstWorkspace = (canvas) =>
+  workspaceOf(getSetting('workspace'))?.id ?? (isWide(canvas) ? 'simple' : DEFAULT_WORKSPACE);
 
 /** Going home or to another project drops nothing without a word. */
 async function saveOrGiveUp(S) {

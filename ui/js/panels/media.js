@@ -3,9 +3,11 @@ import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
 import { $, el, esc } from '../dom.js';
 import { canLink, downloadable, missingLabel, onTools } from '../engine.js';
-import { addMusic, addOverlay, appendClip } from '../ops.js';
+import { addFiles, addMusic, addOverlay, appendClip } from '../ops.js';
 import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { mediaDrag } from '../project-panel/media-drag.js';
+import { emptyPick, pick } from '../project-panel/pj-model.js';
+import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';
 import { toast } from '../ui.js';
 import { backgroundsView } from './backgrounds.js';
@@ -56,6 +58,7 @@ export function mediaPanel(S, ctx) {
   const thumbs = lazyThumbs(S.id, find('.pj-room'));
   let backgrounds = null;
   let drawn = '';
+  let picked = emptyPick();
 
   const files = () => JSON.stringify(S.root.media.map(({ id, name }) => [id, name]));
 
@@ -86,6 +89,36 @@ export function mediaPanel(S, ctx) {
         : `<div class="pj-empty">${ic('movie', 26)}<b>No media yet.</b><p>Import a file, or start with text or a shape from the Text tab.</p><div><button class="btn sm primary" type="button" data-do="import">Import a file</button></div></div>`);
     thumbs.watch(cards);
     drawn = files();
+    paintPick();
+  }
+
+  // --- Several files at once ------------------------------------------------------------------------------
+
+  const shownKeys = () =>
+    [...cards.querySelectorAll('[data-key]')].map(({ dataset }) => dataset.key);
+  /** The files that go with one: all picked ones, in their order, when it is among several. */
+  function withPicked(key) {
+    const all = shownKeys().filter((one) => picked.sel.has(one));
+    return all.length > 1 && all.includes(key) ? all : [key];
+  }
+  function paintPick() {
+    for (const card of cards.querySelectorAll('[data-key]')) {
+      const { key } = card.dataset;
+      const { length } = withPicked(key);
+      card.classList.toggle('on', picked.sel.has(key));
+      const add = $('[data-add="clip"]', card);
+      if (add) add.textContent = length > 1 ? `Add all ${length}` : 'Add';
+    }
+  }
+  function addAll(keys) {
+    const at = M.mainLayout(S.project).mainEnd;
+    if (
+      addFiles(
+        S,
+        keys.map((key) => S.media(key)),
+      )
+    )
+      S.seek(at);
   }
 
   function paintTool() {
@@ -136,14 +169,26 @@ export function mediaPanel(S, ctx) {
     const { do: action, add, filter, view } = target.closest('button')?.dataset ?? {};
     if (action === 'import') ctx.actions.pickAndImport('media');
     else if (action === 'setup') setup();
-    else if (add) PUT[add](S.media(target.closest('[data-key]').dataset.key));
-    else if (filter) {
+    else if (add) {
+      const { key } = target.closest('[data-key]').dataset;
+      const all = withPicked(key);
+      if (add === 'clip' && all.length > 1) addAll(all);
+      else PUT[add](S.media(key));
+    } else if (filter) {
       kept.filter = filter;
       draw();
     } else if (view) {
       kept.view = view;
       paintView();
     }
+  });
+  cards.addEventListener('click', (event) => {
+    const { target, shiftKey: shift, ctrlKey, metaKey } = event;
+    if (target.closest('button')) return;
+    const key = target.closest('[data-key]')?.dataset.key;
+    const toggle = ctrlKey || metaKey;
+    picked = key ? pick(picked, key, shownKeys(), { shift, toggle }) : emptyPick();
+    paintPick();
   });
   cards.addEventListener('dblclick', ({ target }) => {
     const media = S.media(target.closest('.bc-pic')?.closest('[data-key]').dataset.key);
@@ -168,7 +213,11 @@ export function mediaPanel(S, ctx) {
 
   const endDrag = mediaDrag(cards, (target) => {
     const card = target.closest('[data-key]');
-    return card ? { el: card, picture: $('.bc-pic', card), media: card.dataset.key } : null;
+    if (!card) return null;
+    const { key } = card.dataset;
+    const all = withPicked(key);
+    const several = all.length > 1 ? all : null;
+    return { el: card, picture: $('.bc-pic', card), media: key, files: several };
   });
   const stopTools = onTools(paintTool);
   const stop = S.on('change', (detail) => {

@@ -1,6 +1,7 @@
 // "General" and "Captions": what new projects start with.
 import { api } from '../api.js';
 import { CAPTION_LANGUAGES, FPS, SHAPES, getDefaults, setDefault } from '../defaults.js';
+import { WORKSPACES, workspaceOf } from '../editor/workspaces.js';
 import { getStatus } from '../engine.js';
 import { prettyPath } from '../format.js';
 import { getSetting, loadSettings, setSetting } from '../settings.js';
@@ -36,10 +37,10 @@ export async function generalPage(page, here) {
     { label: 'Open projects in', hint: 'The layout you see when you open a project.' },
     select(
       [
-        ['editing', 'Editing'],
-        ['simple', 'Simple'],
+        ['', 'What fits the film'],
+        ...WORKSPACES.map(({ id: workspace, label }) => [workspace, label]),
       ],
-      getSetting('workspace', 'editing'),
+      workspaceOf(getSetting('workspace'))?.id ?? '',
       (id) => setSetting('workspace', id),
     ),
   );
