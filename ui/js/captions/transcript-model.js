@@ -35,9 +35,12 @@ export function transcriptLines(project, groups) {
   return lines.sort((a, b) => times.get(a) - times.get(b));
 }
 
-/** When a word is seen in the film; null when it was cut out. `toTimeline(media, t)` is the model's. */
-export const wordTime = (word, toTimeline) =>
-  word.free ? word.start : toTimeline(word.media, word.start + 0.001);
+/**
+ * When a word is seen in the film; null when it was cut out. `toTimeline(media, t)` is the model's. A long
+ * word whose beginning was cut off is still there: captions show what has its middle in the film.
+ */
+export const wordTime = ({ free, media, start, end }, toTimeline) =>
+  free ? start : (toTimeline(media, start + 0.001) ?? toTimeline(media, (start + end) / 2));
 
 const isAt = (word, t) => t >= word.start - NEAR && t < Math.max(word.end, word.start + SHORTEST);
 

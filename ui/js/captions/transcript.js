@@ -165,7 +165,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
   const ACTIONS = {
     off: (word) => setWordOff(S, word.id, !word.off),
     fix: (word) => fix(word.id),
-    split: (word) => splitLineAt(S, word.id),
+    split: (word) => splitLineAt(S, word.id) && pick(word.id), // the new caption is the picked one
     big: (word) => setBigWord(S, word.id, !word.key),
   };
 

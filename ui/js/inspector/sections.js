@@ -209,10 +209,7 @@ export function textLookSection(env, host) {
       options: M.TITLE_STYLES.map((style) => [style.id, style.label]),
       current: () => M.titleStyleOf(firstItem(env)?.style).id,
       write: (style) =>
-        changeItems(env, 'Change text style', (item) => {
-          item.style = style;
-          item.color = M.titleStyleOf(style).color ?? item.color;
-        }),
+        changeItems(env, 'Change text style', (item) => M.setTitleStyle(item, style)),
     }),
   );
 }

@@ -29,6 +29,12 @@ const THRESHOLD = 5; // px before a press is a drag
 /** A fresh state of a browser: what is listed. */
 export const browserState = (side = 'in') => ({ side, group: ALL, query: '', all: false });
 
+/** What the Motion tab shows; it lives as long as the page. */
+export const tabState = browserState();
+/** The tab lists what only texts have first, until another group is chosen. */
+export const showTextMotions = () =>
+  Object.assign(tabState, { group: ALL, query: '', textFirst: true });
+
 /**
  * `o`: `state` (kept by the caller), `fixedSide`, `current(side)` → {id}, where null is "None" and a
  * missing id fits no card; `onPick(preset or null, side, dir, fromDir)`; and where they are wanted
@@ -121,6 +127,7 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
         ...list.filter(({ id }) => starred.includes(id)),
         ...list.filter(({ id }) => !starred.includes(id)),
       ];
+    if (state.textFirst) list = [...list].sort((a, b) => !!b.text - !!a.text);
     const word = query.trim().toLowerCase();
     const none = group !== FAVOURITES && 'none'.includes(word);
     grid.innerHTML = (none ? NONE : '') + list.map(cardHtml).join('');
@@ -226,7 +233,7 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
   });
   root.addEventListener('click', ({ target }) => {
     const { side, group, do: what } = target.closest('button')?.dataset ?? {};
-    if (group) state.group = group;
+    if (group) Object.assign(state, { group, textFirst: false });
     else if (side) state.side = side;
     else return void (what === 'remove' && on.onRemoveAll());
     fill();

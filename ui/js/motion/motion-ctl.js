@@ -49,7 +49,10 @@ const POPOVER = 330; // px
 
 const easeOpen = { in: true, out: false }; // stays while the page runs
 
-/** Plays one side of an item in the player, which then shows the real picture again. */
+/**
+ * Plays one side of an item in the player, which then shows the real picture again; false when the player
+ * is busy.
+ */
 export function playMotion(S, ref, side) {
   const item = S.itemOf(ref.type, ref.id);
   const { start, dur } = span(S, ref.type, item);
@@ -62,7 +65,7 @@ export function playMotion(S, ref, side) {
   }[side];
   const first = Math.max(0, from);
   const spec = { from: first, to: Math.max(to, first + 0.2), label: `${SIDE_WORD[side]} motion` };
-  if (!tryEase(S, { project: S.project, ...spec })) toast(BUSY);
+  return tryEase(S, { project: S.project, ...spec });
 }
 
 /** Writes the section "Motion"; nothing where no picked item can move. */
@@ -97,7 +100,7 @@ function block(env, host, side) {
   play.title = playable ? `Play the ${side} motion` : ONE;
   play.setAttribute('aria-label', play.title);
   preset.addEventListener('click', () => choosePreset(env, preset, side));
-  play.addEventListener('click', () => playMotion(S, refs[0], side));
+  play.addEventListener('click', () => playMotion(S, refs[0], side) || toast(BUSY));
   remove.addEventListener('click', () => clearSide(S, refs, side));
   fields.push(() => {
     const now = ids();

@@ -205,7 +205,7 @@ export function addTitle(S, spec = {}, at = S.time, opts = {}) {
     duration: 3,
     style: style.id,
     anim: spec.anim ?? usual.anim,
-    y: style.y ?? 0.22,
+    y: M.titlePlace(style.id),
     size: 1,
     color: style.color ?? '#FFFFFF',
   };

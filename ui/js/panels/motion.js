@@ -1,6 +1,7 @@
 // The Motion tab: how texts, shapes and pictures come in, go out and keep moving.
 import { $, el } from '../dom.js';
 import { placeText } from '../items/text-here.js';
+import { reducedMotion } from '../keyframes/ease-try.js';
 import {
   carrierRefs,
   givePreset,
@@ -14,7 +15,8 @@ import {
   takeSide,
   toldWithUndo,
 } from '../motion/motion-api.js';
-import { browserState, createMotionBrowser } from '../motion/motion-browser.js';
+import { createMotionBrowser, tabState } from '../motion/motion-browser.js';
+import { playMotion } from '../motion/motion-ctl.js';
 import {
   noTargetHint,
   motionFromPreset,
@@ -28,7 +30,7 @@ const NOTHING = 'Nothing to remove. The selection has no motion.';
 const FOR_NEXT = 'Nothing is selected. Your choice is used for the next text.';
 
 // Lives as long as the page.
-const state = browserState();
+const state = tabState;
 
 /** Adds a plain text that moves already. */
 export function addTitleWithMotion(S, ctx, preset, side, dir) {
@@ -56,9 +58,14 @@ export function motionPanel(S, ctx) {
       else return;
       hinted = performance.now();
     } else if (!preset) takeSide(S, carrierRefs(S), side);
-    else if (fromDir)
-      patchSide(S, targetsFor(refs, preset).ok, side, { dir }, { label: 'Change direction' });
-    else givePreset(S, refs, preset, side, dir);
+    else {
+      const [first] = targetsFor(refs, preset).ok;
+      const done = fromDir
+        ? patchSide(S, targetsFor(refs, preset).ok, side, { dir }, { label: 'Change direction' })
+        : givePreset(S, refs, preset, side, dir);
+      // The playhead may stand where the item has not come in yet.
+      if (done && !reducedMotion()) playMotion(S, first, side);
+    }
   }
   const browser = createMotionBrowser({
     ctx,

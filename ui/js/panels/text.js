@@ -5,6 +5,7 @@ import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
 import { SHAPE_CARDS, addAdjustmentAtPlayhead, addShapeAtPlayhead } from '../items/shapes-add.js';
 import { onMemory, rememberedMotion, setChoosing } from '../motion/motion-api.js';
+import { showTextMotions } from '../motion/motion-browser.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
@@ -91,12 +92,8 @@ export function textPanel(S, ctx) {
     const titles = picked();
     if (titles.length)
       tryEdit(S, 'Change text style', (project) => {
-        for (const title of project.titles.filter(({ id }) =>
-          titles.some((one) => one.id === id),
-        )) {
-          title.style = style;
-          title.color = M.titleStyleOf(style).color ?? title.color;
-        }
+        for (const title of project.titles)
+          if (titles.some(({ id }) => id === title.id)) M.setTitleStyle(title, style);
       });
     else kept.style = style;
     paint();
@@ -107,6 +104,7 @@ export function textPanel(S, ctx) {
     adjust: addAdjustmentAtPlayhead,
     motion() {
       if (!picked().length) S.clearSelection();
+      showTextMotions();
       ctx.showPanel('motion', true);
       setChoosing(!picked().length);
     },

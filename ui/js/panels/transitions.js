@@ -10,9 +10,10 @@ import {
 } from '../../stage/transitions.js';
 import { $, $$, el, esc } from '../dom.js';
 import { favRowHtml, isFav, starHtml } from '../favorites.js';
+import { reducedMotion } from '../keyframes/ease-try.js';
 import { switchRow } from '../panel-kit.js';
 import { searchTransitions } from '../transitions/transition-model.js';
-import { applyAll, cutAt, setKind } from '../transitions/transition-ops.js';
+import { applyAll, cutAt, playTransition, setKind } from '../transitions/transition-ops.js';
 import { SW, setSoundOn, soundOn } from '../transitions/transition-sound.js';
 import { dirButtons } from '../transitions/transition-ui.js';
 import { toast } from '../ui.js';
@@ -77,8 +78,10 @@ export function transitionsPanel(S) {
   function choose(id) {
     kept.chosen = id;
     const cut = target();
-    if (cut) setKind(S, cut.clip.id, id, patchOf(id));
-    else if (pickedClip()) toast(NO_CUT);
+    if (cut) {
+      const done = setKind(S, cut.clip.id, id, patchOf(id));
+      if (done && !reducedMotion() && target()?.tr) playTransition(S, cut.clip.id);
+    } else if (pickedClip()) toast(NO_CUT);
     paint();
   }
   function turn(id, dir) {

@@ -1,7 +1,7 @@
 // What is drawn on every row: plain records, made once per change of the project. No page needed.
 import { motionOf } from '../../stage/motion.js';
 import { K, LISTS, labelOf, listFor, speedOf } from '../adv.js';
-import { groups } from '../captions/caption-edit.js';
+import { groups, plainText } from '../captions/caption-edit.js';
 import { blockInfo } from '../components/comp-model.js';
 import { effectMark } from '../cutout-model.js';
 import { secs } from '../format.js';
@@ -180,7 +180,7 @@ const captionBoxes = (S, track) =>
       id: group.id,
       start: group.start,
       end: group.end,
-      labels: [[22, group.text ?? group.words.map(({ text }) => text).join(' ')]],
+      labels: [[22, plainText(group)]],
       marks: group.edited ? [['pencil', 'Changed by hand']] : [],
       keys: [],
     }));

@@ -35,6 +35,7 @@ export const TITLE_STYLES = [
     font: 'Instrument Sans',
     weight: 700,
     color: '#FFFFFF',
+    y: 0.76,
     description: 'Small bar at the side, for a name or a place.',
   },
   {
@@ -58,6 +59,9 @@ export const TITLE_STYLES = [
 /** The text style with that id; "hook" for one that is missing or not listed. */
 export const titleStyleOf = (id) =>
   TITLE_STYLES.find((style) => style.id === id) ?? findById(TITLE_STYLES, 'hook');
+
+/** Where the middle of a new text of a style stands, as a share of the height. */
+export const titlePlace = (style) => titleStyleOf(style).y ?? 0.22;
 
 export const TITLE_ANIMS = [
   { id: 'none', label: 'None' },

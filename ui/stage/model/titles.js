@@ -7,6 +7,8 @@ import {
   TITLE_DIRS,
   TITLE_DIR_IN_DEFAULT,
   TITLE_DIR_OUT_DEFAULT,
+  titlePlace,
+  titleStyleOf,
 } from './catalog.js';
 import { roundTo } from './numbers.js';
 
@@ -15,6 +17,13 @@ export const titleLookDefaults = (styleId) =>
   styleId === 'plain'
     ? { anim: 'none', animOut: 'none' }
     : { anim: TITLE_ANIM_IN_DEFAULT, animOut: TITLE_ANIM_OUT_DEFAULT };
+
+/** Another style, with its colour. A text that nobody has moved goes where such texts belong. */
+export function setTitleStyle(title, style) {
+  const { y = title.y, color = title.color } = titleStyleOf(style);
+  const unmoved = title.y === titlePlace(title.style) && !title.keys?.y;
+  Object.assign(title, { style, color, y: unmoved ? y : title.y });
+}
 
 const listed = (anims, id) => anims.some((anim) => anim.id === id);
 
