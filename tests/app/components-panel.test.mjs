@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after } from 'node:test';
 import { badge, photo } from '../support/badge.mjs';
-import { openPage } from '../support/browser.mjs';
-import { startInBrowser } from './harness.mjs';
+import { openPage, serveFolder } from '../support/browser.mjs';
+import { compose } from '../../ui/stage/compose.mjs';
+import { program, startInBrowser } from './harness.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-hand-'));
 after(() => rmSync(folder, { recursive: true, force: true }));
@@ -75,6 +76,102 @@ async function shows(page, want) {
     await page.waitForTimeout(50);
   assert.deepEqual(await shown(page), want);
 }
+
+/** A chart as somebody writes a first one: without a colour, a font or a height of lines. */
+const chart = {
+  json: {
+    contract: 1,
+    name: 'Chart',
+    frame: { width: 1920, height: 1080 },
+    size: { w: 800, h: 500 },
+    length: 3,
+    timing: { in: 0, out: 0 },
+    controls: [
+      {
+        id: 'note',
+        type: 'text',
+        label: 'Note',
+        part: 'note',
+        lines: 4,
+        default: 'One\nTwo\n3\n4',
+      },
+    ],
+  },
+  html: '<div><p data-part="note"></p><svg viewBox="0 0 9 9"><path d="M0 9V3h4v6"/></svg></div>',
+  css: 'p { font-size: 60px }',
+  motion: { steps: [] },
+};
+
+test('a plain chart looks the same in player and film, and comes into a project once', async () => {
+  const [first, second] = [await create('Chart'), await create('Other')];
+  const { key } = await write(first, chart, { files: [] });
+  const add = { op: 'add-component', args: { def: key, start: 0 } };
+  await app.api('agent.projectUpdate', { projectId: first, ops: [add] });
+  const page = await open(first);
+  const look = (where, place) =>
+    where.locator(`${place} [data-part="note"]`).evaluate((el) => {
+      const { color, fontFamily, fontWeight, lineHeight, height } = getComputedStyle(el);
+      return { text: el.innerText, color, fontFamily, fontWeight, lineHeight, height };
+    });
+  await page.locator('.pv-host [data-part="note"]').waitFor();
+  const player = await look(page, '.pv-host');
+  assert.deepEqual([player.text, player.color], ['One\nTwo\n3\n4', 'rgb(255, 255, 255)']);
+
+  const engine = path.join(path.dirname(program), '../Resources/engine');
+  const out = path.join(folder, 'film');
+  compose(path.join(app.projects, first, 'project.json'), out, { engine, range: 'all' });
+  const server = await serveFolder(out);
+  try {
+    const film = await openPage(browser, server.url, { width: 1080, height: 1920 });
+    await film.waitForFunction(() => !!window.__timelines?.main);
+    await film.evaluate(() => void window.__timelines.main.totalTime(1));
+    assert.deepEqual(await look(film, '#root'), player);
+    await film.close();
+  } finally {
+    server.close();
+  }
+
+  await page.locator('.ti.is-comp').click();
+  await page.locator('.tl').press('Control+c');
+  await page.evaluate((id) => (location.hash = `#/p/${id}`), second);
+  await page.waitForFunction((id) => window.__S?.id === id, second);
+  for (const n of [1, 2]) {
+    await page.locator('.tl').press('Control+v');
+    await page.waitForFunction((n) => window.__S.project.comps?.length === n, n);
+  }
+  assert.deepEqual(Object.keys((await project(page)).compDefs), [key]);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('drawn words are typed on the picture too, lists and numbers in the card', async () => {
+  const page = await open(await create('Drawn'));
+  const twice = async (name, word) => {
+    await card(page, name).first().click();
+    await page.evaluate(() => window.__S.seek(3));
+    await page.locator(`.pv-host [data-word="${word}"]`).first().dblclick({ force: true });
+  };
+  await twice('Scene title', 'title');
+  await page.locator('.comp-typing').fill('Hello');
+  await page.keyboard.press('Enter');
+  await twice('Bars 3D', 'data');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('\nMay, 30');
+  await twice('Number roll', 'value');
+  await page.keyboard.type('2,000,000,000');
+  await page.keyboard.press('Enter');
+  await notice(page, 'Kept to 1000000000.');
+  const { comps } = await project(page);
+  assert.deepEqual(
+    comps.map(({ start, values }) => [start, values]),
+    [
+      [0, { title: 'Hello' }],
+      [3, { data: 'Jan, 12\nFeb, 19\nMar, 8\nApr, 24\nMay, 30' }],
+      [3, { value: 1e9 }],
+    ],
+  );
+  await page.close();
+});
 
 test('words are typed on the picture, and separate badges keep a photo each', async () => {
   const id = await create('By hand');

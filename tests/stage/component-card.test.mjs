@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import test from 'node:test';
 import * as R from '../../ui/js/components/comp-model.js';
 import * as L from '../../ui/js/components/comp-lib-model.js';
+import { typedNumber, wideCurve } from '../../ui/js/number-rules.js';
 import { addComp, putCompDef, removeCompDef } from '../../ui/stage/compitems.js';
 import * as M from '../../ui/stage/model.js';
 
@@ -127,6 +128,34 @@ test('what lay on top in another project lies on top here', () => {
     const keys = Object.fromEntries(Object.keys(payload.defs).map((key) => [key, key]));
     L.pasteImported(Q, payload, 0, 'p2', { keys, defs: payload.defs });
     assert.deepEqual(order(Q), order(P));
+  }
+});
+
+test('typed numbers are read as people write them', () => {
+  const small = (n) => n <= 10;
+  for (const [typed, want, fits] of [
+    ['1,000,000', 1e6],
+    ['12,480', 12480],
+    ['1,250', 1.25, small],
+    ['1.250', 1.25],
+    ['1.234,5', 1234.5],
+    ['1 234,75 €', 1234.75],
+    ['0,500', 0.5],
+    ['−4,75 %', -4.75],
+    ['1.2.3', NaN],
+    ['-', NaN],
+  ])
+    assert.equal(typedNumber(typed, fits), want, typed);
+});
+
+test('every number of a wide range is within reach of its slider', () => {
+  for (const [min, max, unit] of [
+    [0.5, 3600, 0.5],
+    [-1e9, 1e9, 1],
+  ]) {
+    const { toPos, fromPos } = wideCurve(min, max, unit);
+    assert.deepEqual([toPos(min), toPos(max), fromPos(0), fromPos(1)], [0, 1, min, max]);
+    for (const v of [5, 60, 900]) assert.ok(Math.abs(fromPos(toPos(v)) - v) <= v / 10, `${v}`);
   }
 });
 

@@ -150,6 +150,15 @@ test('two files of a component keep their pictures, and the page can draw it', (
   assert.equal(compProblem(pageProject(project), project.comps[0]), '');
 });
 
+test('a broken component stops only the pictures that show it', () => {
+  clip('m', put('m.mp4'));
+  project.clips[0].out = 9;
+  project.comps = [{ id: 'x', def: 'k-gone', track: 'V2', start: 4, duration: 2 }];
+  assert.ok(run({ at: [1, 7], width: 540 }).html);
+  for (const options of [{ at: [1, 5], width: 540 }, {}])
+    assert.throws(() => run(options), /^.*A component can not be drawn\. .* Fix the component/);
+});
+
 test('what an export needs is told before it begins', () => {
   clip('m', join(folder, 'gone.mp4'));
   const file = put('p/project.json', JSON.stringify(project));

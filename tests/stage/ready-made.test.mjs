@@ -2,9 +2,14 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import { liveRenderer, liveRestTime } from '../../ui/stage/components-live.js';
-import { BUILTINS, builtinDef, builtinInput } from '../../ui/stage/components-builtin.js';
+import {
+  BUILTINS,
+  builtinDef,
+  builtinInput,
+  newerCopy,
+} from '../../ui/stage/components-builtin.js';
 import { fillOf, formatNumber, formatTime, parseTime } from '../../ui/stage/components-counters.js';
-import { cleanDef } from '../../ui/stage/components.js';
+import { cleanDef, cleanValues } from '../../ui/stage/components.js';
 
 /** What a piece draws at the item's time `lt`, as one text. */
 function drawn(key, values, lt, duration) {
@@ -31,6 +36,9 @@ test('every ready-made component passes the check of components, and is lent as 
   assert.equal(builtinInput('k-ctimer').json.name, 'Timer');
 });
 
+const rows = (n) => Array.from({ length: n }, (_, i) => `No ${i + 1}`);
+const SIXTY = { preset: 'custom', list: rows(60).join('\n') };
+
 for (const [why, want, key, values, lt, duration] of [
   ['a timer waits for its start', '0:00', 'k-ctimer', {}, 0.5],
   ['shows whole seconds', '0:02', 'k-ctimer', {}, 3.5],
@@ -44,6 +52,9 @@ for (const [why, want, key, values, lt, duration] of [
   ['an unreadable time is the usual one', '0:05', 'k-ctimer', { to: 'soon' }, 6],
   ['a number settles', '12,480', 'k-croll', {}],
   ['a negative one too', '\u22121.234,5', 'k-croll', { value: -1234.5, decimals: 1, sep: 'dot' }],
+  ['a billion', '1,000,000,000', 'k-croll', { value: 1e9 }],
+  ['cents', '4.75', 'k-croll', { value: 4.75, decimals: 2 }],
+  ['the last of sixty entries', 'No 60', 'k-creel', { ...SIXTY, target: 60 }],
   ['a reel lands on its entry', 'March', 'k-creel', {}],
   ['an empty list has one entry', 'Item', 'k-creel', { preset: 'custom', list: ' , ' }],
   ['words stay words', '&lt;img src=x&gt;', 'k-creel', { preset: 'custom', list: '<img src=x>' }],
@@ -53,6 +64,34 @@ for (const [why, want, key, values, lt, duration] of [
   ['a ring too', '78%', 'k-cring', {}],
 ])
   test(`${key}: ${why}`, () => assert.equal(shown(key, values, lt, duration), want));
+
+test('a line too many in a list changes none of the others', () => {
+  const bars = (n) => rows(n).map((name, i) => `${name}, ${i + 1}`);
+  for (const [key, id, made, most] of [
+    ['k-isobars', 'data', bars, 8],
+    ['k-isoflow', 'steps', rows, 5],
+    ['k-creel', 'list', rows, 60],
+  ]) {
+    const { values, notes } = cleanValues(builtinDef(key), { [id]: made(most + 2).join('\n') });
+    assert.deepEqual(values[id].split('\n'), made(most));
+    assert.match(notes[0].message, RegExp(`: cut to ${most} lines\\.$`));
+  }
+});
+
+test('a copy from before a piece took more is brought up to date, a changed one is left alone', () => {
+  const { json, ...look } = builtinInput('k-croll');
+  const controls = json.controls.map((control) =>
+    control.max > 1e5 ? { ...control, min: -1e5, max: 1e5, step: 1, default: 7 } : control,
+  );
+  const old = { json: { ...json, name: 'Sales', rev: 1, controls }, ...look };
+  const { def } = cleanDef(old);
+  assert.deepEqual(cleanValues(def, { value: 1e6 }).values, { value: 1e5 });
+  const newer = newerCopy(def);
+  assert.deepEqual(cleanValues(newer, { value: 1e6 }).values, { value: 1e6 });
+  assert.deepEqual([newer.name, newer.controls[0].default], ['Sales', 7]);
+  assert.equal(newerCopy(newer), null);
+  assert.equal(newerCopy(cleanDef({ ...old, css: `${look.css} .own { color: red }` }).def), null);
+});
 
 /** Where the digits of a timer stand on their strips. */
 const strips = (values, lt) =>

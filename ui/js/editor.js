@@ -2,6 +2,7 @@
 import { api } from './api.js';
 import { CAPTIONS_HINT, CAPTION_TABS, hasCaptions } from './captions/captions-gate.js';
 import { attachLooks } from './color/look-ops.js';
+import { expectUpdates } from './components/comp-lib.js';
 import { attachCopies } from './copies/keeper.js';
 import { attachCutout, popOutRows } from './cutout/cutout-ops.js';
 import { el, esc } from './dom.js';
@@ -140,6 +141,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   ctx.cutout = attachCutout(S, ctx.copies);
   ctx.looks = attachLooks(S, ctx.copies);
   ctx.noise = attachNoise(S, ctx.copies);
+  expectUpdates(S.project);
   ctx.references = new References(S);
   ctx.itemRows.push((items) => popOutRows(S, ctx.cutout, items));
 

@@ -1,16 +1,18 @@
 // The number and colour fields of every panel.
 import { clamp, el, esc } from './dom.js';
+import { MINUS, typedNumber } from './number-rules.js';
+import { toast } from './ui/toast.js';
 
 const DRAG_WIDTH = 260; // pixels of dragging for the whole range
-const MINUS = '−';
 const DIFFERENT = '–';
+const BOX_LETTERS = 9; // more need a wider box, and the slider a line of its own
 
 /**
  * A label, a slider (with `min` and `max`) and a text box. `value` and what `onChange(value, final)`
- * gets are in the model's units; the box shows them times `mul` with `dec` decimals and `unit`.
- * `curve` {toPos(v), fromPos(p)} makes an uneven slider, `mark` a tick under it, `different` the words
- * for several items with different values. A value outside the range stretches it, so that the first
- * touch does not throw the value away.
+ * gets are in the model's units; the box shows them times `mul` with `dec` decimals (with `trim` as few as
+ * do) and `unit`. `curve` {toPos(v), fromPos(p)} makes an uneven slider, `arrow` is what the arrow keys add,
+ * `mark` a tick under the slider, `different` the words for several items with different values. A value
+ * outside the range stretches it, so that the first touch does not throw the value away.
  */
 export function numberField({
   label,
@@ -18,8 +20,10 @@ export function numberField({
   min,
   max,
   step = 1,
+  arrow = step,
   mul = 1,
   dec = 0,
+  trim = false,
   unit = '',
   slider = true,
   onChange = () => {},
@@ -44,7 +48,10 @@ export function numberField({
   let mixed = false; // several items with different values
   let [low, high] = [min ?? -Infinity, max ?? Infinity];
 
-  const bare = (v) => (v * mul).toFixed(dec).replace(/^-(0(?:\.0*)?)$/, '$1');
+  function bare(v) {
+    const text = (v * mul).toFixed(dec).replace(/^-(0(?:\.0*)?)$/, '$1');
+    return trim && dec ? text.replace(/\.?0+$/, '') : text;
+  }
   const shown = (v) => bare(v).replace('-', MINUS) + unit;
   const toPos = (v) => (curve ? curve.toPos(v) : (v - low) / (high - low || 1));
   const fromPos = (p) => (curve ? curve.fromPos(p) : low + p * (high - low));
@@ -58,6 +65,8 @@ export function numberField({
     if (hasSlider && !curve) Object.assign(range, { min: low, max: high });
   }
 
+  const letters = ranged ? Math.max(...[min, max].map((v) => shown(v).length)) : 0;
+  root.classList.toggle('far', hasSlider && letters > BOX_LETTERS);
   if (hasSlider) {
     if (curve) Object.assign(range, { min: 0, max: 1, step: 0.001 });
     else Object.assign(range, { min, max, step });
@@ -104,11 +113,11 @@ export function numberField({
   const take = () => {
     if (!typed) return;
     typed = false;
-    const text = box.value
-      .replaceAll(MINUS, '-')
-      .replaceAll(',', '.')
-      .replace(/[^\d.-]/g, '');
-    if (text && Number.isFinite(Number(text))) change(Number(text) / mul, true);
+    const number = typedNumber(box.value, (n) => n / mul >= low && n / mul <= high) / mul;
+    if (!Number.isFinite(number)) return;
+    change(number, true);
+    const isKept = Math.abs(current - number) > 1e-6 * Math.max(1, Math.abs(number));
+    if (isKept) toast(`Kept to ${shown(current)}.`, { timeout: 2500 });
   };
   box.addEventListener('focus', () => {
     typed = false;
@@ -128,7 +137,7 @@ export function numberField({
       box.blur();
     } else if (way) {
       take();
-      change(current + way * step * (event.shiftKey ? 10 : 1), true);
+      change(current + way * arrow * (event.shiftKey ? 10 : 1), true);
       box.value = bare(current);
     } else return;
     event.preventDefault();

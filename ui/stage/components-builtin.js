@@ -7,5 +7,6 @@ export {
   builtinInput,
   builtinKeys,
   isBuiltinKey,
+  newerCopy,
 } from './components/ready-made.js';
 export { ISO_BUILTINS, ISO_GROUP } from './components/ready/solids.js';

@@ -14,6 +14,7 @@ import {
 import { findItem, findMedia } from '../../stage/model/items.js';
 import { clamp, isPlain, roundTo } from '../../stage/model/numbers.js';
 import { inWords } from '../format.js';
+import { idleSettings } from './idle-rules.js';
 import { WORDS } from './words.js';
 
 const SAME = 1e-6;
@@ -85,7 +86,7 @@ export function pictureName(project, value) {
 }
 
 const decimals = (step) =>
-  step > 0 ? Math.min(3, Math.max(0, Math.ceil(-Math.log10(step) - SAME))) : 2;
+  step > 0 ? Math.min(4, Math.max(0, Math.ceil(-Math.log10(step) - SAME))) : 2;
 
 const SECONDS = { step: 0.01, unit: 's', dec: 2 };
 const lengthOf = (def, phase) => (phase === 'hold' ? def.length : def.timing[phase]);
@@ -129,9 +130,11 @@ const FACTS = {
 export function rowsOf(project, item) {
   const { ok, def } = compState(project, item.def);
   if (!ok) return [];
-  return controlRows(def, item.values, item, compValueOpts(project)).map((row) => {
+  const rows = controlRows(def, item.values, item, compValueOpts(project));
+  const idle = idleSettings(def, Object.fromEntries(rows.map(({ id, value }) => [id, value])));
+  return rows.map((row) => {
     const { id, type, label, value, default: usual, group } = row;
-    const made = { id, type, label, value, default: usual, itemId: item.id };
+    const made = { id, type, label, value, default: usual, itemId: item.id, idle: idle.has(id) };
     if (group) made.group = group;
     return Object.assign(made, FACTS[type]?.(row, { def, project }));
   });
@@ -141,6 +144,7 @@ export function rowsOf(project, item) {
 function mergeRows(rows) {
   const [first] = rows;
   const made = { ...first, mixed: !rows.every(({ value }) => isSame(value, first.value)) };
+  made.idle = rows.every(({ idle }) => idle);
   if (first.min !== undefined) {
     made.min = Math.max(...rows.map(({ min }) => min));
     made.max = Math.min(...rows.map(({ max }) => max));

@@ -64,13 +64,15 @@ export function mountCompCard(host, env) {
     if (row.type === 'timing') timed = true;
     else group = row.group;
     const place = el('<div class="comp-row"></div>');
+    place.dataset.setting = row.id;
     body.append(place);
     const update = makers[row.type](place, row);
     const paint = () => {
       const now = rowNow(row);
       if (!now) return;
       update(now);
-      place.title = now.mixed ? WORDS.mixedTip : '';
+      place.title = now.mixed ? WORDS.mixedTip : now.idle ? WORDS.idleTip : '';
+      place.classList.toggle('idle', now.idle);
     };
     paint();
     fields.push(paint);

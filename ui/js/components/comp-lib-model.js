@@ -8,11 +8,12 @@ import {
   addCompDefs,
   compDefs,
   compItems,
+  putCompDef,
   setCompTiming,
   setCompValues,
   updateCompDef,
 } from '../../stage/compitems.js';
-import { BUILTIN_GROUPS, builtinCards } from '../../stage/components-builtin.js';
+import { BUILTIN_GROUPS, builtinCards, newerCopy } from '../../stage/components-builtin.js';
 import { compDefEntry, compState } from '../../stage/model/comp-values.js';
 import { isPlain, roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
@@ -197,17 +198,26 @@ export const settingsDoneText = (done, all) =>
 
 const entriesOf = (library) => library?.components ?? [];
 
-/** The definitions of the picked items that My components has a newer version of. */
+/**
+ * The definitions of the picked items that there is a newer version of: {mine (in My components), ready
+ * (among the ready-made ones)}.
+ */
 export function updatableKeys(project, ids, library) {
   const items = compRefs(
     project,
     ids.map((id) => ({ type: 'comp', id })),
   );
-  return [...new Set(items.map(({ def }) => def))].filter((key) => {
+  const keys = [...new Set(items.map(({ def }) => def))];
+  const mine = keys.filter((key) => {
     const { from } = compDefEntry(project, key) ?? {};
     const entry = entriesOf(library).find(({ folder }) => from?.library && folder === from.library);
     return !!entry?.usable && isNewerRev(entry, { rev: Number(from.rev) || 0 });
   });
+  const isOlder = (key) => {
+    const { ok, def } = compState(project, key);
+    return ok && !!newerCopy(def);
+  };
+  return { mine, ready: keys.filter((key) => !mine.includes(key) && isOlder(key)) };
 }
 
 const nameOf = (project, key) => compState(project, key).name;
@@ -218,11 +228,8 @@ export function menuRows(project, sel, clip, library) {
   const broken = items.length === 1 && !compState(project, items[0].def).ok;
   const saveHint = items.length !== 1 ? LW.saveHint : broken ? LW.save.broken : '';
   const copied = !!clip?.items?.length;
-  const keys = updatableKeys(
-    project,
-    items.map(({ id }) => id),
-    library,
-  );
+  const ids = items.map(({ id }) => id);
+  const keys = Object.values(updatableKeys(project, ids, library)).flat();
   return {
     save: { disabled: !!saveHint, hint: saveHint },
     settings: { disabled: !copied, hint: copied ? '' : LW.pasteSettingsHint },
@@ -239,6 +246,12 @@ export function applyUpdate(project, { key, def, from, fileKey, files, renamed }
   const list = Array.isArray(files) ? files : undefined;
   const { dropped } = updateCompDef(project, key, def, { from, fileKey, files: list, renamed });
   return { name: nameOf(project, key), dropped: dropped ?? [] };
+}
+
+/** The same for a copy of a ready-made component. */
+export function updateReady(project, key) {
+  putCompDef(project, newerCopy(compState(project, key).def), { key });
+  return { name: nameOf(project, key), dropped: [] };
 }
 
 // --- Saving ---------------------------------------------------------------------------------------

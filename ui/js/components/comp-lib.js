@@ -1,5 +1,5 @@
 // What a person does with "My components": the list, adding from it, its cards, saving and updating.
-import { compState } from '../../stage/model/comp-values.js';
+import { compDefs } from '../../stage/model/comp-use.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { api } from '../api.js';
 import { lookup } from '../adv.js';
@@ -263,24 +263,27 @@ export async function saveFlow(S) {
 
 // --- Newer versions -------------------------------------------------------------------------------
 
-/** Puts the newer versions of My components in place of the picked ones' definitions. */
+/** Puts newer versions in place of the definitions of the picked components. */
 export async function updateFlow(S) {
-  await readAgain();
+  if (hasLibraryComps(S.project)) await readAgain();
   const ids = S.selection.filter(({ type }) => type === 'comp').map(({ id }) => id);
-  const keys = model.updatableKeys(S.project, ids, library.answer);
-  if (!keys.length) {
+  const { mine, ready } = model.updatableKeys(S.project, ids, library.answer);
+  if (!mine.length && !ready.length) {
     toast(LW.update.none);
     return false;
   }
   await flushQuietly(S);
   const answers = [];
-  for (const key of keys) {
+  for (const key of mine) {
     const answer = await ask('component.update', { projectId: S.id, key, write: false });
     if (!answer || S.closed) return false;
     answers.push(answer);
   }
   let done = [];
-  const change = (project) => (done = answers.map((one) => model.applyUpdate(project, one)));
+  const change = (project) => {
+    done = answers.map((one) => model.applyUpdate(project, one));
+    done.push(...ready.map((key) => model.updateReady(project, key)));
+  };
   if (!step(S, 'Update component', change, STRUCT)) return false;
   const names = done.map(({ name }) => name);
   const dropped = [...new Set(done.flatMap((one) => one.dropped))];
@@ -292,6 +295,11 @@ export async function updateFlow(S) {
   return true;
 }
 
-/** Whether one of the items shows a component that came from My components. */
-export const cameFromLibrary = (S, items) =>
-  items.some(({ item }) => !!compState(S.project, item.def).def?.from?.library);
+/** Whether a project holds components that came from My components. */
+const hasLibraryComps = (project) =>
+  Object.values(compDefs(project)).some((def) => !!def?.from?.library);
+
+/** Reads My components where a menu will have to know whether there are newer versions. */
+export function expectUpdates(project, maxAge) {
+  if (hasLibraryComps(project)) loadLibrary({ maxAge });
+}

@@ -1,7 +1,7 @@
 // The component part of the right-click menu of items on the timeline.
 import { compState } from '../../stage/model/comp-values.js';
 import { canPaste, paste } from '../items/clipboards.js';
-import { cameFromLibrary, libraryState, loadLibrary, saveFlow, updateFlow } from './comp-lib.js';
+import { expectUpdates, libraryState, saveFlow, updateFlow } from './comp-lib.js';
 import { LW, menuRows } from './comp-lib-model.js';
 import { KEYS, copy, duplicate, heldCopy, pasteSettings, separate } from './comp-ops.js';
 import { WORDS } from './words.js';
@@ -19,8 +19,8 @@ const row = (label, icon, run, why = '', kbd = '') => ({
 
 /** The rows for the picked items {type, id, item}, all of them components. */
 export function compMenuRows(S, items) {
-  // Whether there is a newer version is known the next time, if not now.
-  if (cameFromLibrary(S, items)) loadLibrary({ maxAge: LIST_AGE });
+  // The list was read with the project; a version that was saved since then is known the next time.
+  expectUpdates(S.project, LIST_AGE);
   const { save, settings, update } = menuRows(S.project, items, heldCopy(), libraryState().answer);
   const broken = items.some(({ item }) => !compState(S.project, item.def).ok);
   const alone = items.length !== 1 ? WORDS.pickOne : broken ? WORDS.hasProblem : '';

@@ -1,12 +1,16 @@
 // The rows of the component card, by the type of their setting.
 import { el, putText } from '../dom.js';
+import { wideCurve } from '../number-rules.js';
 import { switchRow } from '../panel-kit.js';
+import { toast } from '../ui.js';
 import { isSame } from './card-rules.js';
 import { choosePicture } from './comp-ops.js';
 import { WORDS } from './words.js';
 
 const LINES_MAX = 4;
+const WIDE = 1000; // steps of a slider, of which a pixel would be many
 const ALPHA = 7; // where the two digits of a colour's opacity begin
+const SHORT = { timeout: 2500 };
 const NO_PAUSE = { within: Infinity }; // what is typed in one go is one step, however slowly
 
 let typed = 0;
@@ -72,7 +76,13 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
       if (document.activeElement !== input && input.value !== shown) input.value = shown;
     }
     // What was stored can be shorter than what was typed.
-    input.addEventListener('blur', () => rowNow(row) && show(rowNow(row)));
+    input.addEventListener('blur', () => {
+      const now = rowNow(row);
+      if (!now) return;
+      const lines = input.value.split('\n').filter((line) => line.trim()).length;
+      if (long && !now.mixed && lines > row.lines) toast(WORDS.keptLines(row.lines), SHORT);
+      show(now);
+    });
     return show;
   }
 
@@ -88,16 +98,23 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
     });
   }
 
-  const number = (place, row) =>
-    rows.number(place, {
+  function number(place, row) {
+    const { min, max, step } = row;
+    const isWide = (max - min) / step > WIDE;
+    const arrow = isWide && step < 0.01 ? 1 : step; // people count in ones, also where cents are possible
+    return rows.number(place, {
       ...common(row),
-      min: row.min,
-      max: row.max,
-      step: row.step,
+      min,
+      max,
+      step,
+      arrow,
+      trim: isWide,
+      curve: isWide ? wideCurve(min, max, arrow) : undefined,
       unit: row.unit,
       dec: row.dec,
       tip: WORDS.sliderTip(`${Number(row.default.toFixed(row.dec))}${row.unit}`),
     });
+  }
 
   /** A list of options {key, value, label}. */
   function list(place, row) {

@@ -10,18 +10,36 @@ import { WORDS } from './words.js';
 const EDGE = 4; // px that the box keeps from the border of the player
 const NARROW = 140;
 const LINE = 1.25;
+const SIDES = { left: 'left', start: 'left', right: 'right', end: 'right' };
 const NOT_WORDS = 'button, a, input, textarea, .ch-knob, .ch-bar, .ch-mask, .cv-guide';
 
-/** Watches the player for double-clicks: {open, close(), destroy()}. */
-export function installTextEdit(S, { area, view }) {
+/** Goes to the field of a setting in the card. */
+function focusField(id) {
+  const fields = `.comp-row[data-setting="${CSS.escape(id)}"] :is(.input, .select)`;
+  [...document.querySelectorAll(fields)].find((field) => field.offsetParent)?.focus();
+}
+
+/** Watches the player for double-clicks: {open, close(), destroy()}. `showCard()` brings the card up. */
+export function installTextEdit(S, { area, view, showCard }) {
   let box = null; // {close(keep)}
 
-  /** The drawn parts of the picked component that hold a text: [{…target, el, rect}]. */
+  /**
+   * The words of the picked component: [{…target, el, rect}]. They fill a part of its template, or are
+   * drawn and marked with their setting, which may be one that is changed in the card only (`inCard`).
+   */
   function candidates({ id, item }) {
     const drawn = area.querySelector(`.ovr-cmp[data-cid="${CSS.escape(id)}"]`);
     if (!drawn) return [];
-    return textTargets(S.project, item)
-      .map((target) => ({ ...target, el: drawn.querySelector(`[data-part="${target.part}"]`) }))
+    const targets = textTargets(S.project, item);
+    const parts = targets.map((target) => ({
+      ...target,
+      el: drawn.querySelector(`[data-part="${target.part}"]`),
+    }));
+    const marked = [...drawn.querySelectorAll('[data-word]')].map((el) => {
+      const target = targets.find(({ id: own }) => own === el.dataset.word);
+      return { id: el.dataset.word, ...target, el, inCard: !(target?.lines === 1) };
+    });
+    return [...parts, ...marked]
       .filter(({ el: part }) => part)
       .map((target) => ({ ...target, rect: target.el.getBoundingClientRect() }))
       .filter(({ rect }) => rect.width > 0 && rect.height > 0);
@@ -48,7 +66,10 @@ export function installTextEdit(S, { area, view }) {
     input.ariaLabel = target.label;
     input.spellcheck = false;
     if (Number.isFinite(maxChars)) input.maxLength = maxChars;
-    const font = Math.max(8, parseFloat(style.fontSize) * k);
+    const drawn = part instanceof SVGElement; // its letters may lie on a floor
+    const font = drawn
+      ? clamp(0.8 * rect.height, 12, 32)
+      : Math.max(8, parseFloat(style.fontSize) * k);
     const line = LINE * font;
     const rows = long ? Math.max(2, Math.min(lines, value.split('\n').length)) : 1;
     input.rows = rows;
@@ -57,10 +78,12 @@ export function installTextEdit(S, { area, view }) {
     const width = Math.min(bounds.width - 2 * EDGE, Math.max(rect.width + 16, NARROW));
     const height = Math.max(rect.height + 8, line * rows + 10);
     const inside = (at, size, room) => clamp(at, EDGE, Math.max(EDGE, room - size - EDGE));
-    const left = rect.left - bounds.left + (rect.width - width) / 2;
     const top = rect.top - bounds.top + (rect.height - height) / 2;
     const spacing = parseFloat(style.letterSpacing);
-    const side = { left: 'left', start: 'left', right: 'right', end: 'right' }[style.textAlign];
+    const anchor = drawn && getComputedStyle(part.querySelector('text') ?? part).textAnchor;
+    const side = SIDES[anchor || style.textAlign];
+    const spare = rect.width - width;
+    const left = rect.left - bounds.left + ({ left: -8, right: spare + 8 }[side] ?? spare / 2);
     Object.assign(input.style, {
       left: `${inside(left, width, bounds.width)}px`,
       top: `${inside(top, height, bounds.height)}px`,
@@ -115,7 +138,10 @@ export function installTextEdit(S, { area, view }) {
     const target = pickTextTarget(candidates(found), event.clientX, event.clientY);
     if (!target) return;
     event.preventDefault();
-    open(found, target);
+    if (target.inCard) {
+      showCard();
+      requestAnimationFrame(() => focusField(target.id));
+    } else open(found, target);
   }
   area.addEventListener('dblclick', twice);
 

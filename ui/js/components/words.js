@@ -10,6 +10,8 @@ export const WORDS = {
   component: 'Component',
   mixed: 'Different in each',
   mixedTip: 'These components have different values here. A change goes to all of them.',
+  idleTip: 'This changes nothing while the other settings are as they are now.',
+  keptLines: (n) => `Kept to ${n} lines.`,
   noSettings: 'This component has no settings to change.',
   nothingShared:
     'The picked components have no settings in common. Pick fewer of them to change their texts and colours.',

@@ -107,11 +107,11 @@ export function pickTargets(selection, under) {
 /** What is copied from: the item under the pointer, else the first picked one; null without any. */
 export const pickSource = (selection, under) => refsOf([under])[0] ?? refsOf(selection)[0] ?? null;
 
-const SHAPES = {
+export const SHAPE_NAMES = {
   rect: 'Rectangle',
   ellipse: 'Ellipse',
   triangle: 'Triangle',
-  rounded: 'Rounded box',
+  rounded: 'Rounded rectangle',
 };
 
 function firstLine(text) {
@@ -140,7 +140,7 @@ export function itemName(type, item, env = {}) {
   }
   if (type === 'overlay') return (item.nest ? ask('nestName', item.nest) : media()) || 'Picture';
   if (type === 'title') return firstLine(item.text) || 'Text';
-  if (type === 'shape') return SHAPES[item.kind] ?? 'Shape';
+  if (type === 'shape') return SHAPE_NAMES[item.kind] ?? 'Shape';
   if (type === 'adjust') return 'Adjustment';
   if (type === 'comp') return ask('compName', item) || 'Component';
   if (item.kind !== 'sfx') return media() || 'Music';

@@ -80,6 +80,7 @@ export function componentsPanel(S, ctx) {
   let samples = null;
   let drawn = '';
   let model = null;
+  let added = null; // what a click added last: {start, seen (where it left the playhead)}
 
   /** The record of a card: {kind, …} as its list holds it, or null. */
   function recordOf(card) {
@@ -148,13 +149,19 @@ export function componentsPanel(S, ctx) {
     return addProjectComp(S, record.id, { ...place, quiet: place.at !== undefined });
   }
 
-  /** A click adds at the playhead, where a component has not come in yet: a little later it is seen. */
+  /**
+   * A click adds at the playhead, where a component has not come in yet: a little later it is seen. The
+   * next one starts with it, unless the playhead was moved.
+   */
   async function addHere(card) {
     const record = recordOf(card);
+    if (S.time === added?.seen) S.seek(added.start);
     if (!record || !(await add(record))) return;
     const item = S.selected;
     const { def } = item?.def ? compState(S.project, item.def) : {};
-    if (def) S.seek(item.start + Math.min(item.duration / 2, def.timing.in + SEEN));
+    if (!def) return;
+    S.seek(item.start + Math.min(item.duration / 2, def.timing.in + SEEN));
+    added = { start: item.start, seen: S.time };
   }
 
   function placed({ detail: { kind, id, at, track } }) {

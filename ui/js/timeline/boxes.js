@@ -4,6 +4,7 @@ import { K, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups, plainText } from '../captions/caption-edit.js';
 import { blockInfo } from '../components/comp-model.js';
 import { effectMark } from '../cutout-model.js';
+import { SHAPE_NAMES } from '../effects/fx-clipboard.js';
 import { secs } from '../format.js';
 import { sizeText } from '../sequences.js';
 import { M } from '../stage-api.js';
@@ -11,12 +12,6 @@ import { soundsByTrack } from '../tl-plan.js';
 import { cutInto } from '../transitions/transition-model.js';
 import { MOTION_TYPES } from '../../stage/model/catalog.js';
 
-const SHAPES = new Map([
-  ['rect', 'Rectangle'],
-  ['ellipse', 'Ellipse'],
-  ['triangle', 'Triangle'],
-  ['rounded', 'Rounded box'],
-]);
 const PLAIN = new Set(['title', 'shape', 'adjust', 'comp', 'caption']);
 
 const nestName = (S, id) => S.root.nests?.[id]?.name ?? 'Sequence';
@@ -55,7 +50,7 @@ function labelsOf(S, type, item) {
     case 'title':
       return [[0, firstLine(item.text) || 'Text']];
     case 'shape':
-      return [[0, SHAPES.get(item.shape ?? item.kind) ?? 'Shape']];
+      return [[0, SHAPE_NAMES[item.shape ?? item.kind] ?? 'Shape']];
     case 'adjust': {
       const strength = item.strength ?? 1;
       return [[0, `Adjustment${strength < 0.995 ? ` ${Math.round(strength * 100)}%` : ''}`]];

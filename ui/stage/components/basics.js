@@ -21,9 +21,9 @@ export const LIMITS = Object.freeze({
   fontBytes: 4 * MB,
   sizeFrames: 4,
   defsPerProject: 64,
-  textMax: 200,
+  textMax: 1000,
   textMaxDefault: 80,
-  textLines: 4,
+  textLines: 60,
   nameMax: 80,
   labelMax: 60,
   idMax: 40,
@@ -39,7 +39,7 @@ export const LIMITS = Object.freeze({
   stepTimeMax: 600,
   staggerMax: 10,
   motionStringMax: 200,
-  numberAbsMax: 100000,
+  numberAbsMax: 1_000_000_000,
 });
 
 export const COMP_KEY_RE = /^k-[a-z0-9]{2,32}$/;

@@ -61,6 +61,10 @@ export function cleanFont(value, def, { builtinFonts, fontRef = cleanFontRef } =
   return fontRef(value);
 }
 
+/** Whether a piece draws a text itself and only keeps an empty element for it: then its lines are a list. */
+const isList = ({ part, lines }, def) =>
+  lines > 1 && !!def.html?.includes(`<i class="flag" data-part="${part}">`);
+
 /** How long the part of a component lasts that a time belongs to. */
 export const phaseLength = (def, phase) =>
   phase === 'hold' ? LIMITS.stepTimeMax : (def.timing?.[phase] ?? 0);
@@ -78,10 +82,15 @@ export function cleanValue(control, value, def, opts = {}) {
   };
   if (type === 'text') {
     if (!isText(value)) return no('needs a text.');
-    const clean = cleanText(value, control);
-    const whole = cleanText(value, { ...control, max: Infinity });
-    const cut = whole.length > clean.length;
-    return { value: clean, note: cut ? `${label}: cut to ${control.max} characters.` : '' };
+    const { lines, max } = control;
+    // An entry too many is left out: joined to the last one, it would change what that says.
+    const rows = isList(control, def) ? value.split(/\r\n?|\n/) : [];
+    const entries = rows.filter((row) => row.trim());
+    const text = rows.length > lines ? entries.slice(0, lines).join('\n') : value;
+    const clean = cleanText(text, control);
+    if (cleanText(text, { ...control, max: Infinity }).length > clean.length)
+      return { value: clean, note: `${label}: cut to ${max} characters.` };
+    return { value: clean, note: entries.length > lines ? `${label}: cut to ${lines} lines.` : '' };
   }
   if (type === 'color') {
     const clean = cleanColour(value);

@@ -1,6 +1,7 @@
 // The components that every project can use at once. A project gets its own copy on first use, under
 // the key that stands here: {key, group, input (the definition), tip}.
 import { cleanDef } from './definition.js';
+import { stable } from './hash.js';
 import { COUNTER_PIECES } from './ready/counters.js';
 import { FRAME_PIECES } from './ready/frames.js';
 import { ISO_BUILTINS } from './ready/solids.js';
@@ -30,6 +31,26 @@ export function builtinDef(key) {
     clean.set(key, ok ? def : null);
   }
   return clean.get(key);
+}
+
+const LOOKS = ['html', 'css', 'motion'];
+
+/**
+ * A project's copy of a ready-made component with all that its settings take today; null when it takes
+ * that already, or was changed by somebody. It keeps its name and its standard values.
+ */
+export function newerCopy(def) {
+  const look = (one) => stable(LOOKS.map((name) => one[name]));
+  const ready = BUILTINS.map(({ key }) => builtinDef(key)).find(
+    (one) => one?.rev > def.rev && look(one) === look(def),
+  );
+  if (!ready) return null;
+  const usual = new Map(def.controls.map((control) => [control.id, control.default]));
+  const controls = ready.controls.map((control) => ({
+    ...control,
+    default: usual.get(control.id) ?? control.default,
+  }));
+  return { ...structuredClone(def), rev: ready.rev, controls: structuredClone(controls) };
 }
 
 /** What the tab shows of one group, or of all: [{key, id, name, tip, group}]. */

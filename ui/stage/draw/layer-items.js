@@ -69,7 +69,10 @@ export function entryMarkup(ctx, P, entry, outer = 1) {
   const { type, item } = entry;
   const name = nameOf(entry);
   if (type === 'shape') return shapeBox(P, item, name);
-  if (type === 'comp') return componentBox(ctx, P, item, name);
+  if (type === 'comp')
+    return ctx.plays(item.start, item.start + item.duration)
+      ? componentBox(ctx, P, item, name)
+      : '';
   if (type === 'title') return `<div class="ovr-layer ovr-ntitles" ${name}></div>`;
   if (type === 'nest') {
     const style = attr(itemStyle(itemCss(P, item, 0)));

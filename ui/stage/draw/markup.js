@@ -38,6 +38,9 @@ export class Markup {
   }
 }
 
+/** Tells, on words that a component draws itself, which of its controls they come from. */
+export const wordOf = (id) => id && html`data-word="${id}"`;
+
 /** Marks a text as finished markup. Only for markup that this program has built or cleaned. */
 export function raw(text) {
   return new Markup(String(text ?? ''));

@@ -1,6 +1,6 @@
 // What every counter shares: how far its count has come, and how numbers are written.
 import { easeValue } from '../../motion.js';
-import { clamp, clampNum } from '../../model/numbers.js';
+import { clamp, clampNum, roundTo } from '../../model/numbers.js';
 
 const option = ([value, label]) => ({ value, label });
 
@@ -70,6 +70,10 @@ export const shownAt = (c, lt, rank = 0, n = 1) =>
 
 /** 1 while a count stands or goes forwards, -1 while it goes back. */
 export const movingAt = (c, lt) => (shownAt(c, lt + 0.004) >= shownAt(c, lt - 0.004) ? 1 : -1);
+
+/** How many decimals a number has, up to four. */
+export const decimalsNeeded = (value) =>
+  [0, 1, 2, 3].find((places) => Math.abs(roundTo(value, places) - value) < 1e-5) ?? 4;
 
 const decimalsOf = (decimals) => Math.round(clampNum(decimals, 0, 4, 0));
 

@@ -1,6 +1,6 @@
 // The markup of the counters' moving parts. The classes are those of the ready-made definitions; the
 // data attributes tell what a part shows once it has settled.
-import { html, num } from '../../draw/markup.js';
+import { html, num, wordOf } from '../../draw/markup.js';
 import { fitSize, textWidth } from './count.js';
 import { ICONS } from './icons.js';
 import {
@@ -41,12 +41,17 @@ const sign = (C, { sign: text, gone = 0 }) => {
 };
 
 /** A row of digits with words around it, never wider than `room` px. */
-function digitRow(C, slots, { text, size, room, before = '', after = '' }) {
-  const word = (words) => words && html`<span class="${C}word">${words}</span>`;
+function digitRow(C, slots, { text, size, room, before = '', after = '', of }) {
+  const word = (words, of) => words && html`<span class="${C}word" ${wordOf(of)}>${words}</span>`;
   const width = slots.reduce((sum, slot) => sum + (slot.sign ? SIGN : DIGIT), 0);
   const fitted = fitSize(size, width + textWidth(before) + textWidth(after), room);
-  return html`<div class="${C}row" data-v="${text}" style="font-size:${num(fitted)}px">
-    ${word(before)}${slots.map((slot) => (slot.sign ? sign(C, slot) : digit(C, slot)))}${word(after)}
+  return html`<div
+    class="${C}row"
+    data-v="${text}"
+    ${wordOf(of)}
+    style="font-size:${num(fitted)}px"
+  >
+    ${word(before, 'prefix')}${slots.map((slot) => (slot.sign ? sign(C, slot) : digit(C, slot)))}${word(after, 'suffix')}
   </div>`;
 }
 
@@ -54,7 +59,9 @@ function timer({ v, C, lt, tm }) {
   const { text, slots, bar, from, to } = timerState(v, lt, tm);
   const f = num(100 * bar);
   const fill = `clip-path:inset(0 ${num(100 - 100 * bar)}% 0 0 round 999px)`;
-  const ends = html`<div class="${C}ends"><span>${from}</span><span>${to}</span></div>`;
+  const ends = html`<div class="${C}ends">
+    <span ${wordOf('from')}>${from}</span><span ${wordOf('to')}>${to}</span>
+  </div>`;
   // The largest digits leave room for what stands above and below them.
   const others = [v.capTop, v.capBottom, v.bar && '-', v.bar && v.ends].filter(Boolean).length;
   const size = Math.min(v.size, (340 - 45 * others) / LINE);
@@ -72,11 +79,12 @@ function roll({ v, C, lt, tm }) {
   const { text, minus, slots } = rollState(v, lt, tm);
   const before = (minus ? '\u2212' : '') + v.prefix;
   const words = { before, after: v.suffix };
-  return { digits: digitRow(C, slots, { text, size: v.size, room: 760, ...words }) };
+  return { digits: digitRow(C, slots, { text, size: v.size, room: 760, ...words, of: 'value' }) };
 }
 
 function reel({ v, C, lt, tm }) {
   const { text, size, row, rows } = reelState(v, lt, tm);
+  const of = v.preset === 'custom' ? 'list' : 'preset';
   const drawn = rows.map((one) => {
     const look = css(
       `top:${num((2 + one.d) * row)}px`,
@@ -84,7 +92,7 @@ function reel({ v, C, lt, tm }) {
       `font-size:${num(fitSize(size, textWidth(one.text), 640))}px`,
       `opacity:${num(one.opacity, 3)};transform:scale(${num(one.scale, 3)})`,
     );
-    return html`<div class="${C}entry" style="${look}">${one.text}</div>`;
+    return html`<div class="${C}entry" ${wordOf(of)} style="${look}">${one.text}</div>`;
   });
   return {
     reel: html`<div class="${C}rows" data-v="${text}" style="height:${5 * row}px">${drawn}</div>`,
@@ -98,7 +106,7 @@ function ruler({ v, C, lt, tm }) {
   const words = text + v.suffix;
   const size = fitSize(Math.min(v.size, 190), textWidth(words), 700);
   // Only as many numbers as have room beside each other.
-  const widest = Math.max(...ticks.map(({ label }) => textWidth(label))) * LABEL + 18;
+  const widest = Math.max(...ticks.map(({ label }) => label.length)) * DIGIT * LABEL + 24;
   const every = v.major * Math.ceil(widest / (v.major * v.spacing));
   const drawn = ticks.map(({ t, x, long, label }) => {
     const at = num(x);
@@ -110,8 +118,13 @@ function ruler({ v, C, lt, tm }) {
     return [line, named && html`<text x="${at}" y="108" class="${C}label">${label}</text>`];
   });
   return {
-    num: html`<div class="${C}number" data-v="${words}" style="font-size:${num(size)}px">
-      ${words}
+    num: html`<div
+      class="${C}number"
+      data-v="${words}"
+      ${wordOf('value')}
+      style="font-size:${num(size)}px"
+    >
+      ${text}${v.suffix && html`<span ${wordOf('suffix')}>${v.suffix}</span>`}
     </div>`,
     ruler: html`<svg viewBox="-380 0 760 120" width="760" height="120" data-n="${num(value, 4)}">
       <g class="${C}ticks">${drawn}</g>
@@ -143,7 +156,12 @@ function picto({ v, C, lt, tm }) {
   const across = Math.min(columns, icons.length);
   const box = `width:${num(across * side)}px;height:${num(rows * side)}px`;
   return {
-    num: html`<div class="${C}number" data-v="${text}" style="font-size:${num(v.size)}px">
+    num: html`<div
+      class="${C}number"
+      data-v="${text}"
+      ${wordOf('value')}
+      style="font-size:${num(v.size)}px"
+    >
       ${text}
     </div>`,
     icons: html`<div class="${C}icons" style="${box}">${drawn}</div>`,
@@ -153,8 +171,13 @@ function picto({ v, C, lt, tm }) {
 /** A number with its unit, which stands smaller beside it. */
 function measured(C, text, v, room) {
   const size = fitSize(v.size, textWidth(text) + 0.6 * textWidth(v.unit) + 0.1, room);
-  return html`<div class="${C}number" data-v="${text + v.unit}" style="font-size:${num(size)}px">
-    ${text}${v.unit && html`<span class="${C}unit">${v.unit}</span>`}
+  return html`<div
+    class="${C}number"
+    data-v="${text + v.unit}"
+    ${wordOf('value')}
+    style="font-size:${num(size)}px"
+  >
+    ${text}${v.unit && html`<span class="${C}unit" ${wordOf('unit')}>${v.unit}</span>`}
   </div>`;
 }
 

@@ -1,7 +1,15 @@
 // What each counter shows at a moment, as plain numbers and texts. `v` are the values of its controls,
 // `lt` the item's own time, `tm` its parts.
 import { clamp, clampNum, roundTo } from '../../model/numbers.js';
-import { clockOf, exitAmount, formatNumber, movingAt, numberSigns, shownAt } from './count.js';
+import {
+  clockOf,
+  decimalsNeeded,
+  exitAmount,
+  formatNumber,
+  movingAt,
+  numberSigns,
+  shownAt,
+} from './count.js';
 
 const mod = (a, n) => ((a % n) + n) % n;
 const whole = (value, lo, hi, usual) => Math.round(clampNum(value, lo, hi, usual));
@@ -171,9 +179,6 @@ export function reelState(v, lt, tm) {
 // ---- Ruler number ------------------------------------------------------------------------------
 
 export const RULER_HALF = 380; // px from the pointer to the ruler's ends
-
-const decimalsNeeded = (step) =>
-  [0, 1, 2, 3].find((places) => Math.abs(roundTo(step, places) - step) < 1e-9) ?? 4;
 
 /** The ticks that a ruler of `half` px to both sides shows around a value: [{t, x, long, label}]. */
 export function tickLayout(value, { perTick, spacing, major }, half = RULER_HALF) {

@@ -1,10 +1,20 @@
 // The markup of the frames: one drawing as large as the picture.
-import { html, num } from '../../draw/markup.js';
+import { html, num, wordOf } from '../../draw/markup.js';
 import { cameraState, corners, cornerState } from './states.js';
+
+// White lines are seen on bright pictures too.
+const SHADOW =
+  'filter:drop-shadow(0 0 2px rgba(0,0,0,0.5)) drop-shadow(0 1px 6px rgba(0,0,0,0.45))';
 
 const drawing = (W, H, more, inner) => {
   const [w, h] = [num(W), num(H)];
-  return html`<svg viewBox="0 0 ${w} ${h}" width="${w}" height="${h}" data-s="${more}">
+  return html`<svg
+    viewBox="0 0 ${w} ${h}"
+    width="${w}"
+    height="${h}"
+    data-s="${more}"
+    style="${SHADOW}"
+  >
     ${inner}
   </svg>`;
 };
@@ -59,8 +69,8 @@ function camera({ v, C, lt, W, H }) {
     r="12"
     opacity="${s.lit ? 1 : 0}"
   />`;
-  const word = (at, text, name) =>
-    html`<text class="${C}${name}" x="${num(at)}" y="${num(i + 67)}">${text}</text>`;
+  const word = (at, text, name, of) =>
+    html`<text class="${C}${name}" x="${num(at)}" y="${num(i + 67)}" ${wordOf(of)}>${text}</text>`;
   return {
     frame: drawing(
       W,
@@ -70,8 +80,8 @@ function camera({ v, C, lt, W, H }) {
         ${v.brackets && line(brackets(W, H, i, length))}
         ${v.grid && [line(frame, thin, 0.55), line(thirds.join(''), thin, 0.3)]}
         ${v.centre && line(cross(x, y, 18), thin + 1)} ${v.scale && line(scale, thin + 0.5, 0.85)}
-        ${v.rec && [dot, word(pad + 38, v.recText, 'rec')]} ${v.timecode && word(x, s.time, 'time')}
-        ${v.battery && battery}
+        ${v.rec && [dot, word(pad + 38, v.recText, 'rec', 'recText')]}
+        ${v.timecode && word(x, s.time, 'time')} ${v.battery && battery}
       </g>`,
     ),
   };

@@ -1,7 +1,8 @@
 // The seven counters: their settings and their looks. What moves in them is drawn by ../counters/.
 import { ICON_CHOICES } from '../counters/icons.js';
-import { TIME_FORMATS } from '../counters/states.js';
+import { REEL_MAX, TIME_FORMATS } from '../counters/states.js';
 import {
+  AMOUNT,
   cardLook,
   choice,
   colours,
@@ -63,12 +64,12 @@ const counter = (row) =>
     markup: `${PLATE}<div class="card">${row.markup}</div>`,
   });
 
-const AMOUNT = [-100000, 100000, 1];
+const [, MOST, FINE] = AMOUNT;
 /** A value against a full measure. */
 const measure = (value, full) => [
-  number('value', 'Value', value, [0, 100000, 1]),
-  number('max', full, 100, [1, 100000, 1]),
-  number('countFrom', 'Start value', 0, [0, 100000, 1]),
+  number('value', 'Value', value, [0, MOST, FINE]),
+  number('max', full, 100, [FINE, MOST, FINE]),
+  number('countFrom', 'Start value', 0, [0, MOST, FINE]),
   text('unit', 'Unit', '%', 8),
 ];
 
@@ -117,6 +118,7 @@ export const COUNTER_PIECES = [
   }),
   counter({
     key: 'k-croll',
+    rev: 2,
     name: 'Number roll',
     size: [900, 360],
     length: 4.5,
@@ -151,6 +153,7 @@ export const COUNTER_PIECES = [
   }),
   counter({
     key: 'k-creel',
+    rev: 2,
     name: 'Word reel',
     size: [860, 720],
     length: 5,
@@ -169,11 +172,11 @@ export const COUNTER_PIECES = [
           'list',
           'Your own list (one per line, or commas)',
           'Spring, Summer, Autumn, Winter',
-          200,
-          { lines: 4 },
+          1000,
+          { lines: REEL_MAX },
         ),
-        number('target', 'Land on entry number', 3, [1, 60, 1]),
-        number('countFrom', 'Start on entry number', 1, [1, 60, 1]),
+        number('target', 'Land on entry number', 3, [1, REEL_MAX, 1]),
+        number('countFrom', 'Start on entry number', 1, [1, REEL_MAX, 1]),
         number('spins', 'Extra spins', 2, [0, 12, 1]),
         number('fade', 'Fade height', 34, [0, 50, 1], { var: '--fade', unit: '%' }),
       ],
@@ -198,6 +201,7 @@ export const COUNTER_PIECES = [
   }),
   counter({
     key: 'k-cruler',
+    rev: 2,
     name: 'Ruler number',
     size: [900, 440],
     length: 4.5,
@@ -211,7 +215,7 @@ export const COUNTER_PIECES = [
         ...numberFormat('none'),
       ],
       Ruler: [
-        number('perTick', 'Value of one tick', 1, [0.01, 1000, 0.01]),
+        number('perTick', 'Value of one tick', 1, [FINE, MOST, FINE]),
         number('spacing', 'Space between ticks', 36, [12, 90, 1], { unit: 'px' }),
         number('major', 'Long tick every', 5, [2, 20, 1]),
         toggle('labels', 'Numbers under the long ticks'),
@@ -283,6 +287,7 @@ svg { position: absolute; inset: 0; width: 100%; height: 100% }
   }),
   counter({
     key: 'k-cbar',
+    rev: 2,
     name: 'Bar counter',
     size: [860, 660],
     length: 4.5,
@@ -324,6 +329,7 @@ svg { position: absolute; inset: 0; width: 100%; height: 100% }
   }),
   counter({
     key: 'k-cring',
+    rev: 2,
     name: 'Ring gauge',
     size: [620, 620],
     length: 4.5,

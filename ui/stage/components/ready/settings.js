@@ -51,6 +51,9 @@ export const font = () => ({
   var: '--font',
   default: { builtin: 'OVR Sans' },
 });
+/** What people count, down to a hundredth of a cent. */
+export const AMOUNT = [-1_000_000_000, 1_000_000_000, 0.0001];
+
 /** A number of pixels that the style sheet reads as --<id>. */
 export const pixels = (id, label, usual, range) =>
   number(id, label, usual, range, { var: `--${id}`, unit: 'px' });
@@ -109,7 +112,8 @@ export const flags = (controls, markup) => {
 
 /**
  * One ready-made piece: {key, group, input, tip}. `markup` stands inside the root element, `settings`
- * are {group: [controls]}.
+ * are {group: [controls]}. Projects keep copies: a piece whose settings take more than before gets the
+ * next `rev`, and people can bring their copies up to date.
  */
 export function piece(row) {
   const { key, group, name, tip, description, size, length, timing, settings, markup, css } = row;
@@ -117,7 +121,7 @@ export function piece(row) {
   const json = {
     contract: 1,
     name,
-    rev: 1,
+    rev: row.rev ?? 1,
     frame: { width: 1920, height: 1080 },
     size: { w: size[0], h: size[1] },
     place: { x: 0.5, y: 0.5 },

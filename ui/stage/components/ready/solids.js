@@ -1,7 +1,9 @@
 // The seven pieces with solids: their settings and their looks. ../solids/ draws them.
 import { COUNT_EASES } from '../counters/count.js';
 import { CALLOUT_KINDS } from '../solids/pointers.js';
+import { BARS_MAX, STEPS_MAX } from '../solids/words.js';
 import {
+  AMOUNT,
   choice,
   colour,
   delay,
@@ -40,7 +42,7 @@ const DEG = { unit: 'deg' };
 const shape = (id, label, usual, n = SHAPES.length) => choice(id, label, usual, SHAPES.slice(0, n));
 const entrance = (usual = 'drop') => choice('entrance', 'Comes in by', usual, ENTRANCES);
 const decimals = () => choice('decimals', 'Decimals', 'auto', DECIMALS);
-const amount = (id, label, usual) => number(id, label, usual, [-100000, 100000, 0.01]);
+const amount = (id, label, usual) => number(id, label, usual, AMOUNT);
 const side = (id, label) => number(id, label, 1, [0.1, 10, 0.05]);
 const unitText = (id, label, usual) => text(id, label, usual, 8);
 
@@ -147,6 +149,7 @@ const wide = ({ kind, settings, ...row }) =>
 export const ISO_BUILTINS = [
   scene({
     key: 'k-isoblock',
+    rev: 2,
     name: 'Block',
     size: [900, 900],
     length: 4,
@@ -190,6 +193,7 @@ export const ISO_BUILTINS = [
   }),
   wide({
     key: 'k-isostack',
+    rev: 2,
     kind: 'isostack',
     name: 'Stack',
     length: 5,
@@ -228,6 +232,7 @@ export const ISO_BUILTINS = [
   }),
   wide({
     key: 'k-isocompare',
+    rev: 2,
     kind: 'isocompare',
     name: 'Compare',
     length: 6,
@@ -278,6 +283,7 @@ export const ISO_BUILTINS = [
   }),
   wide({
     key: 'k-isobars',
+    rev: 2,
     kind: 'isobars',
     name: 'Bars 3D',
     length: 5,
@@ -290,15 +296,15 @@ export const ISO_BUILTINS = [
           'data',
           'Bars (one "label, value" per line, or separated by ;)',
           'Jan, 12\nFeb, 19\nMar, 8\nApr, 24',
-          200,
-          { lines: 4 },
+          400,
+          { lines: BARS_MAX },
         ),
         unitText('unit', 'Unit', ''),
         decimals(),
         separator('comma'),
       ],
       Bars: [
-        number('highlight', 'Pick out bar number (0 = none)', 4, [0, 8, 1]),
+        number('highlight', 'Pick out bar number (0 = none)', 4, [0, BARS_MAX, 1]),
         choice('shape', 'Shape', 'box', [
           ['box', 'Box'],
           ['cylinder', 'Cylinder'],
@@ -319,6 +325,7 @@ export const ISO_BUILTINS = [
   }),
   wide({
     key: 'k-isoflow',
+    rev: 2,
     kind: 'isoflow',
     name: 'Flow',
     length: 6,
@@ -326,8 +333,8 @@ export const ISO_BUILTINS = [
     description: 'Two to five steps as 3D boxes joined by arrows; they light up one after another.',
     settings: {
       Steps: [
-        text('steps', 'Steps (one per line, or commas)', 'Plan\nBuild\nTest\nShip', 200, {
-          lines: 4,
+        text('steps', 'Steps (one per line, or commas)', 'Plan\nBuild\nTest\nShip', 300, {
+          lines: STEPS_MAX,
         }),
         choice('layout', 'Layout', 'row', [
           ['row', 'In a row'],

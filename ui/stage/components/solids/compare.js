@@ -167,7 +167,7 @@ export function isocompare(m) {
       const at = [x, clamp(py - 2 * radius, area.y + radius + size, H)];
       const opacity = wordsIn(parts[i]);
       const text = `${v.noteText} · ${num(zoom)}× zoom`.replace(/^ · /, '');
-      const look = { size: 0.62 * size, room, name: 'small', opacity };
+      const look = { size: 0.62 * size, room, name: 'small', opacity, of: 'noteText' };
       const wide = fitSize(look.size, textWidth(text), room) * textWidth(text);
       const under = clamp(x, 0.04 * W + wide / 2, 0.96 * W - wide / 2);
       const solid = { shape: shapes[i], size: true_[i], color: colours[i], tall };
@@ -179,8 +179,19 @@ export function isocompare(m) {
       ...names.map((name, i) => {
         const opacity = wordsIn(parts[i]);
         return html`<g data-v="${numbers[i]}">
-          ${words(C, name, columns[i], feet - 1.6 * size, { size, room, name: 'small', opacity })}
-          ${words(C, numbers[i], columns[i], feet, { size: 1.3 * size, room, opacity })}
+          ${words(C, name, columns[i], feet - 1.6 * size, {
+            size,
+            room,
+            name: 'small',
+            opacity,
+            of: `label${'AB'[i]}`,
+          })}
+          ${words(C, numbers[i], columns[i], feet, {
+            size: 1.3 * size,
+            room,
+            opacity,
+            of: `value${'AB'[i]}`,
+          })}
         </g>`;
       }),
       v.ratio &&
@@ -188,6 +199,7 @@ export function isocompare(m) {
           size: 1.8 * size,
           room: 0.88 * W,
           opacity: wordsIn(parts[2]),
+          of: 'ratioText',
         }),
     ];
   };

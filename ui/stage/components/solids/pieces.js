@@ -1,11 +1,12 @@
 // Scenes of single solids and of rows of them: Block, Stack, Bars 3D and Flow.
 import { easeValue } from '../../motion.js';
 import { clamp } from '../../model/numbers.js';
-import { html, num } from '../../draw/markup.js';
-import { clockOf, countEase, shownAt, textWidth } from '../counters/count.js';
+import { html, num, wordOf } from '../../draw/markup.js';
+import { clockOf, countEase, fitSize, shownAt, textWidth } from '../counters/count.js';
 import { arrow, box, shapeSolid } from './shapes.js';
 import {
   cameraAt,
+  camerasOf,
   cornersOf,
   drawScene,
   entering,
@@ -16,7 +17,7 @@ import {
   partAt,
   words,
 } from './scene.js';
-import { fitArea, planeMatrix, project } from './space.js';
+import { fitArea, fitScale, planeMatrix, project } from './space.js';
 import { decimalsFor, listOf, parseData, rowLines, valueText } from './words.js';
 
 /** A solid on its way in; null before it begins. */
@@ -72,7 +73,7 @@ export function isoblock(m) {
           d="M${num(ex + 12)} ${num(ey)}L${num(x - 24)} ${num(H / 2)}"
           opacity="${num(opacity, 3)}"
         />`,
-      words(C, v.label, x, start + size, { size: 1.1 * size, room, anchor, opacity }),
+      words(C, v.label, x, start + size, { size: 1.1 * size, room, anchor, opacity, of: 'label' }),
       v.badge &&
         html`<g opacity="${num(opacity, 3)}" data-v="${number}">
           <rect
@@ -87,6 +88,7 @@ export function isoblock(m) {
             size,
             room: pill - size,
             name: 'plain',
+            of: 'value',
           })}
         </g>`,
     ];
@@ -157,8 +159,8 @@ export function isostack(m) {
     const y = area.y + area.h + 1.2 * size;
     if (!v.total) return null;
     return html`<g data-v="${number}">
-      ${words(C, v.totalLabel, W / 2, y + size, { size, room, name: 'small' })}
-      ${words(C, number, W / 2, y + 3.2 * size, { size: 2.2 * size, room })}
+      ${words(C, v.totalLabel, W / 2, y + size, { size, room, name: 'small', of: 'totalLabel' })}
+      ${words(C, number, W / 2, y + 3.2 * size, { size: 2.2 * size, room, of: 'each' })}
     </g>`;
   };
   const wide = Math.max(...points.map(([x, y]) => Math.hypot(x, y)));
@@ -192,6 +194,20 @@ export function barsOf(data) {
 /** How far apart on the screen two neighbours of a row stand. */
 const apart = (cam, step) => Math.abs(project([step, 0, 0], cam)[0] - project([0, 0, 0], cam)[0]);
 
+/**
+ * In an upright picture words at the bars are turned where nobody could read them side by side: their size
+ * in px, or 0. `across` is the size that they would have, `near` how far apart the bars stand.
+ */
+function turnedSize(size, texts, across, near, { W, H }) {
+  if (H <= W || across >= 0.55 * size) return 0;
+  const turned = Math.min(size, near / 1.25, (0.2 * H) / Math.max(...texts.map(textWidth)));
+  return turned > 1.2 * across ? turned : 0;
+}
+
+/** Words that are read upwards, from or (`anchor` "end") to a point. */
+const turnedWords = (C, text, x, y, look) =>
+  html`<g transform="rotate(-90 ${num(x)} ${num(y)})">${words(C, text, x, y, look)}</g>`;
+
 export function isobars(m) {
   const { v, C, lt, tm, W, H } = m;
   const c = clockOf(v, tm);
@@ -218,13 +234,21 @@ export function isobars(m) {
   const base = { w: 2 * half, d: BAR + 0.5, z: 0, h: plate };
   if (plate) solids.unshift(box(base, { id: 'base', color: mixed(v.dim, v.bgc, 0.6) }));
   const { size } = v;
+  const labels = bars.map(({ label }) => label);
+  const textOf = (value, shown = value) =>
+    valueText(shown, v.unit, decimalsFor(v.decimals, value), v.sep);
+  const points = cornersOf([-half, -BAR / 2 - 0.25, 0], [half, BAR / 2 + 0.25, TALL + plate]);
+  const usual = groupArea(v, points, W, H, 1.6 * size, 1.4 * size);
+  const { scale } = fitScale(points, camerasOf(v), usual);
+  const near = Math.min(...camerasOf(v, { scale }).map((cam) => apart(cam, STEP)));
+  const texts = v.values ? bars.map(({ value }) => textOf(value)) : [''];
+  const widest = (list) => Math.max(...list.map(textWidth));
+  const valueAcross = fitSize(1.05 * size, widest(texts), 0.92 * near);
+  const turnedValue = turnedSize(1.05 * size, texts, valueAcross, near, m);
+  const turnedLabel = turnedSize(size, labels, rowLines(size, labels, 0.92 * near).size, near, m);
   const over = (cam) => {
     const room = 0.92 * apart(cam, STEP);
-    const small = rowLines(
-      size,
-      bars.map(({ label }) => label),
-      room,
-    );
+    const small = rowLines(size, labels, room);
     return bars.map(({ value, x, h }, i) => {
       const { u } = partAt(c, lt, i, n);
       const state = entranceState(v.entrance, u);
@@ -234,23 +258,38 @@ export function isobars(m) {
       const ty = Math.min(...edges.map((corner) => project(corner, cam)[1]));
       const [lx, ly] = project([x, -BAR / 2 - 0.25, 0], cam);
       const shown = value * countEase(c.ease, u);
-      const text = valueText(shown, v.unit, decimalsFor(v.decimals, value), v.sep);
-      return html`<g data-v="${text}">
-        ${
-          v.values &&
-          words(C, text, tx, ty - 0.4 * size, { size: 1.05 * size, room, opacity: wordsIn(u) })
-        }
-        ${small.rows[i].map((line, k) =>
-          words(C, line, lx, ly + 0.25 * size + (1 + 1.12 * k) * small.size, {
-            size: small.size,
+      const text = textOf(value, shown);
+      const opacity = wordsIn(u);
+      const number = turnedValue
+        ? turnedWords(C, text, tx + 0.35 * turnedValue, ty - 0.4 * size, {
+            size: turnedValue,
+            anchor: 'start',
+            opacity,
+          })
+        : words(C, text, tx, ty - 0.4 * size, { size: 1.05 * size, room, opacity });
+      const name = turnedLabel
+        ? turnedWords(C, labels[i], lx + 0.35 * turnedLabel, ly + 0.5 * size, {
+            size: turnedLabel,
             name: 'small',
-          }),
-        )}
-      </g>`;
+            anchor: 'end',
+          })
+        : small.rows[i].map((line, k) =>
+            words(C, line, lx, ly + 0.25 * size + (1 + 1.12 * k) * small.size, {
+              size: small.size,
+              name: 'small',
+            }),
+          );
+      return html`<g data-v="${text}" ${wordOf('data')}>${v.values && number}${name}</g>`;
     });
   };
-  const points = cornersOf([-half, -BAR / 2 - 0.25, 0], [half, BAR / 2 + 0.25, TALL + plate]);
-  const area = groupArea(v, points, W, H, 1.6 * size, 1.4 * size);
+  const area = groupArea(
+    v,
+    points,
+    W,
+    H,
+    turnedValue ? turnedValue * widest(texts) + 0.6 * size : 1.6 * size,
+    turnedLabel ? turnedLabel * widest(labels) + 0.6 * size : 1.4 * size,
+  );
   const floor = { extent: half + 2.5 };
   return drawScene(m, { area, over, points, solids: there(solids), floor });
 }
@@ -325,11 +364,12 @@ export function isoflow(m) {
       return html`<g
           transform="matrix(${matrix.map((k) => num(k, 4)).join(' ')})"
           opacity="${num(shown, 3)}"
-          >${words(C, String(i + 1), 0, 26, { size: 74, name: 'digit' })}</g
+          >${words(C, String(i + 1), 0, 26, { size: 74, name: 'digit', of: 'steps' })}</g
         >${fitted.rows[i].map((line, k, all) =>
           words(C, line, mx, back - 0.6 * size - 1.12 * (all.length - 1 - k) * fitted.size, {
             size: fitted.size,
             opacity,
+            of: 'steps',
           }),
         )}`;
     });

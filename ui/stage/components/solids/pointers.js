@@ -1,7 +1,7 @@
 // Callout, which points at a spot of the picture, and Scene title, words that stand on the floor.
 import { easeValue } from '../../motion.js';
 import { clamp } from '../../model/numbers.js';
-import { html, num } from '../../draw/markup.js';
+import { html, num, wordOf } from '../../draw/markup.js';
 import { clockOf, textWidth } from '../counters/count.js';
 import { box, cone, downArrow, sphere } from './shapes.js';
 import {
@@ -170,13 +170,14 @@ export function isotitle(m) {
     const shown = progress(sub);
     const down = [0, -1.7, 0]; // letters on a floor are drawn long, to be read from low down
     const matrix = matrixOf([0, -0.5 - 1.25 * floorSize, 0], [1, 0, 0], down, cam);
-    return html`<g opacity="${num(seen, 3)}" data-v="${v.title}">${layers}</g>
+    return html`<g opacity="${num(seen, 3)}" data-v="${v.title}" ${wordOf('title')}>${layers}</g>
       <g transform="${matrix}">
         ${under.lines.map((text, i) =>
           words(C, text, 0, 115 * floorSize * i, {
             size: 100 * floorSize,
             name: 'small',
             opacity: shown,
+            of: 'subtitle',
           }),
         )}
       </g>`;

@@ -1,7 +1,7 @@
 // What all scenes of solids share: their camera, their looks, how parts come in, and their SVG.
 import { easeValue } from '../../motion.js';
 import { clamp } from '../../model/numbers.js';
-import { html, num } from '../../draw/markup.js';
+import { html, num, wordOf } from '../../draw/markup.js';
 import { clockOf, exitAmount, fitSize, partProgress, textWidth } from '../counters/count.js';
 import { drawSolids, gridSvg, shadowSvg } from './paint.js';
 import { fitArea, fitCentre, fitScale, lightVector, makeCamera, tone } from './space.js';
@@ -108,14 +108,14 @@ export const cornersOf = ([x1, y1, z1], [x2, y2, z2]) =>
 
 /**
  * Words in a scene, in the middle of (x, y): {size, room (px, they shrink to fit), name (their class),
- * anchor, opacity}.
+ * anchor, opacity, of (the id of their control)}.
  */
 export function words(
   C,
   text,
   x,
   y,
-  { size, room = Infinity, name = 'text', anchor, opacity = 1 },
+  { size, room = Infinity, name = 'text', anchor, opacity = 1, of },
 ) {
   if (!text || opacity <= 0) return null;
   const fitted = fitSize(size, textWidth(text), room);
@@ -126,6 +126,7 @@ export function words(
     font-size="${num(fitted)}"
     text-anchor="${anchor ?? 'middle'}"
     opacity="${num(opacity, 3)}"
+    ${wordOf(of)}
     >${text}</text
   >`;
 }

@@ -1,12 +1,13 @@
 // Numbers, ratios and lists as the scenes of solids write them.
-import { fitSize, formatNumber, textWidth } from '../counters/count.js';
+import { decimalsNeeded, fitSize, formatNumber, textWidth } from '../counters/count.js';
 
-/** How many decimals a number is shown with; "auto" shows it as typed, up to two. */
+export const BARS_MAX = 8;
+export const STEPS_MAX = 5;
+
+/** How many decimals a number is shown with; "auto" shows it as typed, up to four. */
 export function decimalsFor(choice, value) {
   if (choice !== 'auto' && choice !== undefined) return Number(choice) || 0;
-  const hundredths = Math.round(Math.abs(value) * 100);
-  if (hundredths % 100 === 0) return 0;
-  return hundredths % 10 === 0 ? 1 : 2;
+  return decimalsNeeded(value);
 }
 
 /** "953 MB", "72%": a number with its unit. */
@@ -46,7 +47,7 @@ export function ratioWords(a, b, o = {}) {
 }
 
 /** Entries of a typed list. */
-export const listOf = (text, max = 5) =>
+export const listOf = (text, max = STEPS_MAX) =>
   String(text ?? '')
     .split(/[\n,;]/)
     .map((entry) => entry.trim())
@@ -56,7 +57,7 @@ export const listOf = (text, max = 5) =>
 const ENTRY = /^(.*?)\s*[,:]\s*([-+]?(?:\d[\d ]*)?\.?\d+)\s*$/;
 
 /** Entries "label, value" or "label: value", one a line or separated by ";": [{label, value}]. */
-export const parseData = (text, max = 8) =>
+export const parseData = (text, max = BARS_MAX) =>
   String(text ?? '')
     .split(/[\n;]/)
     .flatMap((line) => {
