@@ -61,12 +61,12 @@ export function mountCutoutCard(body, env) {
 
   // --- Its edge ----------------------------------------------------------------------------------------
 
-  const slider = (name, label, title, more) =>
+  const slider = (name, label, tip, more) =>
     rows.number(body, {
       ...PERCENT,
       ...more,
       label,
-      title,
+      tip,
       usual: 0,
       current: () => shared(name, 0),
       write: (value, live) => write(`Change ${label.toLowerCase()}`, { [name]: value }, !!live),
