@@ -101,6 +101,26 @@ test('several files come behind each other, as one step', async () => {
   assert.deepEqual(made, [main, [23], 'Add 3 files', [[2, 4], [6, 3]], [[0, 10]]]); // prettier-ignore
 });
 
+test('a new shape at the end of the film ends with it; without a clip it comes behind the others', async () => {
+  const made = await run(async () => {
+    const { addShapeAtPlayhead } = await import('./js/items/shapes-add.js');
+    const shapes = (S) => {
+      S.seek(S.duration);
+      addShapeAtPlayhead(S, 'rect');
+      return [S.project.shapes.at(-1).start, S.duration];
+    };
+    const { S } = start();
+    const bare = start().S;
+    bare.edit('Clear', (p) => (p.clips = []));
+    return [shapes(S), shapes(bare), shapes(bare)];
+  });
+  assert.deepEqual(made, [
+    [7, 10],
+    [0, 3],
+    [2.5, 5.5],
+  ]);
+});
+
 test('splitting everything under the playhead splits adjustment layers as well', async () => {
   const parts = await run(() => {
     const { S, ops } = start();

@@ -14,8 +14,17 @@ export const SHAPE_CARDS = [
   },
 ];
 
-/** Where something new starts: at the playhead, but never so late that nobody sees it. */
-export const newStart = (S) => roundMs(Math.min(S.time, Math.max(0, S.duration - 0.5)));
+const LENGTH = 3;
+
+/**
+ * Where something new of a length starts: at the playhead, but over the main clips so early that it ends
+ * with them, and never so late that nobody sees it.
+ */
+export function newStart(S, length = 0.5) {
+  const { mainEnd } = M.mainLayout(S.project);
+  const end = S.time <= mainEnd ? mainEnd - length : S.duration - 0.5;
+  return roundMs(Math.min(S.time, Math.max(0, end)));
+}
 
 /** Circles and triangles look even on any canvas. */
 function startSize(kind, { width, height }) {
@@ -41,8 +50,8 @@ function add(S, label, usual, make) {
 export function addShapeAtPlayhead(S, kind) {
   const spec = {
     kind,
-    start: newStart(S),
-    duration: 3,
+    start: newStart(S, LENGTH),
+    duration: LENGTH,
     fill: '#2F6FE4',
     ...startSize(kind, S.project.canvas),
   };

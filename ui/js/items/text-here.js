@@ -9,15 +9,17 @@ import { newStart } from './shapes-add.js';
 
 const LENGTH = 3;
 
-/** The first frame in which all of a text stands still. */
+/** The frame nearest to the playhead in which all of a text stands still. */
 function readableAt(S, item) {
-  const { inD } = motionTimes(motionOf(item), item.duration);
-  return Math.ceil((item.start + inD) * S.fps - 0.05) / S.fps;
+  const { inD, outD } = motionTimes(motionOf(item), item.duration);
+  const first = Math.ceil((item.start + inD) * S.fps - 0.05) / S.fps;
+  const last = item.start + item.duration - outD - 1 / S.fps;
+  return Math.max(first, Math.min(S.time, last));
 }
 
 /** Adds a text at the playhead and shows it; answers it, or null when it has no place. */
 export function placeText(S, ctx, spec) {
-  const at = newStart(S);
+  const at = newStart(S, LENGTH);
   const open = S.project.tracks.some((track) => track.kind === 'text' && !track.locked);
   const newLayer = open && !pickTrack(S, 'title', at, LENGTH);
   const item = addTitle(S, spec, at, { newLayer });
