@@ -447,16 +447,12 @@ void Timeline::move(model::Model& model, std::size_t element, const Times& times
     slot.start = judged.start;
     slot.end = judged.start + judged.duration;
   }
-  double length = 0;
   for (model::Item& item : model.items) {
-    if (item.timing_element == element) {
-      item.start = times.start;
-      item.duration = times.duration;
-      item.to_end = false;
-    }
-    if (!item.free && !item.to_end) length = std::max(length, item.start + item.duration);
+    if (item.timing_element != element) continue;
+    item.start = times.start;
+    item.duration = times.duration;
+    item.to_end = false;
   }
-  if (model.grows) model.duration = length;
 }
 
 Result<ItemChange> change_item(const PageNow& page, const model::Item& item, bool by_block,

@@ -38,7 +38,7 @@ class Timeline {
   // The first element of its track that one would run into, with a little tolerance: not what lies
   // around or inside it, nor what it overlaps already.
   const Slot* in_the_way(std::size_t element, const Times& times) const;
-  // Keeps the items, and with them the length of the video, as the page will have them.
+  // Keeps the items as the page will have them.
   void move(model::Model& model, std::size_t element, const Times& times);
 
  private:

@@ -99,6 +99,12 @@ Model build(std::string_view page, const Files& files) {
   return build_doc(html::Doc::parse(page), files);
 }
 
+std::optional<html::Patch> length_patch(const html::Doc& doc, const Model& model) {
+  if (!model.grows || !model.root || model.duration <= 0) return std::nullopt;
+  return html::set_attr(doc.src, doc.nodes[*model.root], "data-duration",
+                        fmt_num(3, model.duration));
+}
+
 Json to_json(const Item& item) {
   Json style = Json::object();
   for (const Field& field : fields()) {

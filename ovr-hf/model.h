@@ -102,6 +102,10 @@ Json value_of(const Item& item, const Field& field);
 Model build(std::string_view page, const Files& files = {});
 Model build_doc(const html::Doc& doc, const Files& files = {});
 
+// What makes a page say how long it is, when only its last thing tells that. For copies: the file
+// of a person stays as it is.
+std::optional<html::Patch> length_patch(const html::Doc& doc, const Model& model);
+
 Json to_json(const Item& item);
 // {version, canvas, duration, grows, tracks, items, fonts}
 Json to_json(const Model& model);

@@ -35,12 +35,6 @@ std::uint32_t pixels_of(const html::Node& node, std::string_view name, std::uint
   return value ? static_cast<std::uint32_t>(std::clamp(*value, 1.0, 4294967295.0)) : otherwise;
 }
 
-double last_end(const Model& model) {
-  double end = 0;
-  for (const Item& item : model.items) end = std::max(end, item.start + item.duration);
-  return end;
-}
-
 class Reader {
  public:
   Reader(const html::Doc& doc, const Files& files) : doc_(doc), facts_(doc), clock_(doc, files) {}
@@ -306,13 +300,25 @@ class Reader {
     return seen.duration ? seen.start + *seen.duration : model_.duration;
   }
 
+  // Things without an id are on no timeline, but in the film.
+  double last_end() const {
+    double end = 0;
+    for (const Item& item : model_.items) end = std::max(end, item.start + item.duration);
+    for (std::size_t i = 0; i < doc_.nodes.size(); ++i) {
+      if (!is_clip(i)) continue;
+      const Seen seen = clock_.seen(i);
+      end = std::max(end, seen.start + seen.duration.value_or(0));
+    }
+    return end;
+  }
+
   void duration() {
     const std::string* own = model_.root ? doc_.nodes[*model_.root].attr("data-duration") : nullptr;
     if (const auto length = own ? num(*own) : std::nullopt) {
       model_.duration = *length;
     } else {
       model_.grows = true;
-      model_.duration = last_end(model_);
+      model_.duration = last_end();
     }
     for (Item& item : model_.items) {
       if (!item.timing_element) continue;

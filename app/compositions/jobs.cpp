@@ -5,6 +5,7 @@
 #include <map>
 #include <utility>
 
+#include "app/compositions/film_folder.h"
 #include "app/compositions/folder.h"
 #include "app/compositions/see_through.h"
 #include "ovr-core/files.h"
@@ -35,6 +36,19 @@ namespace {
 
 constexpr const char* kNoEngine = "The render engine is missing. Go to Home and press Download.";
 
+struct Look {
+  model::Model model;
+  std::string lasting;  // the page with the length that its last thing gives it; empty: it has one
+};
+Look look_at(const std::string& page, const model::Files& files) {
+  const auto doc = html::Doc::parse(page);
+  Look look{model::build_doc(doc, files), {}};
+  if (auto length = model::length_patch(doc, look.model)) {
+    look.lasting = html::apply(page, {std::move(*length)}).value_or("");
+  }
+  return look;
+}
+
 // ---- Pictures -----------------------------------------------------------------------------------
 
 constexpr std::size_t kMostMoments = 30;
@@ -57,8 +71,8 @@ Result<std::vector<double>> moments_of(const Json& args, double duration) {
   return moments;
 }
 
-Result<Json> draw(const Tools& tools, const fs::path& folder, const std::vector<double>& moments,
-                  const Ctx& job) {
+Result<Json> draw(const Tools& tools, const fs::path& folder, const std::string& lasting,
+                  const std::vector<double>& moments, const Ctx& job) {
   constexpr const char* no_folder = "Could not make the folder for the pictures.";
   const auto pictures = session::hidden_folder(folder, "snapshots", no_folder);
   if (!pictures) return fail(pictures.error());
@@ -69,18 +83,20 @@ Result<Json> draw(const Tools& tools, const fs::path& folder, const std::vector<
   if (error) return fail(plain(no_folder, error));
 
   job.progress(0.05, "Drawing the pictures…");
-  const auto drawn = render::draw_pictures(
-      tools, {.page = folder, .folder = own, .moments = moments, .limit = kPicturesLimit},
-      job.cancel);
-  if (!drawn && drawn.error() == kTooLong) {
-    return fail("Drawing the pictures took too long and was stopped.");
-  }
-  if (!drawn) return fail(drawn.error());
-  Json frames = Json::array();
-  for (std::size_t i = 0; i < drawn->size(); ++i) {
-    frames.push_back({{"at", moments[i]}, {"path", to_utf8((*drawn)[i].string())}});
-  }
-  return Json{{"frames", frames}};
+  return draw_composition(folder, lasting, [&](const fs::path& page) -> Result<Json> {
+    const auto drawn = render::draw_pictures(
+        tools, {.page = page, .folder = own, .moments = moments, .limit = kPicturesLimit},
+        job.cancel);
+    if (!drawn && drawn.error() == kTooLong) {
+      return fail("Drawing the pictures took too long and was stopped.");
+    }
+    if (!drawn) return fail(drawn.error());
+    Json frames = Json::array();
+    for (std::size_t i = 0; i < drawn->size(); ++i) {
+      frames.push_back({{"at", moments[i]}, {"path", to_utf8((*drawn)[i].string())}});
+    }
+    return Json{{"frames", frames}};
+  });
 }
 
 // ---- Commands -----------------------------------------------------------------------------------
@@ -170,7 +186,6 @@ std::vector<fs::path> used_files(const render::Composed& page) {
 Result<Json> make_see_through(const Tools& tools, const render::Composed& page,
                               const render::SeeThroughPlace& place, const render::Options& options,
                               const Ctx& job) {
-  job.progress(0.02, "Preparing the video…");
   const auto saved =
       render::make_see_through(tools, page, place, options, job.report(), job.cancel);
   if (!saved) return fail(saved.error());
@@ -187,14 +202,14 @@ Result<Json> hf_snapshot(App& app, const Json& args) {
   if (!folder) return fail(folder.error());
   const auto page = session::read_index(*folder);
   if (!page) return fail(page.error());
-  const auto moments = moments_of(args, model::build(*page, files_of(app)(*folder)).duration);
+  const Look look = look_at(*page, files_of(app)(*folder));
+  const auto moments = moments_of(args, look.model.duration);
   if (!moments) return fail(moments.error());
   const Tools tools = app.tools();
   if (auto command = render::renderer(tools); !command) return fail(command.error());
   return app.jobs.start("snapshot", s(args, "id"),
-                        [tools, folder = *folder, moments = *moments](const Ctx& job) {
-                          return draw(tools, folder, moments, job);
-                        });
+                        [tools, folder = *folder, lasting = look.lasting, moments = *moments](
+                            const Ctx& job) { return draw(tools, folder, lasting, moments, job); });
 }
 
 Result<Json> hf_run(App& app, const Json& args) {
@@ -262,11 +277,11 @@ Result<Json> hf_render(App& app, const Json& args) {
   if (!page) return fail(page.error());
 
   const auto files = files_of(app)(*folder);
-  const auto look = model::build(*page, files);
+  const Look look = look_at(*page, files);
   const render::Composed composed{.dir = *folder,
-                                  .duration = look.duration,
-                                  .width = look.canvas.width,
-                                  .height = look.canvas.height,
+                                  .duration = look.model.duration,
+                                  .width = look.model.canvas.width,
+                                  .height = look.model.canvas.height,
                                   .names = sources_in(files, *page)};
   const auto place = render::see_through_place(*options, *folder, known->name);
   const fs::path target =
@@ -277,27 +292,20 @@ Result<Json> hf_render(App& app, const Json& args) {
   if (auto may = render::may_write(target, used_files(composed)); !may) {
     return fail(may.error());
   }
-  if (see_through) {
-    return app.jobs.start("render", s(args, "id"),
-                          [tools, composed, place, options = *options](const Ctx& job) {
-                            return make_see_through(tools, composed, place, options, job);
-                          });
-  }
   return app.jobs.start(
       "render", s(args, "id"),
-      [tools, composed, target, options = *options](const Ctx& job) -> Result<Json> {
+      [tools, composed, place, target, see_through, options = *options,
+       lasting = look.lasting](const Ctx& job) -> Result<Json> {
         job.progress(0.02, "Preparing the video…");
-        const auto saved =
-            render::make_film(tools, composed, target, options, 0.03, job.report(), job.cancel);
-        if (!saved) return fail(saved.error());
-        Json answer = *saved;
-        // A page that does not say how long it is ends where its script ends.
-        if (saved->duration > 0 && saved->duration < composed.duration - 0.1) {
-          answer["note"] = "It ends at " + model::fmt_num(1, saved->duration) +
-                           " s, where the animation of its page ends. The timeline has " +
-                           model::fmt_num(1, composed.duration) + " s.";
-        }
-        return answer;
+        return draw_composition(composed.dir, lasting, [&](const fs::path& dir) -> Result<Json> {
+          render::Composed page = composed;
+          page.dir = dir;
+          if (see_through) return make_see_through(tools, page, place, options, job);
+          const auto saved =
+              render::make_film(tools, page, target, options, 0.03, job.report(), job.cancel);
+          if (!saved) return fail(saved.error());
+          return Json(*saved);
+        });
       });
 }
 

@@ -127,6 +127,7 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
   const Mode now = mode();
   std::optional<Additions> additions;
   if (is_main) {
+    const auto files = files_of(app)(folder);
     const auto script = [&](const char* name, bool wanted) {
       const UiSource ui{app.ui_dir};
       return wanted ? ui.read("js/zezed/" + std::string(name)).value_or("") : "";
@@ -134,8 +135,9 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
     additions = {.helper = script("zezed-frame.js", now.helper),
                  .sounds = script("zezed-sound.js", now.sounds),
                  .editor = editor(app),
-                 .fonts = film_fonts(app, *text, files_of(app)(folder).page),
-                 .runtime = door + std::string(kRuntime)};
+                 .fonts = film_fonts(app, *text, files.page),
+                 .runtime = door + std::string(kRuntime),
+                 .files = files};
   }
   const auto is_ready = [&](std::string_view video) {
     if (!now.swap_names) return false;

@@ -54,9 +54,9 @@ int point_at_copies(const Doc& doc, const std::function<bool(std::string_view)>&
 }
 
 // Elements without an id are found by a mark that names their place.
-int mark_places(const Doc& doc, std::vector<Patch>& patches) {
+int mark_places(const Doc& doc, const hf::model::Model& model, std::vector<Patch>& patches) {
   int marks = 0;
-  for (const auto& item : hf::model::build_doc(doc).items) {
+  for (const auto& item : model.items) {
     const Node& node = doc.nodes[item.element];
     if (!item.id.starts_with('@') || node.has("data-ovr-pick")) continue;
     if (auto patch = hf::html::set_attr(doc.src, node, "data-ovr-pick", item.id)) {
@@ -95,8 +95,12 @@ std::optional<PlayedPage> played_page(const std::string& text,
   if (const int copies = point_at_copies(doc, is_ready, patches)) {
     tell("see-through copies (" + std::to_string(copies) + ")");
   }
-  if (additions && !additions->helper.empty()) {
-    tell("pick helper (" + std::to_string(mark_places(doc, patches)) + ")");
+  if (additions) {
+    const auto model = hf::model::build_doc(doc, additions->files);
+    if (auto length = hf::model::length_patch(doc, model)) patches.push_back(std::move(*length));
+    if (!additions->helper.empty()) {
+      tell("pick helper (" + std::to_string(mark_places(doc, model, patches)) + ")");
+    }
   }
   if (patches.empty()) return std::nullopt;
   auto html = hf::html::apply(text, std::move(patches));

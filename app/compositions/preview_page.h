@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "ovr-hf/clock.h"
+
 namespace ovr::preview {
 
 // What the editor adds to the main page of a composition that it plays.
@@ -14,6 +16,7 @@ struct Additions {
   std::string editor;   // the only origin that it answers
   std::string fonts;    // the rules that load the fonts of its film
   std::string runtime;  // the address of the renderer's runtime, without which nothing plays
+  hf::model::Files files = {};  // by which the page's last thing is known
 };
 
 struct PlayedPage {

@@ -92,14 +92,27 @@ test('a film that can not be made names the file that is to blame', async () => 
   }
 });
 
-test('a film that is shorter than its timeline says so', async () => {
+test('without a length of its own a page ends with its last thing, whatever its script says', async () => {
   const file = path.join(comp, 'index.html');
   const whole = readFileSync(file, 'utf8');
-  const box = 'data-start="0.5" data-duration="1.5"';
-  writeFileSync(file, whole.replace(' data-duration="1"', '').replace(/data-start="0.5" \S+/, box));
-  const { note } = await done('hf.render', { options: { quality: 'draft' } });
+  const place = 'data-start="0.5" data-duration="1.5"';
+  for (const seconds of [1, 3]) {
+    const own = page(seconds)
+      .replace(/ data-duration="\S+"/, '')
+      .replace(/data-start="0.5" \S+/, place);
+    writeFileSync(file, own);
+    const { path: film, duration } = await done('hf.render', { options: { quality: 'draft' } });
+    assert.ok(Math.abs(duration - 2) < 0.05, `${duration} s, script of ${seconds} s`);
+    assert.ok(isColour(colourAt(film, { at: 1.8 }), [255, 255, 255]));
+    assert.equal(readFileSync(file, 'utf8'), own);
+  }
+  assert.deepEqual(readdirSync(path.join(comp, '.ovr/pages')), []);
+  const { page: address } = await app.api('hf.open', { id });
+  assert.match(
+    await (await fetch(address)).text(),
+    /data-composition-id="main"[^>]* data-duration="2"/,
+  );
   writeFileSync(file, whole);
-  assert.match(note, /^It ends at 1 s, .* The timeline has 2 s\.$/);
 });
 
 test('a see-through film keeps its background open, and every other film its place', async () => {

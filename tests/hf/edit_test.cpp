@@ -182,6 +182,7 @@ TEST(Edit, TimesAreWrittenAsTheFilmReadsThem) {
       "<b data-composition-id=m><i id=a class=clip data-start=0 "
       "data-duration=2 data-track-index=1></i>";
   EXPECT_EQ(error_of(edited(grows, R"([{"target":"a","set":{"start":7}}])")), "");
+  EXPECT_EQ(model::build(grows + "<i class=clip data-start=1 data-duration=3>").duration, 4);
 }
 
 TEST(Edit, ClipsThatTouchOnAGridOfFramesCanBeTrimmed) {

@@ -22,10 +22,9 @@ const reveal = (path) => () =>
 
 async function follow(job) {
   try {
-    const { path, note } = await trackJob(job, { title: 'Making your video…' });
+    const { path } = await trackJob(job, { title: 'Making your video…' });
     const action = { label: 'Show in folder', run: reveal(path) };
-    const words = `Your video is ready. ${note ?? ''}`.trim();
-    toast(words, { kind: 'ok', timeout: note ? 0 : 15000, action });
+    toast('Your video is ready.', { kind: 'ok', timeout: 15000, action });
   } catch (error) {
     if (!error.cancelled) toast(error.message, { kind: 'err' });
   }

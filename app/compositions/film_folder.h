@@ -1,0 +1,19 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <string>
+
+#include "ovr-core/json.h"
+#include "ovr-core/result.h"
+
+namespace ovr {
+
+// Lets `draw` ask the renderer for what it makes of a composition. A page that does not say how
+// long the video is would end with the animation of its script, wherever the last thing of the
+// timeline ends: there `draw` gets a folder whose page says it, for as long as it runs. `lasting`
+// is the text of that page, or empty.
+Result<Json> draw_composition(
+    const std::filesystem::path& folder, const std::string& lasting,
+    const std::function<Result<Json>(const std::filesystem::path&)>& draw);
+
+}  // namespace ovr
