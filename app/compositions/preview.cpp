@@ -132,22 +132,26 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
       const UiSource ui{app.ui_dir};
       return wanted ? ui.read("js/zezed/" + std::string(name)).value_or("") : "";
     };
-    additions = {.helper = script("zezed-frame.js", now.helper),
-                 .sounds = script("zezed-sound.js", now.sounds),
-                 .editor = editor(app),
-                 .fonts = film_fonts(app, *text, files.page),
-                 .runtime = door + std::string(kRuntime),
-                 .files = files};
+    additions = {
+        .helper = script("zezed-frame.js", now.helper),
+        .sounds = script("zezed-sound.js", now.sounds) + script("zezed-start.js", now.sounds),
+        .editor = editor(app),
+        .fonts = film_fonts(app, *text, files.page),
+        .runtime = door + std::string(kRuntime),
+        .files = files};
   }
-  const auto is_ready = [&](std::string_view video) {
-    if (!now.swap_names) return false;
+  const auto serving = [&](std::string_view video) {
+    Serving how;
     for (const std::string_view base : {folder_of(rel), std::string_view()}) {
       const auto path = resolve(base, video);
-      if (path && ready_copy(app.tools().data_dir, id, folder, *path)) return true;
+      if (!path) continue;
+      how.own = how.own || given::file(folder, *path).has_value();
+      how.copy = how.copy || (now.swap_names && is_webm(*path) &&
+                              ready_copy(app.tools().data_dir, id, folder, *path));
     }
-    return false;
+    return how;
   };
-  auto page = played_page(*text, additions, is_ready);
+  auto page = played_page(*text, additions, serving);
   if (!page) return std::nullopt;
   return Served{.body = std::move(page->html),
                 .cache = "no-store",
@@ -175,6 +179,12 @@ std::optional<Served> serve_file(App& app, const std::string& id, std::string_vi
       if (auto page = serve_page(app, id, *folder, *file, rel, door)) return page;
     }
     return Served{.body = *file};
+  }
+  if (rel.ends_with(kPictureSuffix)) {
+    rel.resize(rel.size() - kPictureSuffix.size());
+    auto served = serve_file(app, id, rel, door);
+    if (served) served->silent = true;
+    return served;
   }
   if (!rel.ends_with(kCopySuffix)) return std::nullopt;
   rel.resize(rel.size() - kCopySuffix.size());

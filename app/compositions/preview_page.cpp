@@ -32,25 +32,37 @@ std::size_t first_place(const Doc& doc) {
   return script == head ? head->open_end : script->start;
 }
 
-// The videos that have a prepared copy are taken from there.
-int point_at_copies(const Doc& doc, const std::function<bool(std::string_view)>& is_ready,
-                    std::vector<Patch>& patches) {
+struct Pointed {
   int copies = 0;
+  int pictures = 0;
+};
+
+// The videos that have a prepared copy are taken from there. Those that are never heard come
+// without their sound tracks: some browsers hold their pictures until a loudspeaker has caught up.
+Pointed point_at_videos(const Doc& doc, const std::function<Serving(std::string_view)>& serving,
+                        std::vector<Patch>& patches) {
+  Pointed pointed;
   for (const Node& node : doc.nodes) {
     const std::string* src = node.attr("src");
     if (!src || (node.tag != "video" && node.tag != "source")) continue;
     const std::string_view address = trim(*src);
     const auto rest = std::min(address.find_first_of("?#"), address.size());
     const std::string_view path = address.substr(0, rest);
-    if (!is_webm(path) || !is_ready(path)) continue;
-    const std::string copy =
-        std::string(path) + std::string(kCopySuffix) + std::string(address.substr(rest));
-    if (auto patch = hf::html::set_attr(doc.src, node, "src", copy)) {
+    const Node& video = node.tag == "source" && node.parent ? doc.nodes[*node.parent] : node;
+    const Serving how = serving(path);
+    const bool silent = how.own && video.tag == "video" && video.has("muted");
+    if (!how.copy && !silent) continue;
+    std::string served(path);
+    if (how.copy) served += kCopySuffix;
+    if (silent) served += kPictureSuffix;
+    served += address.substr(rest);
+    if (auto patch = hf::html::set_attr(doc.src, node, "src", served)) {
       patches.push_back(std::move(*patch));
-      ++copies;
+      pointed.copies += how.copy;
+      pointed.pictures += silent;
     }
   }
-  return copies;
+  return pointed;
 }
 
 // Elements without an id are found by a mark that names their place.
@@ -81,7 +93,7 @@ std::string beginning(const Additions& add) {
 
 std::optional<PlayedPage> played_page(const std::string& text,
                                       const std::optional<Additions>& additions,
-                                      const std::function<bool(std::string_view)>& is_ready) {
+                                      const std::function<Serving(std::string_view)>& serving) {
   const Doc doc = Doc::parse(text);
   std::vector<Patch> patches;
   std::string note;
@@ -92,9 +104,9 @@ std::optional<PlayedPage> played_page(const std::string& text,
   }
   // Also of scenes, which are parts of the main page.
   if (text.find("data-composition-id") != std::string::npos) name_any_fonts(doc, patches);
-  if (const int copies = point_at_copies(doc, is_ready, patches)) {
-    tell("see-through copies (" + std::to_string(copies) + ")");
-  }
+  const Pointed pointed = point_at_videos(doc, serving, patches);
+  if (pointed.copies > 0) tell("see-through copies (" + std::to_string(pointed.copies) + ")");
+  if (pointed.pictures > 0) tell("videos without sound (" + std::to_string(pointed.pictures) + ")");
   if (additions) {
     const auto model = hf::model::build_doc(doc, additions->files);
     if (auto length = hf::model::length_patch(doc, model)) patches.push_back(std::move(*length));

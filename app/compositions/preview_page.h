@@ -24,13 +24,20 @@ struct PlayedPage {
   std::string note;  // what was changed, in a few words
 };
 
-// A page as it is served; its file stays as it is. `is_ready` tells whether the video that a page
-// in this folder names has a prepared copy. None when nothing has to be changed.
-std::optional<PlayedPage> played_page(const std::string& text,
-                                      const std::optional<Additions>& additions,
-                                      const std::function<bool(std::string_view video)>& is_ready);
+// How a video can be served that a page in this folder names.
+struct Serving {
+  bool own = false;   // it lies in the folder
+  bool copy = false;  // it has a prepared copy
+};
 
-// What stands behind a video's name in the address of its prepared copy.
+// A page as it is served; its file stays as it is. None when nothing has to be changed.
+std::optional<PlayedPage> played_page(
+    const std::string& text, const std::optional<Additions>& additions,
+    const std::function<Serving(std::string_view video)>& serving);
+
+// What stands behind a video's name in the address of its prepared copy, and behind both in that of
+// its picture without sound.
 inline constexpr std::string_view kCopySuffix = ".ovr.mov";
+inline constexpr std::string_view kPictureSuffix = ".ovr.mp4";
 
 }  // namespace ovr::preview

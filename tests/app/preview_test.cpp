@@ -27,7 +27,7 @@ TEST(Preview, ScriptsOfTheEditorRunBeforeThoseOfThePage) {
        }) {
     std::string want = c.played;
     want.replace(want.find('|'), 1, in);
-    const auto made = played_page(c.page, add, [](std::string_view) { return false; });
+    const auto made = played_page(c.page, add, [](std::string_view) { return Serving{}; });
     ASSERT_TRUE(made) << c.why;
     EXPECT_EQ(made->html, want) << c.why;
   }
@@ -38,7 +38,7 @@ TEST(Preview, AnyFontIsTheOneThatFilmsHave) {
       "<div data-composition-id=main><style>/* p{font-family:serif} */ @media print { p { "
       "font-family: system-ui, Arial } } @font-face{font-family:serif}</style>"
       "<p style=\"font-family: 'Serif'; font: 9px serif\"><p style='--own:Lato, serif'>";
-  const auto made = played_page(page, std::nullopt, [](std::string_view) { return false; });
+  const auto made = played_page(page, std::nullopt, [](std::string_view) { return Serving{}; });
   ASSERT_TRUE(made);
   EXPECT_EQ(made->html,
             "<div data-composition-id=main><style>/* p{font-family:serif} */ @media print { p { "
@@ -47,16 +47,25 @@ TEST(Preview, AnyFontIsTheOneThatFilmsHave) {
             "<p style='--own:Lato, serif'>");
 }
 
-TEST(Preview, VideosWithACopyAreTakenFromThere) {
+TEST(Preview, VideosAreTakenFromTheirCopiesAndMutedOnesComeWithoutSound) {
   const std::string page =
-      "<video src=' A.WEBM?x#t '></video><source src=b.webm type=\"video/webm\"><img src=a.webm>";
-  const auto made =
-      played_page(page, std::nullopt, [](std::string_view video) { return video == "A.WEBM"; });
+      "<video src=' A.WEBM?x#t '></video><source src=b.webm type=\"video/webm\"><img src=a.webm>"
+      "<video muted src='A.WEBM'></video><video muted><source src='c.mp4#t=1'></video>"
+      "<video muted src=//x/c.mp4></video><video src=c.mp4></video><audio muted src=c.mp4></audio>";
+  const auto made = played_page(page, std::nullopt, [](std::string_view video) {
+    return Serving{.own = video != "//x/c.mp4", .copy = video == "A.WEBM"};
+  });
   ASSERT_TRUE(made);
   EXPECT_EQ(made->html,
             "<video src='A.WEBM.ovr.mov?x#t'></video><source src=b.webm type=\"video/webm\">"
-            "<img src=a.webm>");
-  EXPECT_FALSE(played_page("<p>", std::nullopt, [](std::string_view) { return true; }));
+            "<img src=a.webm>"
+            "<video muted src='A.WEBM.ovr.mov.ovr.mp4'></video>"
+            "<video muted><source src='c.mp4.ovr.mp4#t=1'></video>"
+            "<video muted src=//x/c.mp4></video><video src=c.mp4></video>"
+            "<audio muted src=c.mp4></audio>");
+  EXPECT_FALSE(played_page("<p>", std::nullopt, [](std::string_view) {
+    return Serving{true, true};
+  }));
 }
 
 TEST(Preview, ReferencesStayInTheFolder) {

@@ -307,3 +307,44 @@ test('a video that was played to its end shows its other pictures again', async 
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });
+
+test('a video in a composition moves when its turn comes', async () => {
+  storeProject({ id: 'p-turn', name: 'Turn' });
+  const app = await openWindow('p-turn');
+  const { id, path: folder } = await api('hf.new', { name: 'Turn' });
+  const inputs = [
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc=s=320x180:r=30:d=9',
+    '-f',
+    'lavfi',
+    '-i',
+    'sine=d=9',
+  ];
+  const film = path.join(folder, 'a.mp4');
+  spawnSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', film]);
+  const video = (name, start) =>
+    `<video id="${name}" class="clip" src="a.mp4" muted data-start="${start}" data-duration="8" data-track-index="${start}"></video>`;
+  writeFileSync(
+    path.join(folder, 'index.html'),
+    `<!DOCTYPE html><html><head><script src="lib/gsap.min.js"></script></head><body>
+    <div id="root" data-composition-id="main" data-start="0" data-duration="9" data-width="640" data-height="360">
+    ${video('first', 0)}${video('later', 1)}</div><script>
+    window.__timelines = { main: gsap.timeline({ paused: true }).to('#root', { x: 1, duration: 9 }) };
+    setInterval(() => parent.postMessage({ seen: [...document.querySelectorAll('video')].map(
+      (video) => [video.currentTime, video.audioTracks.length]) }, '*'), 50);</script></body></html>`,
+  );
+  await app.run(`addEventListener('message', ({ data }) => { if (data.seen) window.__seen = data.seen; });
+    location.hash = '#/c/${id}'`);
+  const play = `document.querySelector('.zz-player #pv-play')`;
+  await until(() => app.run(`return ${play}?.disabled === false`), 'The player');
+  await app.run(`${play}.click()`);
+  const seen = () => app.run('return window.__seen');
+  await until(async () => (await seen())[0][0] > 3, 'The first video');
+  const [, [time, sounds]] = await seen();
+  assert.ok(time > 1, `The later one is at ${time} s.`);
+  assert.equal(sounds, 0, 'with a sound output it would wait for as long as it has rested');
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});
