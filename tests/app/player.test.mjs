@@ -70,29 +70,40 @@ const projectWithCuts = () =>
     ],
   })));
 
-/** Plays to the end; answers [playhead, frame on screen, frame of the overlay] of every picture. */
-const playThrough = (page) =>
-  page.evaluate(async () => {
-    const stage = document.querySelector('.ovr-host').__ovrStage;
-    const picture = new OffscreenCanvas(160, 1).getContext('2d', { willReadFrequently: true });
-    const frameOf = (video) => {
-      if (!video || video.hidden || video.readyState < 2) return null;
-      picture.drawImage(video, 0, 40, 160, 1, 0, 0, 160, 1);
-      const { data } = picture.getImageData(0, 0, 160, 1);
-      let frame = 0;
-      for (let bit = 0; bit < 10; bit += 1) if (data[(16 * bit + 8) * 4] > 128) frame |= 1 << bit;
-      return frame;
-    };
-    const seen = [];
-    const ended = new Promise((done) => stage.on('ended', done));
-    stage.on('time', (t) => {
-      if (stage.playing)
-        seen.push([t, frameOf(stage.video), frameOf(document.querySelector('.ovr-ov video'))]);
-    });
-    document.querySelector('#pv-play').click();
-    await ended;
-    return { seen, stats: stage.audio.stats };
-  });
+/** Plays from `from` to `to`; answers [playhead, frame on screen, frame of the overlay] of every picture. */
+const playThrough = (page, { from = 0, to = Infinity } = {}) =>
+  page.evaluate(
+    async ([first, last]) => {
+      const stage = document.querySelector('.ovr-host').__ovrStage;
+      const picture = new OffscreenCanvas(160, 1).getContext('2d', { willReadFrequently: true });
+      const frameOf = (video) => {
+        if (!video || video.hidden || video.readyState < 2) return null;
+        picture.drawImage(video, 0, 40, 160, 1, 0, 0, 160, 1);
+        const { data } = picture.getImageData(0, 0, 160, 1);
+        let frame = 0;
+        for (let bit = 0; bit < 10; bit += 1) if (data[(16 * bit + 8) * 4] > 128) frame |= 1 << bit;
+        return frame;
+      };
+      const seen = [];
+      const ended = new Promise((done) => {
+        stage.on('ended', done);
+        stage.on('time', (t) => t > (last ?? Infinity) && done());
+      });
+      if (first > 0) {
+        window.__S.seek(first);
+        await new Promise((done) => setTimeout(done, 500));
+      }
+      stage.on('time', (t) => {
+        if (stage.playing)
+          seen.push([t, frameOf(stage.video), frameOf(document.querySelector('.ovr-ov video'))]);
+      });
+      document.querySelector('#pv-play').click();
+      await ended;
+      stage.pause();
+      return { seen, stats: stage.audio.stats };
+    },
+    [from, to],
+  );
 
 /** How many frames the pictures are off, in the middle of all that were seen. */
 function checkFrames(seen) {
@@ -122,6 +133,42 @@ test('playing over a cut, a transition and an overlay: pictures follow the sound
   checkFrames(seen);
   assert.ok(stats.scheduled > 0);
   assert.equal(stats.late, 0, stats.lateNotes.join());
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('a long film plays on where the player puts its next part on the canvas', async () => {
+  const id = await makeProject([countingVideo('c', 550)], ([media]) => ({
+    canvas: { width: 640, height: 360, fps: FPS },
+    clips: Array.from({ length: 20 }, (_, i) => ({ id: `c${i}`, media, in: 0, out: 6 })),
+    overlays: [{ id: 'o1', media, track: 'V2', start: 9, duration: 6, in: 1, scale: 0.3 }],
+    titles: [{ id: 't1', text: 'Late', track: 'T1', start: 90, duration: 3 }],
+  }));
+  const made = await app.api('media.sound', { projectId: id });
+  if (made.job) await app.job(made);
+  const page = await openProject(id);
+  await page.waitForFunction(() =>
+    document.querySelector('.ovr-host').__ovrStage.audio.owns('m:c2'),
+  );
+  const onCanvas = () =>
+    page.evaluate(() => [...document.querySelectorAll('.ovr-clip')].map((el) => el.dataset.i));
+  const before = await onCanvas();
+  assert.ok(before.length < 10, `${before.length} clips`);
+  const { seen, stats } = await playThrough(page, { from: 10, to: 11.9 });
+  const after = await onCanvas();
+  assert.ok(after.at(-1) > before.at(-1), 'the next part did not come');
+  const off = seen
+    .filter(([t]) => t > 10.4)
+    .map(([t, main, over]) => [
+      Math.abs(main + 0.5 - FPS * (t - 6)),
+      Math.abs(over + 0.5 - FPS * (t - 8)),
+    ]);
+  assert.ok(off.length > 10, `${off.length} pictures`);
+  for (const each of off) assert.ok(Math.max(...each) < 6, `frames off: ${off.join(' | ')}`);
+  assert.equal(stats.late, 0, stats.lateNotes.join());
+
+  await page.evaluate(() => window.__S.seek(91));
+  await page.locator('.ovr-canvas .ovr-tw').getByText('Late').waitFor();
   assert.deepEqual(page.errors, []);
   await page.close();
 });

@@ -142,7 +142,8 @@ function previewTag(ctx, P, item) {
   const src = itemSource(item, P);
   const url = attr(sourceAsset(ctx.asset, item, src));
   if (media?.kind === 'image') return `<img src="${url}" alt="">`;
-  return `<video src="${url}" playsinline preload="auto"${loudest(item, 0) > 0 ? '' : ' muted'}${alphaAttr(src)} hidden></video>`;
+  const name = attr(`${item.id}${item.nkey ?? ''}`);
+  return `<video src="${url}" data-item="${name}" playsinline preload="auto"${loudest(item, 0) > 0 ? '' : ' muted'}${alphaAttr(src)} hidden></video>`;
 }
 
 /** Media with the elements that a soft edge needs when it fades outwards. */

@@ -10,15 +10,19 @@ import { inMotion, modeOf, overlayBox, overlayOpts, shapeBox, shapeSize } from '
 import { attr, num } from './markup.js';
 import { moveItem } from './motion-box.js';
 import { overlayEntries } from './nests.js';
+import { isItemNear } from './times.js';
 
 /**
  * The entries of one of the project's own video layers, bottom to top: {type, item, at, entries};
  * `at` is the attribute and value that finds the element again.
  */
 export function entriesOf(P, trackId) {
+  const near = isItemNear(P);
   const own = (list, type, name) =>
     (list ?? []).flatMap((item, i) =>
-      item.track === trackId && !item.disabled ? [{ type, item, at: [name, String(i)] }] : [],
+      item.track === trackId && !item.disabled && near(item)
+        ? [{ type, item, at: [name, String(i)] }]
+        : [],
     );
   const footage = own(P.overlays, 'ov', 'data-i').map((entry) => {
     if (!entry.item.nest) return entry;

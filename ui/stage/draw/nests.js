@@ -222,17 +222,38 @@ export const overlayEntries = (P, item, index) =>
     muted: !itemSoundOn(P, item),
   });
 
-/** Every sound that the stage plays: the project's own and those inside its sequences. */
-export function stageSounds(P) {
-  const sounds = [...(P.audio ?? [])];
-  const add = (entries) => {
-    for (const sound of entries?.sounds ?? [])
-      sounds.push({ ...sound, id: `${sound.id}-${sound.nkey}` });
-  };
-  for (const seg of layout(P).clips)
-    if (seg.clip.nest && !seg.clip.disabled) add(clipEntries(P, seg));
-  P.overlays.forEach((item, i) => {
-    if (item.nest && !item.disabled) add(overlayEntries(P, item, i));
+/** What every sequence on the timeline gives: {item, entries} each. */
+const shownSequences = (P) =>
+  [
+    ...layout(P).clips.map((seg) => ({ item: seg.clip, read: () => clipEntries(P, seg) })),
+    ...P.overlays.map((item, i) => ({ item, read: () => overlayEntries(P, item, i) })),
+  ].flatMap(({ item, read }) => {
+    const entries = item.nest && !item.disabled ? read() : null;
+    return entries ? [{ item, entries }] : [];
   });
-  return sounds;
+
+/**
+ * What is heard of the whole film beside its main clips: `sounds`, the project's own and those inside its
+ * sequences, and `footage`, the items of the video layers and inside sequences.
+ */
+export function stageHeard(P) {
+  const sequences = shownSequences(P);
+  const inside = sequences.flatMap(({ entries }) => entries.sounds);
+  const hidden = new Set(
+    layersOf(P).flatMap(({ id, main, hidden }) => (hidden && !main ? id : [])),
+  );
+  const shown = (item) => !hidden.has(item.track);
+  return {
+    sounds: [
+      ...(P.audio ?? []),
+      ...inside.map((sound) => ({ ...sound, id: `${sound.id}-${sound.nkey}` })),
+    ],
+    footage: [
+      ...P.overlays.filter((item) => !item.nest && !item.disabled && shown(item)),
+      ...sequences.flatMap(({ item, entries }) => (shown(item) ? footageOf(entries) : [])),
+    ],
+  };
 }
+
+/** Every sound that the stage plays: the project's own and those inside its sequences. */
+export const stageSounds = (P) => stageHeard(P).sounds;

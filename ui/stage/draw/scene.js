@@ -12,6 +12,7 @@ import { keyItem, unitOf } from './css.js';
 import { addEffect } from './effects.js';
 import { animateEntry, animateNest, blendLayer, entriesOf } from './layer-items.js';
 import { clipEntries } from './nests.js';
+import { isItemNear, isNear } from './times.js';
 import { buildTitles } from './titles.js';
 import { drawn } from './tree.js';
 import { animateTransitions, heldAround, transitionPieces } from './transition.js';
@@ -80,6 +81,7 @@ export function buildScene(canvas, project, gsap, page) {
   const titles = (Q, layer, items, hand = clock) =>
     buildTitles({ ...Q, titles: items }, layer, hand, unitOf(Q), swapper);
   const scene = { P, tl, clock, film, swapper, find, titles, overlays: [] };
+  const near = isItemNear(P);
 
   const boxes = [...canvas.querySelectorAll('.ovr-clip[data-i]')];
   const clips = boxes.flatMap((box) => {
@@ -119,7 +121,9 @@ export function buildScene(canvas, project, gsap, page) {
   animateTransitions(tl, P, L, { canvas, clips, film });
 
   for (const track of layersOf(P).filter((row) => row.kind === 'video')) {
-    const items = P.adjust.filter((item) => item.track === track.id && !item.disabled);
+    const items = P.adjust.filter(
+      (item) => item.track === track.id && !item.disabled && near(item),
+    );
     const wrapper = find('data-ovr-adj', track.id);
     if (wrapper) animateAdjust(clock, P, items, { film, wrapper, find });
     if (track.hidden || track.main) continue;
@@ -131,11 +135,12 @@ export function buildScene(canvas, project, gsap, page) {
     blendLayer(
       clock,
       layer,
-      own.filter((item) => item.track === id && !item.disabled),
+      own.filter((item) => item.track === id && !item.disabled && near(item)),
     );
   }
 
-  const groups = page?.groups ?? (captionSettings(P).enabled ? captionGroups(P) : []);
+  const captions = page?.groups ?? (captionSettings(P).enabled ? captionGroups(P) : []);
+  const groups = captions.filter(({ start, end }) => isNear(P, start, end));
   const home = homeCaptionTrack(P)?.id;
   for (const layer of canvas.querySelectorAll('.ovr-captions')) {
     const id = layer.getAttribute('data-ovr-track');
@@ -145,7 +150,7 @@ export function buildScene(canvas, project, gsap, page) {
   }
   for (const layer of canvas.querySelectorAll('.ovr-titles')) {
     const id = layer.getAttribute('data-ovr-track');
-    const own = visible(P, id) ? P.titles.filter((t) => t.track === id) : [];
+    const own = visible(P, id) ? P.titles.filter((t) => t.track === id && near(t)) : [];
     titles(P, layer, own);
     blendLayer(
       clock,

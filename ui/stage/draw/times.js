@@ -3,6 +3,15 @@ import { ON_FRAME, onFrame } from '../model/frames.js';
 import { num } from './markup.js';
 
 /**
+ * Whether a drawn project shows what is there from `start` to `end`. The player sets `near`, {from, to} in
+ * seconds, on its own: only that part of a long film is on its canvas.
+ */
+export const isNear = ({ near }, start, end) => !near || (start < near.to && end > near.from);
+
+/** The same as a test of items that have their own start. */
+export const isItemNear = (P) => (item) => isNear(P, item.start, item.start + item.duration);
+
+/**
  * A time in whole millionths that lands on the same frame in film and preview. `whole` is for the
  * length of the whole video, which must not gain a frame for a hair.
  */

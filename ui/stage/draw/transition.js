@@ -12,6 +12,7 @@ import { burnPhase, drawBurn } from './looks-burn.js';
 import { itemSource, lastPlace } from './sources.js';
 import { hasStreak } from './transition-frames.js';
 import { addTransition, fitCanvas, kitBoxes } from './transition-draw.js';
+import { isNear } from './times.js';
 import { hasPassKit, watchFrames } from './transition-pass.js';
 
 const USUAL_ZOOM = 1.6; // how far a transition may enlarge a clip
@@ -227,7 +228,7 @@ export function animateTransitions(tl, P, L, { canvas, clips, film }) {
     flash: canvas.querySelector('.ovr-flash'),
   };
   cuts(P, L).forEach((cut, i) => {
-    if (!cut) return;
+    if (!cut || !isNear(P, cut.cut - cut.span.pre, cut.cut + cut.span.post)) return;
     const { tr, span } = cut;
     if (isPaintedBurn(cut)) {
       addBurn(clock, cut, canvas.querySelector('canvas.ovr-burn'));

@@ -12,7 +12,7 @@ import { attr, num } from './markup.js';
 import { clipEntries, stageSounds } from './nests.js';
 import { soundRuns } from './sound-runs.js';
 import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
-import { playsIn } from './times.js';
+import { isItemNear, isNear, playsIn } from './times.js';
 import { heldAround, transitionLayers, transitionPieces } from './transition.js';
 
 /** The lanes of the film: one per layer that plays files, then one for each nested picture. */
@@ -87,14 +87,18 @@ export function stageMarkup(project, options) {
       ? []
       : P.adjust.filter((item) => item.track === track.id && !item.disabled);
     if (items.length) {
-      picture = adjustBelow(P, items, picture, { name: ['data-ovr-adj', track.id], z });
+      const near = items.filter(isItemNear(P));
+      picture = adjustBelow(P, near, picture, { name: ['data-ovr-adj', track.id], z });
     }
     if (track.main) {
       if (only === 'over') picture = '';
       const hidden = track.hidden ? 'opacity:0;' : '';
       const nestOf = (seg) => (outer) =>
         nestMarkup(ctx, clipEntries(P, seg, heldAround(P, L, seg.index)), outer);
-      const clips = L.clips.map((seg) => clipBox(ctx, seg, nestOf(seg))).join('');
+      const clips = L.clips
+        .filter(({ start, end }) => isNear(P, start, end))
+        .map((seg) => clipBox(ctx, seg, nestOf(seg)))
+        .join('');
       picture += `<div class="ovr-layer ovr-main" data-ovr-track="${id}" style="${z()}${hidden}">${clips}${transitionLayers(P, L, film)}</div>`;
     } else {
       const own = track.hidden

@@ -11,7 +11,7 @@ import { isWithin } from './frames.js';
 import { findNest } from './items.js';
 import { homeCaptionTrack, layersOf } from './layers.js';
 import { CAPTION_TAIL, NEST_DEPTH_MAX, TICK_VOLUME } from './limits.js';
-import { clampNum, roundMs } from './numbers.js';
+import { clampNum, isPlain, roundMs } from './numbers.js';
 import { freeCaptionEnd, layout, speedOf, wordsHere } from './time.js';
 
 // ---- which clips speak ----------------------------------------------------------------------
@@ -129,11 +129,58 @@ function breaksOf(run, target, strict, extra) {
 
 // ---- captions -------------------------------------------------------------------------------
 
+// The page asks for the same captions many times: the timeline, the player and the panels do for every change,
+// and most changes leave them as they are.
+const worked = []; // {key, words, runs}, the newest first
+const WORKED_MOST = 2;
+const TOLD = ['id', 'media', 'text', 'start', 'end', 'off', 'key', 'br', 'nb', 'free'];
+
+const sameLine = (a, b) => a === b || (!!a && !!b && JSON.stringify(a) === JSON.stringify(b));
+
+/** Whether words are what they were when `told` was noted. */
+function areTold(words, told) {
+  if (told.length !== words.length * (TOLD.length + 1)) return false;
+  let at = 0;
+  for (const word of words) {
+    for (const name of TOLD) if (word[name] !== told[at++]) return false;
+    if (!sameLine(word.line, told[at++])) return false;
+  }
+  return true;
+}
+
+/** The words as one list of what captions are made from; words themselves are changed in place. */
+function tell(words) {
+  const told = [];
+  for (const word of words) {
+    for (const name of TOLD) told.push(word[name]);
+    told.push(word.line && structuredClone(word.line));
+  }
+  return told;
+}
+
 /**
  * The captions of each clip, in the order of their words: [{clip, start, end, groups}].
- * `captionGroups` is the same in one list.
+ * `captionGroups` is the same in one list. Both are shared by all who ask: nobody changes them.
  */
 export function captionRuns(project) {
+  const words = wordsHere(project).filter(isPlain);
+  const segments = captionSegments(project);
+  const { words: _, ...settings } = project.captions ?? {};
+  const layers = layersOf(project).filter(({ kind }) => kind === 'captions');
+  const places = segments.map(({ clip, start, end }) => [
+    ...[clip.id, clip.media, clip.in, clip.out, clip.speed],
+    ...[start, end],
+  ]);
+  const key = JSON.stringify([settings, project.canvas, layers, places]);
+  const known = worked.find((one) => one.key === key && areTold(words, one.told));
+  if (known) return known.runs;
+  const runs = workOut(project, segments);
+  worked.unshift({ key, told: tell(words), runs });
+  worked.length = Math.min(worked.length, WORKED_MOST);
+  return runs;
+}
+
+function workOut(project, segments) {
   const cs = captionSettings(project);
   const style = captionStyleOf(cs.style);
   const layers = layersOf(project);
@@ -151,7 +198,7 @@ export function captionRuns(project) {
     (translated && Object.hasOwn(translated, first) && translated[first]) || line?.text || null;
   const times = new Map();
 
-  const runs = captionSegments(project).map(({ clip, start, end }) => {
+  const runs = segments.map(({ clip, start, end }) => {
     const run = wordsOf(clip);
     const speed = speedOf(clip);
     const at = (t) => start + (clampNum(t, clip.in, clip.out, clip.in) - clip.in) / speed;
@@ -253,7 +300,8 @@ export function captionReadable(project, g, id) {
   const { motion, speed } = captionSettings(project);
   const { words } = captionShowTimes(g, motion.in, speed);
   const comes = words.get(id) ?? words.get(g.words[0]?.id) ?? g.start;
-  const coming = motion.in.type === 'none' ? 0 : (motion.in.duration ?? 0) / (speed > 0 ? speed : 1);
+  const coming =
+    motion.in.type === 'none' ? 0 : (motion.in.duration ?? 0) / (speed > 0 ? speed : 1);
   return Math.max(g.start, Math.min(comes + coming, g.end - 0.05));
 }
 

@@ -77,7 +77,7 @@ function changeRows(project, moving, kind, change) {
 
 // Looks for room on the new layers; where it is taken, all that goes to that layer gets a new one.
 function makeRoom(project, movers, movingIds, anchorKind, notes) {
-  const spots = spotFinder(project);
+  const spots = spotFinder(project, movingIds);
   for (const target of new Set(movers.map((m) => m.target))) {
     const items = movers.filter((m) => m.target === target);
     const sorted = items.toSorted((a, b) => a.to - b.to);
@@ -87,7 +87,7 @@ function makeRoom(project, movers, movingIds, anchorKind, notes) {
       if (overlaps(a.to, a.to + a.length, b.to, b.to + b.length))
         refuse(`Those items would overlap on "${trackLabel(track)}".`);
     }
-    if (!items.some((m) => spots.taken(target, m.to, m.length, movingIds))) continue;
+    if (!items.some((m) => spots.taken(target, m.to, m.length))) continue;
     const stays = items.every((m) => m.target === m.track);
     if (stays && items.some((m) => ITEM[m.type].kind === anchorKind)) refuse(TAKEN(track));
     const beside = track.kind === 'audio' ? { after: target } : { before: target };

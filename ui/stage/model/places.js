@@ -27,12 +27,14 @@ export function spansOn(project, trackId, laid) {
 
 /**
  * Answers where there is room, for many questions in a row. It reads the starts and lengths of items
- * as they are at that moment; who changes an item's layer does it with `place` or `put`.
+ * as they are at that moment; who changes an item's layer does it with `place` or `put`. Items of which
+ * `without` has the ids never count.
  */
-export function spotFinder(project) {
+export function spotFinder(project, without) {
   const lying = new Map();
   const on = (map, track) => map.get(track) ?? map.set(track, []).get(track);
-  for (const { item } of eachItem(project, LAYER_TYPES)) on(lying, item.track).push(item);
+  for (const { item } of eachItem(project, LAYER_TYPES))
+    if (!without?.has(item.id)) on(lying, item.track).push(item);
 
   let rooms = null;
   const roomsOn = (track) => {

@@ -64,8 +64,8 @@ export function createCanvas(host, { asset, moved, shown }) {
 
     /**
      * Puts the markup of a drawn project on the canvas. Videos have no file yet: they get it around
-     * their time. The elements `kept` of the scene before are used again, so that nothing flashes after
-     * an edit.
+     * their time. The elements `kept` of the scene before are used again, each for its own item if that
+     * is still there, so that nothing flashes after an edit.
      */
     write(P, kept) {
       project = P;
@@ -83,10 +83,17 @@ export function createCanvas(host, { asset, moved, shown }) {
         const url = old.dataset.src ?? old.src;
         known.set(url, [...(known.get(url) ?? []), old]);
       }
-      for (const fresh of el.querySelectorAll(`video[data-src], ${PICTURES}`)) {
-        const old = known.get(fresh.dataset.src ?? fresh.src)?.shift();
-        if (old) fresh.replaceWith(old);
-      }
+      let left = [...el.querySelectorAll(`video[data-src], ${PICTURES}`)];
+      for (const fits of [(a, b) => a.dataset.item === b.dataset.item, () => true])
+        left = left.filter((fresh) => {
+          const olds = known.get(fresh.dataset.src ?? fresh.src) ?? [];
+          const at = olds.findIndex((old) => fits(old, fresh));
+          if (at < 0) return true;
+          const [old] = olds.splice(at, 1);
+          if (fresh.dataset.item) old.dataset.item = fresh.dataset.item;
+          fresh.replaceWith(old);
+          return false;
+        });
       for (const old of kept) if (old.nodeName === 'VIDEO' && !old.isConnected) setSource(old, '');
     },
 

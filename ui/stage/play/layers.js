@@ -108,10 +108,10 @@ export function createLayers(P, overlays, { asset, deck, owns, undecided }) {
       }
     },
 
-    /** Ends; answers the elements that still have their file. */
-    release() {
+    /** Ends; answers the elements that still have their file, which go on when it is `playing`. */
+    release(playing) {
       const elements = [...loaded].map(({ el }) => el);
-      for (const el of elements) {
+      for (const el of playing ? [] : elements) {
         deck.stop(el);
         el.hidden = true;
       }

@@ -135,10 +135,9 @@ export function createMainPicture({ doc, park, asset, deck, sounds, levelOf, num
       return waited;
     },
 
-    /** Takes the clips of a project; `boxes[i]` is the element that holds the picture of clip `i`. */
-    load(newTrack, boxes) {
+    /** Takes the clips of a project. */
+    load(newTrack) {
       track = newTrack;
-      hosts = boxes;
       for (const slot of [shown, spare]) Object.assign(slot, { seg: -1, rolls: false });
     },
 
@@ -146,6 +145,12 @@ export function createMainPicture({ doc, park, asset, deck, sounds, levelOf, num
     park() {
       moveTo(shown.el, park);
       moveTo(spare.el, park);
+    },
+
+    /** Takes the new scene: `boxes[i]` is the element that holds the picture of clip `i`, if it is there. */
+    host(boxes) {
+      hosts = boxes;
+      show();
     },
 
     /**

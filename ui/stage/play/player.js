@@ -1,15 +1,17 @@
 // The editor's player: draws a project with the stage and plays it in real time.
 import { clockOf } from '../draw/clock.js';
 import { ensureFontFaces, fontList, loadStageFonts, stageFontsReady } from '../draw/fonts.js';
-import { stageSounds } from '../draw/nests.js';
+import { stageHeard } from '../draw/nests.js';
 import { buildScene } from '../draw/scene.js';
 import { itemSource, previewAssetUrl, sourceAsset } from '../draw/sources.js';
+import { transitionPieces } from '../draw/transition.js';
 import { drawn } from '../draw/tree.js';
 import { valueAt } from '../keyframes.js';
 import { captionTicks } from '../model/captions.js';
 import { frameAt, onFrame } from '../model/frames.js';
 import { itemSoundOn, ticksAudible } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
+import { layout } from '../model/time.js';
 import { mainKey } from '../sound/plan.js';
 import { createCanvas } from './canvas.js';
 import { createClock } from './clock.js';
@@ -23,6 +25,11 @@ import { mainTrackOf } from './track.js';
 
 const AT_END = 0.01; // seconds before the end from which Play starts at the beginning
 const SETTLE = 12; // frames for which a paused picture may still change after a seek
+// Seconds before and after the playhead that are on the canvas, and how near their ends it may come: what
+// is seen later must have its files by then, and no transition takes longer.
+const BEFORE = 8;
+const AFTER = 16;
+const SPARE = 5;
 
 const noClock = { owns: () => false, undecided: () => false };
 
@@ -80,7 +87,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   let time = 0;
   let playing = false;
   let settling = 0;
-  let fresh = true; // whether the scene has shown no moment yet
+  let fresh = true; // whether nothing of the project was shown yet
   let arriving = 0; // the request for the next look at a picture that is awaited
   let since = 0; // when that began
   let fontsTried = '';
@@ -141,6 +148,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       arriving = win.requestAnimationFrame(arrive);
       return;
     }
+    if (!reaches(time)) build();
     if (playing) clock.start(time);
     sync(true, !begins);
     render();
@@ -195,6 +203,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       return;
     }
     time = decision.time;
+    if (!reaches(time)) build();
     const how = { playing, hard: false, clocked: clock.leads };
     if (decision.do !== 'hold' || decision.catchUp !== undefined) {
       layers.sync(time, how);
@@ -230,26 +239,45 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     });
   }
 
+  /** Whether what is seen at `t` and soon after is on the canvas. */
+  const reaches = (t) =>
+    (P.near.from <= 0 || t >= P.near.from + SPARE) &&
+    (P.near.to >= track.length || t <= P.near.to - SPARE);
+
   /** Takes the scene apart; answers the pictures and videos that it has shown. */
   function clear() {
-    stay();
-    fresh = true;
     main.park();
-    pool?.set([]);
-    const shown = [...(layers?.release() ?? []), ...canvas.pictures()];
-    sounds?.destroy();
-    ticks?.destroy();
-    deck.forget();
+    const shown = [...(layers?.release(playing) ?? []), ...canvas.pictures()];
     scene?.tl.kill();
     return shown;
   }
 
-  /** Hands the new scene to all that plays. */
-  function connect() {
+  /** Puts what lies around the playhead on the canvas; what plays there plays on. */
+  function build() {
+    const shown = clear();
+    P.near = { from: time - BEFORE, to: time + AFTER };
+    canvas.write(P, shown);
+    scene = buildScene(canvas.el, P, lib);
     const boxes = [];
     for (const clip of scene.clips) boxes[clip.seg.index] = clip.host;
     hostOf = (i) => boxes[i];
-    main.load(track, boxes);
+    main.host(boxes);
+    layers = createLayers(P, scene.overlays, { asset, deck, owns, undecided });
+    canvas.guide();
+  }
+
+  /** Ends all that plays. */
+  function end() {
+    stay();
+    fresh = true;
+    pool?.set([]);
+    sounds?.destroy();
+    ticks?.destroy();
+  }
+
+  /** Hands the new project to all that plays beside the scene. */
+  function connect() {
+    main.load(track);
     const sourceOf = ({ i }) => itemSource(track.segs[i].clip, P);
     pool ??= ghosts?.({
       doc,
@@ -258,16 +286,16 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       alphaOf: (piece) => !!sourceOf(piece).cut,
       hostOf: (piece) => hostOf(piece.i),
     });
-    pool?.set(scene.ghosts);
+    pool?.set(transitionPieces(P, layout(P)));
 
-    const heard = stageSounds(P);
+    const { sounds: heard, footage } = stageHeard(P);
     const ticking = ticksAudible(P) ? captionTicks(P) : [];
     const shared = { doc, park, asset, deck, engine, owns, undecided };
-    layers = createLayers(P, scene.overlays, shared);
     sounds = createSounds(P, heard, shared);
     ticks = createTicks(ticking, shared);
-    const overlays = scene.overlays.map(({ item }) => item);
-    engine?.setPlan(audioEngine.planSegments(P, { overlays, sounds: heard, ticks: ticking }));
+    engine?.setPlan(
+      audioEngine.planSegments(P, { overlays: footage, sounds: heard, ticks: ticking }),
+    );
   }
 
   const endColour = colourPass?.(canvas.el);
@@ -277,18 +305,18 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     load(project) {
       const goOn = playing;
       if (playing) player.pause();
-      const shown = clear();
+      end();
       given = project;
       P = drawn(project);
       track = mainTrackOf(P);
-      canvas.write(P, shown);
-      loadFonts(project);
-      scene = buildScene(canvas.el, P, lib);
+      time = Math.min(time, track.length);
       connect();
-      canvas.guide();
+      loadFonts(project);
+      build();
+      deck.forget();
       canvas.place();
       host.__ovrStage = player;
-      player.seek(Math.min(time, track.length));
+      player.seek(time);
       if (goOn) player.play();
       return player;
     },
@@ -360,7 +388,9 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       playing = false;
       clock.stop();
       destroyed = true;
+      end();
       for (const el of clear()) if (el.nodeName === 'VIDEO') setSource(el, '');
+      deck.forget();
       engine?.destroy();
       pool?.destroy();
       main.destroy();
