@@ -1,6 +1,6 @@
 // The Audio tab: the person's music, and every sound effect in one list.
 import { ic } from '../../icons/icons.js';
-import { keepHeard } from '../../stage/play/media.js';
+import { keepHeard, setSource } from '../../stage/play/media.js';
 import { mediaUrl, sfxUrl } from '../api.js';
 import { $, debounce, el, esc } from '../dom.js';
 import { downloadable, missingLabel, onTools } from '../engine.js';
@@ -60,9 +60,7 @@ export function stopAudioPreview() {
   player.key = '';
   if (audio) {
     audio.pause();
-    // An element that is only dropped keeps its connection.
-    audio.removeAttribute('src');
-    audio.load();
+    setSource(audio, '');
   }
   onPlayer();
 }

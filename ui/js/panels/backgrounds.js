@@ -1,5 +1,6 @@
 // The built-in backgrounds: pictures, videos and colours that a click puts into the film.
 import { ic } from '../../icons/icons.js';
+import { setSource } from '../../stage/play/media.js';
 import { addLibraryBackground, libraryBackgrounds, libraryUrl, useLibraryCss } from '../api.js';
 import { $, $$, el, esc } from '../dom.js';
 import { duration } from '../format.js';
@@ -63,19 +64,14 @@ export function backgroundsView(S, ctx) {
 
   function stop() {
     if (!preview) return;
-    // A video that is only removed keeps its connection.
-    preview.removeAttribute('src');
-    preview.load();
+    setSource(preview, '');
     preview.remove();
     preview = null;
   }
 
   function draw() {
     stop();
-    for (const video of $$('video', room)) {
-      video.removeAttribute('src');
-      video.load();
-    }
+    for (const video of $$('video', room)) setSource(video, '');
     const kinds = KINDS.filter(([id]) => list?.some(({ kind }) => kind === id));
     const kind = kinds.find(([id]) => id === kept.kind)?.[0] ?? kinds[0]?.[0];
     $('.pj-chips', root).innerHTML = kinds

@@ -21,7 +21,7 @@ import { WORDS, currentMedia, rangeOf, setRange, source } from '../source/source
 import { canTake, ghostLabel, hasSound, takeFor, takeTitle } from '../source/source-take.js';
 import { columns, polygon, stageHeight } from '../source/source-view.js';
 import { toast } from '../ui.js';
-import { freshen, keepHeard } from '../../stage/play/media.js';
+import { freshen, keepHeard, setSource } from '../../stage/play/media.js';
 
 export {
   initSource,
@@ -158,9 +158,7 @@ export function sourcePanel(S, ctx) {
     cancelAnimationFrame(frame);
     if (!player) return;
     player.pause();
-    // An element that is only removed keeps its connection.
-    player.removeAttribute('src');
-    player.load();
+    setSource(player, '');
     player = null;
   }
 

@@ -2,6 +2,7 @@
 // typed, a video that plays and open details stay what they are. All texts of a card are foreign: names,
 // notes and sheets reach the page as text only.
 import { ic } from '../../icons/icons.js';
+import { setSource } from '../../stage/play/media.js';
 import { abs, api } from '../api.js';
 import { $, cutText, el, putText, textEl } from '../dom.js';
 import { openDialog, toast } from '../ui.js';
@@ -216,7 +217,7 @@ export function createCard(references, id, opened) {
     if (!facts?.video && video.src) {
       pinned = false;
       play(false);
-      video.removeAttribute('src');
+      setSource(video, '');
     }
     putText(length, facts?.video && record.duration > 0 ? clockText(record.duration) : '');
     putText(name, record.name || (isLink ? 'Video from a link' : 'Video'));
@@ -249,8 +250,7 @@ export function createCard(references, id, opened) {
     paint,
     destroy() {
       video.pause();
-      video.removeAttribute('src');
-      video.load(); // an element that is only dropped keeps its connection
+      setSource(video, '');
       root.remove();
     },
   };

@@ -1,7 +1,7 @@
 // The sound of a transition in the editor: whether transitions bring one, and the Sound row.
 import { ic } from '../../icons/icons.js';
 import { refuse } from '../../stage/model/refuse.js';
-import { keepHeard } from '../../stage/play/media.js';
+import { keepHeard, setSource } from '../../stage/play/media.js';
 import { changeTransition, soundKnown, soundOf } from '../../stage/transition-sound.js';
 import { soundsOf } from '../../stage/transitions.js';
 import { sfxUrl } from '../api.js';
@@ -87,7 +87,7 @@ export function stopCutSound() {
   heard = null;
   clearTimeout(timer);
   audio.pause();
-  audio.removeAttribute('src');
+  setSource(audio, '');
   onStop();
 }
 

@@ -8,7 +8,7 @@ import { itemSoundOn } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { fadeGain, overlayKey, soundKey, tickKey } from '../sound/plan.js';
 import { PREROLL } from './follow.js';
-import { isSeeking, placeOf, seekTo, setSource } from './media.js';
+import { fileOf, isSeeking, placeOf, seekTo, setSource } from './media.js';
 
 const LOAD = 3; // seconds before its time that an element gets its file
 const KEEP = 0.5; // and after its time that it keeps it
@@ -87,7 +87,7 @@ export function createLayers(P, overlays, { asset, deck, owns, undecided }) {
         const sounds = heard && !owns(key) && !undecided(key);
         const url = sounds ? layer.url : layer.picture;
         if (!loaded.has(layer) && !shown && (!waits || waiting > WAITING)) continue;
-        if (!loaded.has(layer) || (el.getAttribute('src') !== url && (sounds || !how.playing))) {
+        if (!loaded.has(layer) || (fileOf(el) !== url && (sounds || !how.playing))) {
           setSource(el, url, layer.alpha);
           loaded.add(layer);
         }

@@ -11,11 +11,13 @@ const STALE = 600; // ms after which a file that has not played yet is read anew
 const RESTORED = 2000; // ms after a file was read within which the sound server may set its level
 const MOVED = 0.04; // seconds after which a start has succeeded
 const NEAR = 0.0005; // seconds within which an element need not seek
+const OPENS = 4000; // ms after which a file is taken for one that does not open
 const EVENTS = ['loadedmetadata', 'seeked', 'emptied', 'error'];
 
 const seeks = new WeakMap(); // element -> {to, busy}: where it should go, and whether it is on its way
 
 const asked = new WeakSet();
+const waiting = new WeakMap(); // element -> the file that it gets once its last one is open
 
 /** Whether an element has moved since it got its file. */
 const hasMoved = ({ played }) => played.length > 0 && played.end(0) - played.start(0) >= MOVED / 2;
@@ -44,7 +46,7 @@ function askForPicture(el) {
 
 function send(el) {
   const seek = seeks.get(el);
-  if (seek.to === null || seek.busy || el.readyState < 1) return;
+  if (seek.to === null || seek.busy || el.readyState < 1 || waiting.has(el)) return;
   const { to } = seek;
   // Browsers cut the time short and would show the frame before.
   const exact = to + ON_FRAME;
@@ -108,12 +110,27 @@ export function catchUp(el, want, speed, follow) {
 
 export const isSeeking = (el) => el.seeking || (seeks.get(el)?.to ?? null) !== null;
 
+const isOpening = ({ readyState, networkState, error }) =>
+  isWebKitGtk(globalThis) && readyState === 0 && !error && [1, 2].includes(networkState);
+
+/**
+ * Resolves when an element may lose its file. While WebKitGTK opens one, the file's thread waits for the
+ * page now and then; a page that takes the file away just then waits for that thread, for ever.
+ */
+export const opened = (el) =>
+  new Promise((resolve) => {
+    if (!isOpening(el)) return resolve();
+    for (const name of ['loadedmetadata', 'error'])
+      el.addEventListener(name, resolve, { once: true });
+    return setTimeout(resolve, OPENS);
+  });
+
 /**
  * Reads the file of a paused element anew when its first start would take as long as it has rested. Its
  * picture stays meanwhile.
  */
 export function freshen(el) {
-  if (!isWebKitGtk(globalThis) || !standsFirst(el)) return;
+  if (!isWebKitGtk(globalThis) || isOpening(el) || !standsFirst(el)) return;
   const place = placeOf(el);
   if (el.videoWidth > 0 && el.readyState >= 2) {
     const picture = el.ownerDocument.createElement('canvas');
@@ -142,15 +159,39 @@ export function keepHeard(el, isMuted = () => false) {
   });
 }
 
-/** Gives an element a file; "" takes it away, and with it the connection that the browser holds. */
+/** The file that an element has, or is about to get. */
+export const fileOf = (el) => waiting.get(el) ?? el.getAttribute('src');
+
+function give(el, url) {
+  if (url) el.src = url;
+  else el.removeAttribute('src');
+  el.load();
+}
+
+/**
+ * Gives an element a file; "" takes it away, and with it the connection that the browser holds, also for
+ * an element that is dropped.
+ */
 export function setSource(el, url, alpha = false) {
   const seek = seeks.get(el);
   if (seek) Object.assign(seek, { to: null, busy: false, read: Infinity });
   if (alpha) el.dataset.alpha = '1';
   else delete el.dataset.alpha;
-  if (url) el.src = url;
-  else el.removeAttribute('src');
-  el.load();
+  if (!waiting.has(el) && !isOpening(el)) {
+    give(el, url);
+    return;
+  }
+  el.pause(); // as it is after any change of its file
+  const first = !waiting.has(el);
+  waiting.set(el, url);
+  if (!first) return;
+  opened(el).then(() => {
+    const next = waiting.get(el);
+    const plays = next && !el.paused;
+    waiting.delete(el);
+    give(el, next);
+    if (plays) el.play().catch(() => {});
+  });
 }
 
 /** Sets the speed of an element when it differs by more than `slack`. */

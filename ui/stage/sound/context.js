@@ -1,6 +1,7 @@
 // The page's one audio context, and the way from a sound to the loudspeakers.
 import { LIMITER, limiterTrim } from '../keyframes.js';
 import { isWebKitGtk } from '../play/follow.js';
+import { opened } from '../play/media.js';
 import { silentWav } from './silence.js';
 import { AUDIO } from './wav.js';
 
@@ -18,6 +19,10 @@ function keepShort(win) {
   );
   keeper.preload = 'auto';
   keepers.set(win, keeper);
+  // The page may be loaded again next, and every element then loses its file.
+  win.addEventListener('ovr-before-restart', ({ detail }) => {
+    detail.wait.push(...[keeper, ...win.document.querySelectorAll('audio, video')].map(opened));
+  });
 }
 
 /** The page's audio context, or null where there is none. It rests until something plays. */
