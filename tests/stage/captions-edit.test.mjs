@@ -158,6 +158,32 @@ test('a typed caption stands above the spoken one and ends with the film', () =>
   assert.deepEqual([late.track, M.layout(p).duration], [spoken.track, 10]);
 });
 
+test('the words of two typed captions that show at once do not mix', () => {
+  const clips = [{ id: 'c1', media: 'm', in: 0, out: 10 }];
+  const p = M.normalizeProject({ media: [{ id: 'm', kind: 'video', duration: 10 }], clips });
+  for (const [text, start] of [
+    ['Typed by hand', 1],
+    ['And another one', 1.5],
+  ])
+    // prettier-ignore
+    M.addTypedCaption(
+      p,
+      text.split(' ').map((word, i) => ({
+        id: `${word}${i}`,
+        media: '',
+        text: word,
+        start: start + i,
+        end: start + i + 1,
+        free: true,
+        br: !i,
+        nb: !!i,
+      })),
+    );
+  assert.deepEqual(words(M.normalizeProject(p)), ['Typed by hand', 'And another one']);
+  const [one, other] = captions(p);
+  assert.notEqual(one.track, other.track);
+});
+
 test('joined captions stay one, whatever the number of words is set to', () => {
   const p = project();
   M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs', endBy: 0.1 });

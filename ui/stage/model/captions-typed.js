@@ -11,7 +11,9 @@ import { layout } from './time.js';
 const LINE = 1.4; // of the size of the letters
 const TOP = 0.06;
 
-const meet = (a, b) => a.start < b.end - 0.001 && b.start < a.end - 0.001;
+/** Whether words of both are said or typed for the same time; on one layer the later one would win. */
+const meet = ({ words: a }, { words: b }) =>
+  a[0].start < b.at(-1).end - 0.001 && b[0].start < a.at(-1).end - 0.001;
 
 /** Where the middle of a caption stands above that of another one, as a part of the frame's height. */
 function above(project, group, others) {

@@ -70,10 +70,20 @@ function spokenWords(words) {
     const end = Math.max(start, Number(word.end ?? start) || 0);
     const media = word.media ?? '';
     if (!files.has(media)) files.set(media, []);
-    files.get(media).push({ word, text: String(word.text), start, end, br: word.br, nb: word.nb });
+    const list = files.get(media);
+    const entry = { word, text: String(word.text), start, end, br: word.br, nb: word.nb };
+    // Two typed captions may be on screen at once, and their words do not mix.
+    entry.first = word.free && word.nb && list.length ? list.at(-1).first : entry;
+    list.push(entry);
   }
   for (const list of files.values()) {
-    list.sort((a, b) => a.start - b.start);
+    const place = new Map(list.map((entry, i) => [entry, i]));
+    list.sort(
+      (a, b) =>
+        a.first.start - b.first.start ||
+        place.get(a.first) - place.get(b.first) ||
+        a.start - b.start,
+    );
     list.forEach((entry, i) => {
       entry.order = i;
       entry.middle = (entry.start + entry.end) / 2;
