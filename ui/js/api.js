@@ -43,14 +43,19 @@ async function post(method, body) {
   }
 }
 
-/** JSON without halves of characters (an emoji cut in two), which the program refuses to read. */
+/**
+ * JSON without halves of characters (an emoji cut in two), which the program refuses to read; `body` may be
+ * JSON already.
+ */
 function jsonOf(body) {
-  const text = JSON.stringify(body);
+  const text = typeof body === 'string' ? body : JSON.stringify(body);
   if (!text.includes('\\ud')) return text;
-  return JSON.stringify(body, (_, v) => (typeof v === 'string' ? v.toWellFormed() : v));
+  return JSON.stringify(typeof body === 'string' ? JSON.parse(body) : body, (_, v) =>
+    typeof v === 'string' ? v.toWellFormed() : v,
+  );
 }
 
-/** Sends one request; answers its data, or throws an ApiError with the sentence. */
+/** Sends one request, of which `body` may be JSON already; answers its data, or throws an ApiError. */
 export async function api(method, body = {}) {
   let answer;
   try {

@@ -1,9 +1,14 @@
 import { api } from './api.js';
 import { Session as BareSession } from './session/session.js';
+import { jsonOf } from './session/steps.js';
 import { toast } from './ui.js';
 
 const services = {
-  save: (project, base) => api('project.save', { project, base }),
+  save(project, base, texts) {
+    const body = new Map([['project', jsonOf(texts)]]);
+    if (base !== undefined) body.set('base', JSON.stringify(base));
+    return api('project.save', jsonOf(body));
+  },
   toast,
 };
 

@@ -70,11 +70,18 @@ export function playMotion(S, ref, side) {
 
 /** Writes the section "Motion"; nothing where no picked item can move. */
 export function mountMotion(host, env) {
-  const { refs } = env;
+  const { S, refs } = env;
   const moving = carriers(refs);
   if (!moving.length) return;
   const { body } = section(host, 'Motion');
-  for (const side of SIDES) block({ ...env, refs: moving }, body, side);
+  let known = { rev: -1 };
+  /** The Motion of all of them, read once for a change: every row asks for it. */
+  const motions = () => {
+    if (known.rev !== S.rev || known.project !== S.project)
+      known = { rev: S.rev, project: S.project, list: moving.map((ref) => motionAt(S, ref)) };
+    return known.list;
+  };
+  for (const side of SIDES) block({ ...env, refs: moving, motions }, body, side);
   if (moving.length === refs.length) return;
   const line = el('<p class="col-hint"></p>');
   line.textContent = `Motion changes ${moving.length} of the ${refs.length} items: the others cannot have motion.`;
@@ -82,9 +89,9 @@ export function mountMotion(host, env) {
 }
 
 function block(env, host, side) {
-  const { S, refs, fields } = env;
+  const { S, refs, fields, motions } = env;
   const word = SIDE_WORD[side];
-  const ids = () => refs.map((ref) => motionAt(S, ref)[side]?.id ?? null);
+  const ids = () => motions().map((motion) => motion[side]?.id ?? null);
   env.watch(() => ids().join());
   const root = el(`
     <div class="mo-block">
@@ -114,14 +121,14 @@ function block(env, host, side) {
 }
 
 function choosePreset(env, anchor, side) {
-  const { S, ctx, refs } = env;
+  const { S, ctx, refs, motions } = env;
   let popover = null;
   const browser = createMotionBrowser({
     ctx,
     state: browserState(side),
     fixedSide: side,
     current() {
-      const ids = new Set(refs.map((ref) => motionAt(S, ref)[side]?.id ?? null));
+      const ids = new Set(motions().map((motion) => motion[side]?.id ?? null));
       return ids.size === 1 ? { id: [...ids][0] } : {};
     },
     onPick(preset, _, dir, fromDir) {
@@ -145,13 +152,14 @@ function choosePreset(env, anchor, side) {
 
 /** The rows of one side, for what all its presets have. */
 function settings(env, host, side, has) {
-  const { S, refs, rows, fields, ends } = env;
+  const { S, refs, rows, fields, ends, motions } = env;
   const loop = side === 'loop';
-  const sides = () => refs.map((ref) => motionAt(S, ref)[side]).filter(Boolean);
+  const sides = () => motions().flatMap((motion) => motion[side] ?? []);
   /** The value that all sides share, or null. */
   const shared = (read) => {
     const values = sides().map(read);
-    const same = values.every((v) => JSON.stringify(v) === JSON.stringify(values[0]));
+    const first = JSON.stringify(values[0]);
+    const same = values.every((v) => v === values[0] || JSON.stringify(v) === first);
     return same ? (values[0] ?? null) : null;
   };
   const patch = (what, change, opts) =>

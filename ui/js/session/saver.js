@@ -8,7 +8,8 @@ const TRIES_MAX = 5;
 export const CHANGED_ELSEWHERE = 'This project was changed somewhere else.';
 
 /**
- * `session` gives root, rev and guard; `save(project, base)` writes and answers {modified}.
+ * `session` gives root, rev and guard; `save(project, base, texts)` writes and answers {modified}: `texts`
+ * are the project's members as JSON.
  * `changed()` is called whenever `state` changes: "saved", "dirty", "saving" or "error".
  */
 export class Saver {
@@ -128,7 +129,7 @@ export class Saver {
     this.sent++;
     this.unsure = [...this.unsure, texts].slice(-UNSURE_MAX);
     try {
-      const answer = await this.#services.save(session.root, session.root.modified);
+      const answer = await this.#services.save(session.root, session.root.modified, texts);
       if (epoch !== this.#epoch) return true;
       this.known = texts;
       this.unsure = [];

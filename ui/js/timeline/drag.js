@@ -1,8 +1,8 @@
 import { dragInTime } from '../timescale/drag.js';
 
 /**
- * A drag on the film's timeline. `still`: nothing that it changes can move a caption, so they need not be
- * laid out anew at every step.
+ * A drag on the film's timeline. `still`: captions are laid out anew only after it, since nothing that it
+ * changes can move one or because there are too many.
  */
 export function dragOnTimeline(tl, press, on, { still = false, ...options } = {}) {
   const start = (at) => {

@@ -16,6 +16,7 @@ const AHEAD = 0.2;
 const THIN = 12; // px below which a box has no content
 const THIN_ROW = 26; // px below which a row shows words only
 const CROWD = 1.5; // px between the starts of boxes that are drawn when there are very many
+const MANY = 1000; // captions that take too long to be laid out at every step of a drag
 const ICON = /^[a-z][a-z-]*$/;
 
 const INSIDE = `
@@ -371,6 +372,8 @@ export function createLanes(tl) {
         if (data.what === 'item' && data.type !== 'lsound' && ids.has(data.id))
           node.classList.add('dragged');
     },
+    manyCaptions: () =>
+      [...allBoxes().values()].some((row) => row.length > MANY && row[0].type === 'caption'),
     /** How many items are drawn. */
     count: () => drawn.size,
     elementOf: (type, id) => rects.get(`${type} ${id}`) ?? null,

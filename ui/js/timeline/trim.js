@@ -79,6 +79,6 @@ export function dragTrim(tl, press, hit, side) {
       },
       finish: picture.end,
     },
-    { threshold: 2, cursor: 'ew-resize', still: !clip },
+    { threshold: 2, cursor: 'ew-resize', still: !clip || tl.lanes.manyCaptions() },
   );
 }
