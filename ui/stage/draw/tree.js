@@ -49,7 +49,7 @@ const ready = new WeakSet(); // what `drawn` answered
  */
 export function drawn(project, { clean = false } = {}) {
   if (ready.has(project)) return project;
-  const made = drawnProject(clean ? project : normalizeProject(project));
+  const made = drawnProject(clean ? project : normalizeProject(project, { lend: true }));
   ready.add(made);
   return made;
 }

@@ -28,7 +28,10 @@ function cleanWord(stored) {
   return word;
 }
 
-function cleanCaptions(stored) {
+const isCleanWord = ({ start, end, off, key, br, nb, line }) =>
+  !line && Number.isFinite(start) && end >= start && [off, key, br, nb].every((v) => v != null);
+
+function cleanCaptions(stored, lend) {
   const captions = { ...captionDefaults(), ...(isPlain(stored) ? stored : {}) };
   captions.fonts = { sans: fontRef(captions.fonts?.sans), serif: fontRef(captions.fonts?.serif) };
   captions.lineHeight = clampNum(captions.lineHeight, 0.6, 2, null);
@@ -40,7 +43,7 @@ function cleanCaptions(stored) {
   captions.x = clampNum(captions.x, 0, 1, 0.5);
   captions.words = (Array.isArray(captions.words) ? captions.words : [])
     .filter(isPlain)
-    .map(cleanWord);
+    .map((word) => (lend && isCleanWord(word) ? word : cleanWord(word)));
   put(captions, 'translation', normalizeTranslation(captions.translation));
   return captions;
 }
@@ -208,16 +211,17 @@ function cleanFolders(project) {
 
 /**
  * The complete form of any stored project; `stored` and all that it holds stay as they are. Members
- * that are not known here are kept.
+ * that are not known here are kept. With `lend` the words that are clean already are those of `stored`
+ * itself, for whoever only reads them: there are very many.
  */
-export function normalizeProject(stored) {
+export function normalizeProject(stored, { lend = false } = {}) {
   const p = stored ?? {};
   const project = {
     ...p,
     version: p.version || PROJECT_VERSION,
     canvas: cleanCanvas(p.canvas),
     media: (Array.isArray(p.media) ? p.media : []).filter(isPlain),
-    captions: cleanCaptions(p.captions),
+    captions: cleanCaptions(p.captions, lend),
     // An opened sequence is drawn in the colours of its project.
     look: cleanLook(p.root ? { ...p.root.look, ...p.look } : p.look),
     safeArea: SAFE_AREAS.includes(p.safeArea) ? p.safeArea : null,

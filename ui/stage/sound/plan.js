@@ -106,7 +106,7 @@ const playsOn = (a, b) =>
   sourceId(a.src) === sourceId(b.src) &&
   Math.abs(b.t0 - a.t1) <= GAP &&
   Math.abs(b.off - reachedBy(a)) <= AUDIO.join &&
-  Math.abs(envAt(a.env, a.t1) - envAt(b.env, b.t0)) < STEP;
+  Math.abs((a.env.at(-1)?.v ?? 0) - envAt(b.env, b.t0)) < STEP;
 
 /** Main clips that go on in the same file become one segment, so nothing is heard at their cut. */
 export function mergeContiguous(list) {
@@ -114,11 +114,13 @@ export function mergeContiguous(list) {
   for (const seg of list) {
     const last = merged.at(-1);
     if (!playsOn(last, seg)) {
-      merged.push(seg);
+      merged.push({ ...seg, keys: [...seg.keys], env: [...seg.env] });
       continue;
     }
-    const env = [...last.env.slice(0, -1), ...seg.env];
-    merged[merged.length - 1] = { ...last, keys: [...last.keys, ...seg.keys], env, t1: seg.t1 };
+    last.env.pop();
+    last.env.push(...seg.env);
+    last.keys.push(...seg.keys);
+    last.t1 = seg.t1;
   }
   return merged;
 }
