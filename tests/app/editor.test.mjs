@@ -115,6 +115,31 @@ test('workspaces: a moved divider is remembered, a reset forgets it', async () =
   await page.close();
 });
 
+test('a wide film opens in Simple, where picked files are added at once; a chosen workspace stays', async () => {
+  const choose = (workspace) => app.api('settings.set', { key: 'ui', values: { workspace } });
+  await choose('');
+  const id = await makeProject('Wide');
+  const media = ['a', 'b', 'c'].map((name) => {
+    return { id: name, name: `${name}.mp4`, kind: 'video', duration: 2, width: 1920, height: 1080 };
+  });
+  const canvas = { width: 1920, height: 1080, fps: 30 };
+  await app.api('project.save', { project: { ...app.stored(id), canvas, media } });
+  const page = await openEditor(id);
+  const card = (name) => page.locator('.bc', { hasText: `${name}.mp4` });
+  await card('b').locator('.bc-pic').click();
+  await card('c')
+    .locator('.bc-pic')
+    .click({ modifiers: ['Shift'] });
+  await card('b').getByRole('button', { name: 'Add all 2' }).click();
+  const clips = () => window.__S.project.clips.map((clip) => clip.media);
+  assert.deepEqual(await page.evaluate(clips), ['b', 'c']);
+
+  await choose('editing');
+  await page.reload();
+  await page.getByRole('tab', { name: 'Project', exact: true }).waitFor();
+  await page.close();
+});
+
 test('what was typed a moment ago survives a reload and the way out', async () => {
   const id = await makeProject();
   const page = await openEditor(id);
