@@ -20,6 +20,8 @@ export const isSfxSound = (item) => item?.kind === 'sfx' || item?.pack === true;
 
 // --- The list of sound effects: built-in ones and those of packs ------------------------------------------
 
+export const FAVOURITES = 'sfx'; // the name under which a person's favourite sounds are kept
+
 export const PW = {
   add: 'Add a sound pack…',
   manage: 'Manage packs',
