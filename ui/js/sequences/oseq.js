@@ -1,26 +1,32 @@
 // The "Open other sequence" box: the person's other projects, to bring a copy of a sequence in.
 import { ic } from '../../icons/icons.js';
 import { api as request } from '../api.js';
-import { $, $$, el, esc } from '../dom.js';
-import { compCardHtml, paintProjectThumbs, projectCardHtml } from '../home/proj-cards.js';
+import { $, el, esc } from '../dom.js';
+import { paintProjectThumbs } from '../home/proj-cards.js';
 import { trackJob } from '../jobs.js';
 import { M } from '../stage-api.js';
 import { confirmDialog, openDialog, toast as showToast } from '../ui.js';
-import { bringIn } from './oseq-flow.js';
+import { createImport } from './oseq-import.js';
+import { followKeys } from './oseq-keys.js';
 import {
   WORDS,
-  alreadyText,
   cardAction,
   isUnfolded,
-  moveFocus,
   normalizeSources,
   progressText,
   progressValue,
   rowAction,
   view,
 } from './oseq-model.js';
+import { PHASES } from './oseq-page.js';
 
-const ARROWS = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End'];
+const SHAPE = `
+  <div class="oseq">
+    <p class="oseq-intro muted">${esc(WORDS.intro)}</p>
+    <label class="search">${ic('search', 15)}<input class="input" type="search" placeholder="${esc(WORDS.searchHint)}"
+      aria-label="${esc(WORDS.searchLabel)}" data-autofocus autocomplete="off" spellcheck="false" /></label>
+    <div class="oseq-room"></div>
+  </div>`;
 
 let openBox = null;
 
@@ -43,100 +49,27 @@ export function openOtherSequence(S, ctx, over = {}) {
     openComposition: (id) => (location.hash = `#/c/${encodeURIComponent(id)}`),
     ...over,
   };
-  const state = { phase: 'loading', data: null, error: '', query: '', toggled: new Map() };
-  let busy = false;
-  let job = null; // {name, project}
-  let jobId = null;
-  let token = 0;
+  const state = {
+    phase: 'loading',
+    error: '',
+    data: null, // the person's projects and compositions
+    query: '',
+    cards: null, // those of them that the search finds
+    toggled: new Map(), // projects that were folded or unfolded by hand
+    job: null, // {name, project} of the sequence that is brought in
+  };
   let open = true;
-  let cards = null;
 
-  const body = el(`
-    <div class="oseq">
-      <p class="oseq-intro muted">${esc(WORDS.intro)}</p>
-      <label class="search">${ic('search', 15)}<input class="input" type="search" placeholder="${esc(WORDS.searchHint)}"
-        aria-label="${esc(WORDS.searchLabel)}" data-autofocus autocomplete="off" spellcheck="false" /></label>
-      <div class="oseq-room"></div>
-    </div>`);
+  const body = el(SHAPE);
   const field = $('input', body);
   const room = $('.oseq-room', body);
   const dialog = openDialog({ title: WORDS.title, body, className: 'oseq-modal', width: 1000 });
-
-  // --- Drawing ---------------------------------------------------------------------------------------------------
-
-  const rowHtml = (card, row) => `
-    <div class="oseq-row ${row.hit ? 'hit' : ''}">
-      ${ic(row.main ? 'movie' : 'box-multiple', 15)}<span class="ellipsis">${esc(row.name)}</span>
-      ${row.tag ? `<span class="sq-tag main">${esc(row.tag)}</span>` : ''}
-      <span class="muted oseq-items">${esc(row.itemsText)}</span><span class="muted oseq-len">${esc(row.lengthText)}</span>
-      <button class="btn sm" type="button" data-project="${esc(card.id)}" data-row="${esc(row.id)}"
-        aria-label="${esc(`${WORDS.open} ${row.name}`)}">${esc(WORDS.open)}</button>
-    </div>`;
-
-  function projectHtml(card) {
-    const unfolded = isUnfolded(card, state.toggled);
-    const more = card.multi
-      ? `<span class="oseq-count">${esc(card.countText)}${ic(unfolded ? 'chevron-up' : 'chevron-down', 13)}</span>`
-      : '';
-    const html = projectCardHtml(card, {
-      menu: false,
-      line: card.editedText,
-      extra: more,
-      openAttr: `data-card="${esc(card.id)}"`,
-      ...(card.multi && { expanded: unfolded }),
-    });
-    const rows = unfolded
-      ? `<div class="oseq-rows" data-rows="${esc(card.id)}">${card.rows.map((row) => rowHtml(card, row)).join('')}</div>`
-      : '';
-    return html + rows;
-  }
-
-  const section = (title, note, content, none) => `
-    <section><h3>${esc(title)}</h3>${note ? `<p class="muted">${esc(note)}</p>` : ''}
-      ${content.length ? `<div class="pgrid">${content.join('')}</div>` : `<p class="oseq-none muted">${esc(none)}</p>`}</section>`;
-
-  function readyHtml() {
-    cards = view(state.data, state.query);
-    if (!cards.anyProjects && !cards.anyCompositions) {
-      return `<div class="pj-empty">${ic('movie', 26)}<b>${esc(WORDS.empty)}</b><p>${esc(WORDS.emptyNote)}</p></div>`;
-    }
-    return (
-      section(
-        cards.anyProjects ? WORDS.projects : WORDS.projectsEmpty,
-        '',
-        cards.projects.map(projectHtml),
-        cards.anyProjects ? WORDS.noProjects : WORDS.empty,
-      ) +
-      section(
-        WORDS.compositions,
-        WORDS.compositionsNote,
-        cards.compositions.map((card) =>
-          compCardHtml(card, { menu: false, openAttr: `data-comp="${esc(card.id)}"` }),
-        ),
-        cards.anyCompositions ? WORDS.noCompositions : WORDS.noCompositionsYet,
-      )
-    );
-  }
-
-  const importingHtml = () => `
-    <div class="oseq-work" role="status">${ic('loader-2', 26, 'spin')}
-      <b>Bringing in “${esc(job.name)}”</b><span class="muted">from “${esc(job.project)}”</span>
-      <p></p><div class="progress indeterminate"><i></i></div>
-      <button class="btn" type="button" data-do="stop">${esc(WORDS.stop)}</button></div>`;
-
-  const PHASES = {
-    loading: () =>
-      `<div class="oseq-work" role="status">${ic('loader-2', 26, 'spin')}<span class="muted">${esc(WORDS.loading)}</span></div>`,
-    error: () =>
-      `<div class="oseq-work"><div class="banner err" role="alert">${ic('alert-triangle', 16)}<span>${esc(state.error)}</span></div>
-        <button class="btn primary" type="button" data-do="retry">${esc(WORDS.retry)}</button></div>`,
-    importing: importingHtml,
-    ready: readyHtml,
-  };
+  const focusCard = (id) => $(`[data-card="${CSS.escape(id)}"]`, room)?.focus();
 
   function draw() {
     const top = room.scrollTop;
-    room.innerHTML = PHASES[state.phase]();
+    if (state.phase === 'ready') state.cards = view(state.data, state.query);
+    room.innerHTML = PHASES[state.phase](state);
     body.classList.toggle('busy', state.phase === 'importing');
     field.disabled = state.phase === 'importing';
     room.scrollTop = top;
@@ -144,18 +77,9 @@ export function openOtherSequence(S, ctx, over = {}) {
     $('[data-do]', room)?.focus();
   }
 
-  function progress(now) {
-    if (state.phase !== 'importing') return;
-    const value = progressValue(now);
-    $('p', room).textContent = progressText(now);
-    $('.progress', room).classList.toggle('indeterminate', value === null);
-    $('.progress > i', room).style.width = value === null ? '' : `${Math.round(value * 100)}%`;
-  }
-
-  // --- Loading and bringing in -----------------------------------------------------------------------------------------
-
+  let asked = 0;
   async function load() {
-    const mine = ++token;
+    const mine = ++asked;
     state.phase = 'loading';
     draw();
     let next;
@@ -165,57 +89,37 @@ export function openOtherSequence(S, ctx, over = {}) {
     } catch (error) {
       next = { phase: 'error', error: error.message || WORDS.error };
     }
-    if (!open || mine !== token) return;
+    if (!open || mine !== asked) return;
     Object.assign(state, next);
     draw();
     if (state.phase === 'ready') field.focus();
   }
 
-  const askAlready = ({ name, project }) =>
-    openDialog({
-      title: WORDS.alreadyTitle,
-      body: textOf(
-        `${alreadyText(name, project)} You can go to that copy, or bring in a fresh one next to it.`,
-      ),
-      width: 440,
-      buttons: [
-        { label: 'Cancel' },
-        { label: WORDS.alreadyFresh, value: 'fresh' },
-        { label: WORDS.alreadyGo, kind: 'primary', value: 'go' },
-      ],
-    }).done;
+  const importing = createImport(S, env, {
+    isOpen: () => open,
+    started() {
+      state.phase = 'importing';
+      draw();
+    },
+    progress(now) {
+      if (state.phase !== 'importing') return;
+      const value = progressValue(now);
+      $('p', room).textContent = progressText(now);
+      $('.progress', room).classList.toggle('indeterminate', value === null);
+      $('.progress > i', room).style.width = value === null ? '' : `${Math.round(value * 100)}%`;
+    },
+    ended(result, { id }) {
+      if (result.status === 'done' || result.status === 'went') return dialog.close();
+      const wasImporting = state.phase === 'importing';
+      state.phase = 'ready';
+      if (result.status === 'error') env.toast(result.message, { kind: 'err' });
+      else if (wasImporting) env.toast(WORDS.stopped, { timeout: 3500 });
+      draw();
+      focusCard(id);
+    },
+  });
 
-  async function bring(action) {
-    if (busy) return;
-    busy = true;
-    job = { name: action.name, project: action.project };
-    const src = { projectId: action.id, projectName: action.project, sequenceId: action.sequence };
-    const result = await bringIn(S, src, {
-      ...env,
-      askAlready,
-      onJob(id) {
-        jobId = id;
-        // Closed between the click and the answer: nobody waits for this any more.
-        if (!open) return stop();
-        state.phase = 'importing';
-        draw();
-      },
-      onProgress: progress,
-      wanted: () => open,
-    });
-    busy = false;
-    jobId = null;
-    if (!open) return;
-    if (result.status === 'done' || result.status === 'went') return dialog.close();
-    const wasImporting = state.phase === 'importing';
-    state.phase = 'ready';
-    if (result.status === 'error') env.toast(result.message, { kind: 'err' });
-    else if (wasImporting) env.toast(WORDS.stopped, { timeout: 3500 });
-    draw();
-    focusCard(action.id);
-  }
-
-  const stop = () => env.api('jobs.cancel', { id: jobId }).catch(() => {});
+  // --- What a card does ----------------------------------------------------------------------------------
 
   async function compose(id) {
     const sure = await confirmDialog({
@@ -228,13 +132,8 @@ export function openOtherSequence(S, ctx, over = {}) {
     env.openComposition(id);
   }
 
-  // --- Clicks and keys -------------------------------------------------------------------------------------------------------
-
-  const cardOf = (id) => $(`[data-card="${CSS.escape(id)}"]`, room);
-  const focusCard = (id) => cardOf(id)?.focus();
-
   function fold(id) {
-    const card = cards.projects.find((one) => one.id === id);
+    const card = state.cards.projects.find((one) => one.id === id);
     state.toggled.set(id, !isUnfolded(card, state.toggled));
     draw();
     focusCard(id);
@@ -242,72 +141,41 @@ export function openOtherSequence(S, ctx, over = {}) {
   }
 
   const DO = {
-    import: bring,
+    import(action) {
+      if (importing.busy) return;
+      state.job = { name: action.name, project: action.project };
+      importing.start(action);
+    },
     fold: ({ id }) => fold(id),
     compose: ({ id }) => compose(id),
     gone: () => env.toast(WORDS.compGone, { kind: 'err' }),
   };
 
+  function actionOf({ project, row, card, comp }) {
+    const { projects, compositions } = state.cards;
+    const one = projects.find(({ id }) => id === (project ?? card));
+    if (row) {
+      const found = one.rows.find(({ id }) => id === row);
+      return rowAction(one, found);
+    }
+    return cardAction(card ? one : compositions.find(({ id }) => id === comp));
+  }
+
   room.addEventListener('click', ({ target }) => {
-    const data = target.closest('button')?.dataset;
-    if (!data) return;
-    const project = (id) => cards.projects.find((one) => one.id === id);
-    if (data.do === 'retry') load();
-    else if (data.do === 'stop') {
-      const button = target.closest('button');
+    const button = target.closest('button');
+    if (!button) return;
+    if (button.dataset.do === 'retry') load();
+    else if (button.dataset.do === 'stop') {
       button.disabled = true;
       button.textContent = WORDS.stopping;
-      stop();
-    } else if (data.row) {
-      const card = project(data.project);
-      bring(
-        rowAction(
-          card,
-          card.rows.find(({ id }) => id === data.row),
-        ),
-      );
+      importing.stop();
     } else {
-      const card = data.card
-        ? project(data.card)
-        : cards.compositions.find(({ id }) => id === data.comp);
-      const action = cardAction(card);
+      const action = actionOf(button.dataset);
       DO[action.do](action);
     }
   });
 
-  function arrow(event) {
-    const rows = event.target.closest('.oseq-rows');
-    if (rows && ['ArrowUp', 'ArrowDown'].includes(event.key)) {
-      const buttons = $$('button', rows);
-      const at = buttons.indexOf(event.target) + (event.key === 'ArrowDown' ? 1 : -1);
-      if (at < 0) focusCard(rows.dataset.rows);
-      else buttons[at]?.focus();
-      return;
-    }
-    const all = $$('.pcard-open, .oseq-row button', room)
-      .map((node) => ({ node, rect: node.getBoundingClientRect() }))
-      .sort((a, b) => a.rect.top - b.rect.top || a.rect.left - b.rect.left);
-    const from = all.findIndex(({ node }) => node === event.target);
-    const to = moveFocus(
-      all.map(({ rect }) => rect),
-      from,
-      event.key,
-    );
-    if (event.key === 'ArrowUp' && to === from) field.focus();
-    else all[to]?.node.focus();
-  }
-
-  body.addEventListener('keydown', (event) => {
-    if (state.phase !== 'ready' || event.metaKey || event.ctrlKey || event.altKey) return;
-    if (event.target === field) {
-      if (event.key !== 'ArrowDown') return;
-      $('.pcard-open', room)?.focus();
-    } else if (ARROWS.includes(event.key)) arrow(event);
-    // The typing goes on in the search field.
-    else if (event.key.length === 1 && event.key !== ' ') return field.focus();
-    else return;
-    event.preventDefault();
-  });
+  followKeys(body, { field, room, isReady: () => state.phase === 'ready', focusCard });
   field.addEventListener('input', () => {
     state.query = field.value;
     if (state.phase === 'ready') draw();
@@ -325,7 +193,7 @@ export function openOtherSequence(S, ctx, over = {}) {
   const done = dialog.done.then(() => {
     open = false;
     openBox = null;
-    if (jobId) stop();
+    importing.stop();
   });
   openBox = {
     el: dialog.el,
@@ -335,10 +203,4 @@ export function openOtherSequence(S, ctx, over = {}) {
   };
   load();
   return openBox;
-}
-
-function textOf(sentence) {
-  const p = el('<p class="modal-text"></p>');
-  p.textContent = sentence;
-  return p;
 }
