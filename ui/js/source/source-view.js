@@ -2,6 +2,8 @@
 import { clamp } from '../dom.js';
 import { fullPeak, loudest } from '../timeline/strips.js';
 
+export const COLUMNS = 480; // heights of a waveform
+export const WAVE_HEIGHT = 40;
 export const SOUND_BOX = 96;
 export const TALL_SHARE = 0.45;
 
