@@ -96,6 +96,17 @@ test('what is nearer covers what is farther, from every side', () => {
 
 test('typed data gives as many solids as fit', () => {
   assert.equal(barsOf('nothing to read').length, 1);
+  const read = barsOf('May, 1,000,000; June: $4.75; Route 1, 200; A, B: 12 %; 7, 1 500');
+  assert.deepEqual(
+    read.map(({ label, value }) => [label, value]),
+    [
+      ['May', 1e6],
+      ['June', 4.75],
+      ['Route 1', 200],
+      ['A, B', 12],
+      ['7', 1500],
+    ],
+  );
   const ten = Array.from({ length: 10 }, (_, i) => `Day ${i}, ${i}`).join(';');
   assert.deepEqual(barsOf(ten).map(({ label }) => label).at(-1), 'Day 7'); // prettier-ignore
   const grid = stackSlots({ count: 24, layout: 'grid', gap: 0 });

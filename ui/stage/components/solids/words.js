@@ -54,7 +54,8 @@ export const listOf = (text, max = STEPS_MAX) =>
     .filter(Boolean)
     .slice(0, max);
 
-const ENTRY = /^(.*?)\s*[,:]\s*([-+]?(?:\d[\d ]*)?\.?\d+)\s*$/;
+const ENTRY =
+  /^(.*?)\s*[,:]\s*\p{Sc}?\s*([-+]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|(?:\d[\d ]*)?\.?\d+))\s*[%\p{Sc}]?\s*$/u;
 
 /** Entries "label, value" or "label: value", one a line or separated by ";": [{label, value}]. */
 export const parseData = (text, max = BARS_MAX) =>
@@ -63,7 +64,7 @@ export const parseData = (text, max = BARS_MAX) =>
     .flatMap((line) => {
       const [, label, value] = ENTRY.exec(line.trim()) ?? [];
       if (value === undefined) return [];
-      return [{ label, value: Math.max(0, Number(value.replaceAll(' ', ''))) }];
+      return [{ label, value: Math.max(0, Number(value.replace(/[ ,]/g, ''))) }];
     })
     .slice(0, max);
 
