@@ -1,0 +1,71 @@
+// What can be changed about one thing of a composition.
+import { el } from '../dom.js';
+import { LOOK, SECONDS, SHOW } from './inspector-form.js';
+import { kindIcon, nameOf, placeOf } from './kinds.js';
+import { positionRows } from './position-rows.js';
+import { WORDS, canRetype, textResult } from './zezed-pick.js';
+
+const LONGEST = 36_000; // s
+
+function words(comp, form, id) {
+  const body = form.section('Words');
+  const area = el(
+    '<textarea class="input" rows="2" spellcheck="false" aria-label="Text"></textarea>',
+  );
+  const now = () => comp.byId.get(id);
+  area.addEventListener('input', () => {
+    const text = now() && textResult(now(), area.value);
+    if (typeof text === 'string') form.write([{ target: id, set: { text } }], 'Change text');
+  });
+  area.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') area.blur();
+  });
+  form.follow(() => {
+    const text = now()?.text ?? '';
+    if (document.activeElement !== area && area.value !== text) area.value = text;
+  });
+  body.append(area);
+}
+
+function time(comp, form, id) {
+  const { editable, from = 0 } = comp.byId.get(id);
+  const body = form.section('Time');
+  for (const [key, label, min] of [
+    ['start', 'Start', from],
+    ['duration', 'Length', 0.05],
+  ]) {
+    if (!editable.includes(key)) continue;
+    const row = form.rows.number(body, {
+      label,
+      ...SECONDS,
+      min,
+      max: Math.max(1, Math.min(comp.reach, LONGEST)),
+      current: () => comp.byId.get(id)?.[key] ?? 0,
+      write: (v, live) =>
+        form.write([{ target: id, set: { [key]: v } }], `Change ${key}`, { live }),
+    });
+    form.follow(row);
+  }
+}
+
+/** `form` comes from inspector-form.js, `values` from inspector-values.js. */
+export function showOne(comp, form, values, { id, kind, editable }) {
+  const now = () => comp.byId.get(id) ?? { kind, label: '', editable: [], style: {} };
+  const has = (keys) => keys.filter((key) => editable.includes(key));
+  form.head(
+    kindIcon(kind),
+    () => nameOf(now()),
+    () => placeOf(comp, now()),
+  );
+  if (!editable.length) return form.note(form.host, 'This one cannot be changed here.');
+  if (canRetype({ editable })) words(comp, form, id);
+  const look = form.group('Look', has(LOOK));
+  if (look && kind === 'text' && !canRetype({ editable })) form.note(look, WORDS.parts);
+  if (has(['x', 'left']).length) {
+    const facts = () => values.facts(id) ?? { info: null, then: now() };
+    const { rows, write } = form;
+    form.follow(positionRows(form.section('Position'), { comp, id, rows, facts, write }));
+  }
+  form.group(editable.includes('volume') ? 'Sound' : 'Show', has(SHOW));
+  if (has(['start', 'duration']).length) time(comp, form, id);
+}
