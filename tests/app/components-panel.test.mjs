@@ -163,10 +163,10 @@ test('drawn words are typed on the picture too, lists and numbers in the card', 
   await page.locator('.comp-typing').fill('Hello');
   await page.keyboard.press('Enter');
   await twice('Bars 3D', 'data');
-  await page.keyboard.press('Control+End');
+  await page.locator('.comp-row textarea:focus').press('Control+End');
   await page.keyboard.type('\nMay, 30');
   await twice('Number roll', 'value');
-  await page.keyboard.type('2,000,000,000');
+  await page.locator('.comp-row .nf-box:focus').fill('2,000,000,000');
   await page.keyboard.press('Enter');
   await notice(page, 'Kept to 1000000000.');
   const { comps } = await project(page);
