@@ -14,6 +14,7 @@
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"
 #include "ovr-media/run_stage.h"
+#include "platform/memory.h"
 
 namespace ovr::render {
 namespace fs = std::filesystem;
@@ -94,6 +95,8 @@ Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPl
                    plan.quality,
                    "--workers",
                    std::to_string(worker_count()),
+                   "--memory",
+                   std::to_string(platform::memory_free()),
                    "--renderer",
                    script};
   if (plan.crf) command->add({"--crf", std::to_string(*plan.crf)});

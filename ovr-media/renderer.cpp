@@ -21,6 +21,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::size_t kKeptLines = 200;
+constexpr std::uint64_t kBrowserMemory = 1ull << 30;  // and for what is saved beside it
 constexpr std::string_view kMark = "@hf-progress";
 
 std::string without_escapes(std::string_view text) {
@@ -134,15 +135,18 @@ std::string sentence_of(const HfProgress& progress) {
          " of " + std::to_string(*progress.total) + "…";
 }
 
-int worker_count(unsigned processors, std::uint64_t memory_bytes) {
+int worker_count(unsigned processors, std::uint64_t memory_bytes, std::uint64_t free_bytes) {
   const double gib = memory_bytes ? static_cast<double>(memory_bytes) / (1ull << 30) : 8;
   if (gib <= 8.5) return 1;
-  if (gib <= 16.5) return 2;
-  return processors > 5 ? std::min(4, static_cast<int>(processors / 2)) : 2;
+  const int most =
+      gib <= 16.5 || processors <= 5 ? 2 : std::min(4, static_cast<int>(processors / 2));
+  if (free_bytes == 0) return most;
+  return std::clamp(static_cast<int>(free_bytes / kBrowserMemory), 1, most);
 }
 
 int worker_count() {
-  return worker_count(std::thread::hardware_concurrency(), platform::memory_size());
+  return worker_count(std::thread::hardware_concurrency(), platform::memory_size(),
+                      platform::memory_free());
 }
 
 Result<Command> renderer(const Tools& tools) {

@@ -36,8 +36,8 @@ class LastLines {
 std::string last_useful_line(const std::vector<std::string>& lines);
 std::vector<std::string> split_lines(std::string_view text);
 
-// How many of the renderer's browsers fit this machine.
-int worker_count(unsigned processors, std::uint64_t memory_bytes);
+// How many of the renderer's browsers fit this machine, and what other programs leave free of it.
+int worker_count(unsigned processors, std::uint64_t memory_bytes, std::uint64_t free_bytes);
 int worker_count();
 
 // The renderer's command line with its browser; callers append the sub-command.

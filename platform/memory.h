@@ -6,6 +6,9 @@ namespace ovr::platform {
 // Bytes of memory that this program may use; 0 when the system does not tell.
 std::uint64_t memory_size();
 
+// Bytes of it that are free, or only hold copies of files; 0 when the system does not tell.
+std::uint64_t memory_free();
+
 // From now on large blocks go back to the system when they are freed, instead of into a reserve
 // that each thread keeps: some pages and projects are texts of many megabytes.
 void keep_no_large_blocks();

@@ -13,12 +13,15 @@ constexpr std::uint64_t kGiB = 1ull << 30;
 TEST(Export, BrowsersFitTheMachine) {
   const struct {
     unsigned processors;
-    std::uint64_t gib;
+    std::uint64_t gib, free;  // 0 free: the system does not tell
     int workers;
-  } machines[] = {{12, 32, 4}, {8, 17, 4}, {12, 16, 2}, {8, 8, 1}, {4, 64, 2}, {6, 64, 3}};
-  for (const auto& [processors, gib, workers] : machines) {
-    EXPECT_EQ(worker_count(processors, gib * kGiB), workers) << processors << " and " << gib;
+  } machines[] = {{12, 32, 20, 4}, {8, 17, 0, 4},  {12, 16, 9, 2}, {8, 8, 7, 1},
+                  {4, 64, 50, 2},  {6, 64, 50, 3}, {8, 24, 3, 3},  {8, 24, 1, 1}};
+  for (const auto& [processors, gib, free, workers] : machines) {
+    EXPECT_EQ(worker_count(processors, gib * kGiB, free * kGiB), workers)
+        << processors << ", " << gib << " and " << free;
   }
+  EXPECT_EQ(worker_count(8, 24 * kGiB, kGiB / 2), 1) << "one is always needed";
 }
 
 TEST(Export, TheRendererEnlargesByWholeNumbersOnly) {

@@ -23,6 +23,7 @@ import { sizeClassNames } from '../../ui/stage/compose/sizes.js';
 import { cleanDef } from '../../ui/stage/components.js';
 import { compProblem } from '../../ui/stage/draw/components.js';
 import { compose, planProject } from '../../ui/stage/compose.mjs';
+import { saversOf } from '../../ui/stage/film/encode.js';
 
 let folder;
 let project;
@@ -279,4 +280,19 @@ test('one face of a font collection becomes a font', () => {
   assert.equal(font.readUInt32BE(12 + 8), 28);
   assert.equal(font.toString('latin1', 28 + 18, 28 + 22), 'Face');
   assert.equal(collectionFace(file, 'Other'), null);
+});
+
+test('as many pieces are saved at once as the free memory holds', () => {
+  const hd = { width: 1920, height: 1080, pieces: [{ frames: 900 }] };
+  const large = { ...hd, width: 3840, height: 2160 };
+  const mixed = { ...hd, pieces: [{ frames: 900 }, { frames: 30, drawn: true }] };
+  for (const [why, film, workers, gigabytes, savers] of [
+    ['there is plenty', hd, 4, 16, 4],
+    ['nobody knows', large, 4, Infinity, 4],
+    ['a small computer', hd, 1, 5, 2],
+    ['large frames take more', large, 4, 5, 2],
+    ["the renderer's browsers take their part", mixed, 4, 4, 2],
+    ['one is always needed', large, 2, 1, 1],
+  ])
+    assert.equal(saversOf(film, workers, gigabytes * 1e9), savers, why);
 });

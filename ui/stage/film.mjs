@@ -1,7 +1,7 @@
 // Makes the film of a composed page much of whose footage ffmpeg can lay down by itself:
 //
 //   node film.mjs <page folder> --out <film.mp4> --work <folder> [--quality standard|high] [--crf <n>]
-//     [--workers <n>] [--renderer <hyperframes.mjs>]
+//     [--workers <n>] [--memory <free bytes>] [--renderer <hyperframes.mjs>]
 //
 // The browser is that of HYPERFRAMES_BROWSER_PATH. Progress is told in the renderer's lines; it ends
 // with 1 when something went wrong, or when the film needs more than that.
@@ -10,7 +10,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { parseArgs } from 'node:util';
-import { joinPieces, savePiece } from './film/encode.js';
+import { joinPieces, savePiece, saversOf } from './film/encode.js';
 import { readFootage } from './film/footage.js';
 import { openOver } from './film/over.js';
 import { readSounds, saveSound } from './film/sound.js';
@@ -31,6 +31,7 @@ const options = {
   quality: { type: 'string' },
   crf: { type: 'string' },
   workers: { type: 'string' },
+  memory: { type: 'string' },
   renderer: { type: 'string' },
 };
 
@@ -102,7 +103,7 @@ async function makeFilm(dir, values) {
   if (values.crf) settings.crf = Number(values.crf);
   const read = await readAll(dir, film);
   const workers = Number(values.workers ?? 1);
-  const savers = Math.max(2, workers);
+  const savers = saversOf(film, workers, Number(values.memory) || Infinity);
   const pieces = partsOf(film, savers);
 
   const total = film.to - film.from;

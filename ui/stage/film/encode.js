@@ -1,6 +1,7 @@
 // Saves the pieces of a film, each as a file of its own that the others follow without a seam.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { clamp } from '../model/numbers.js';
 import { ffmpeg } from './ffmpeg.js';
 import { groundOfPiece } from './footage.js';
 
@@ -30,6 +31,18 @@ const encoder = ({ preset, crf, colours }, fps) => [
   'tv',
   ...timescale(fps),
 ];
+
+const BROWSER = 500e6; // bytes that each of the renderer's browsers takes
+
+/**
+ * How many pieces of a film are saved at once with so many bytes of free memory, beside the renderer's
+ * `workers` when it draws some of them. A large film takes more for each.
+ */
+export function saversOf({ width, height, pieces }, workers, memory) {
+  const one = 300e6 + 200 * width * height;
+  const left = memory - (pieces.some(({ drawn }) => drawn) ? workers * BROWSER : 0);
+  return clamp(Math.floor(left / one), 1, Math.max(2, workers));
+}
 
 /** Saves one piece, {from, frames, …}, with what is `over` it, {box, draw}, if there is anything. */
 export async function savePiece(piece, film, over, { out, settings, onFrame }) {
