@@ -60,18 +60,27 @@ export function createItemList(comp, root) {
     putText(row.querySelector('.muted'), placeOf(comp, it));
     putText(row.querySelector('time'), it.free ? '' : clock(it.start, 1));
   }
+  const emptyRows = new Map(); // by kind
+  function emptyRow(kind) {
+    if (!emptyRows.has(kind)) {
+      const row = el(`
+        <div class="zz-item" role="option" tabindex="-1">
+          ${ic(kindIcon(kind), 15)}
+          <span><b class="ellipsis"></b><span class="muted ellipsis"></span></span><time></time>
+        </div>`);
+      row.dataset.kind = kind;
+      emptyRows.set(kind, row);
+    }
+    return emptyRows.get(kind);
+  }
   function rowOf(it) {
     const old = rows.get(it.id);
     if (old?.dataset.kind === it.kind) {
       paint(old, it);
       return old;
     }
-    const row = el(`
-      <div class="zz-item" role="option" tabindex="-1">
-        ${ic(kindIcon(it.kind), 15)}
-        <span><b class="ellipsis"></b><span class="muted ellipsis"></span></span><time></time>
-      </div>`);
-    Object.assign(row.dataset, { id: it.id, kind: it.kind });
+    const row = emptyRow(it.kind).cloneNode(true);
+    row.dataset.id = it.id;
     paint(row, it);
     return row;
   }

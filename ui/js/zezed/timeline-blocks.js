@@ -5,6 +5,7 @@ import { putAt } from '../timescale/view.js';
 import { nameOf } from './kinds.js';
 
 export const ROW = 26; // px
+const NAMED = 12; // px from which a block has room for a name
 
 const dotOf = ({ kind }) => (['word', 'audio', 'image'].includes(kind) ? kind : 'clip');
 
@@ -18,8 +19,20 @@ const shapeOf = (lanes) =>
     ]),
   );
 
+const models = new Map(); // blocks to copy, by what they look like
+
 function emptyBlock({ id, kind, editable }) {
-  const can = (key) => editable.includes(key);
+  const look = `${kind} ${editable.includes('start')} ${editable.includes('duration')}`;
+  if (!models.has(look))
+    models.set(
+      look,
+      modelOf(kind, (key) => editable.includes(key)),
+    );
+  const block = models.get(look).cloneNode(true);
+  block.dataset.id = id;
+  return block;
+}
+function modelOf(kind, can) {
   const block = el('<div class="ti"><span class="ti-line1"><b></b></span></div>');
   block.classList.add(`kind-${kind}`);
   block.classList.toggle('fixed', !can('start'));
@@ -28,7 +41,6 @@ function emptyBlock({ id, kind, editable }) {
     if (can('start')) block.append(el('<i class="ti-h l" data-side="left"></i>'));
     block.append(el('<i class="ti-h r" data-side="right"></i>'));
   }
-  block.dataset.id = id;
   return block;
 }
 
@@ -49,6 +61,8 @@ function emptyRow({ name, items }) {
  * Answers `rows` [{id, y, h, items}], and:
  * - `build()`: draws all; rows and blocks stay where they are the same;
  * - `paint(id)`: one block as it is now; `put(id, span)`: elsewhere for a moment;
+ * - `scaled(pps)`: the scale is another; where no block has room for a name they become mere bars, since
+ *   thousands of words are on the screen at once;
  * - `has(id)`; `mark(isOn)`: shows which blocks are picked.
  */
 export function createBlocks(comp, list, layer) {
@@ -95,6 +109,12 @@ export function createBlocks(comp, list, layer) {
     paint,
     put(id, { start, duration }) {
       if (blocks.has(id)) putAt(blocks.get(id), start, duration);
+    },
+    scaled(pps) {
+      const hasRoom = ({ id }) => comp.byId.get(id)?.duration * pps >= NAMED;
+      [...list.children].forEach((row, i) => {
+        row.classList.toggle('thin', !rows[i].items.some(hasRoom));
+      });
     },
     has: (id) => blocks.has(id),
     mark(isOn) {

@@ -58,6 +58,7 @@ export function createZezedTimeline(comp, host, ctx) {
     {
       moved() {
         ticks();
+        blocks.scaled(view.pps);
         placePlayhead();
         zoom.draw();
       },
@@ -95,6 +96,7 @@ export function createZezedTimeline(comp, host, ctx) {
   function draw() {
     view.fitWidth();
     ticks();
+    blocks.scaled(view.pps);
     placePlayhead();
     zoom.draw();
     bar();
@@ -110,6 +112,7 @@ export function createZezedTimeline(comp, host, ctx) {
     const same = !reload && ids.every((id) => comp.byId.has(id));
     if (!same) return build();
     ids.forEach(blocks.paint);
+    blocks.scaled(view.pps);
     bar();
   }
   function select() {
