@@ -25,7 +25,7 @@ struct Composed {
   std::optional<Window> range;               // the marked part, when one is exported
   std::filesystem::path quick;               // the script that draws this page in less time, if any
   std::map<std::string, std::string> names;  // of files in `dir`: what the person calls them
-  std::vector<SlowedCopy> slowed;            // what the pages of a film still lack
+  std::vector<SlowedCopy> slowed;            // what the page of a film still lacks
 };
 
 struct ComposeJob {

@@ -39,8 +39,7 @@ Args window_args(const Window& window) {
 Result<void> draw_whole(const Tools& tools, const Composed& page, const FilmPlan& plan,
                         const Cut& cut, const fs::path& drawn, double from, const Report& report,
                         const Cancel& cancel) {
-  if (auto made = make_slowed(tools, page.dir, page.slowed, "index.html", cancel); !made)
-    return made;
+  if (auto made = make_slowed(tools, page.dir, page.slowed, cancel); !made) return made;
   auto command = renderer(tools);
   if (!command) return fail(command.error());
   command->folder = page.dir;
@@ -77,9 +76,6 @@ Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPl
     const char* why = other_rate ? "another frame rate" : "frames of 4K";
     log(std::string("The renderer draws every frame, because of ") + why + ".");
     return false;
-  }
-  if (auto made = make_slowed(tools, page.dir, page.slowed, "whole.html", cancel); !made) {
-    return fail(made.error());
   }
   auto command = renderer(tools);
   if (!command) return fail(command.error());

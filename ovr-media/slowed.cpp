@@ -40,8 +40,7 @@ std::vector<SlowedCopy> read_slowed(const Json& list) {
   };
   std::vector<SlowedCopy> copies;
   for (const Json& one : list) {
-    copies.push_back({.page = s(one, "page"),
-                      .file = s(one, "file"),
+    copies.push_back({.file = s(one, "file"),
                       .source = s(one, "source"),
                       .from = number(one, "from"),
                       .to = number(one, "to"),
@@ -51,10 +50,8 @@ std::vector<SlowedCopy> read_slowed(const Json& list) {
 }
 
 Result<void> make_slowed(const Tools& tools, const fs::path& dir,
-                         const std::vector<SlowedCopy>& copies, std::string_view page,
-                         const Cancel& cancel) {
+                         const std::vector<SlowedCopy>& copies, const Cancel& cancel) {
   for (const SlowedCopy& copy : copies) {
-    if (copy.page != page) continue;
     const fs::path source = dir / copy.source;
     const auto info = probe_info(tools, source);
     if (!info) return fail(info.error());

@@ -34,10 +34,10 @@ async function exported(name, project, { isWhole = false } = {}) {
   return { file, why: why(), took: ((performance.now() - began) / 1000).toFixed(1) };
 }
 
-/** The project with an effect on each clip that moves nothing, but needs the stage. */
+/** The project with dark corners that lie outside of its frame, but need the renderer. */
 const drawnWhole = (project) => ({
   ...project,
-  clips: project.clips.map((clip) => ({ effect: { type: 'punch-in', amount: 0 }, ...clip })),
+  look: { grade: { vignette: { amount: 0.1, size: 0, feather: 0 } } },
 });
 
 try {

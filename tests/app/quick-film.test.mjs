@@ -59,7 +59,7 @@ const folder = path.join(app.home, "Anna's films");
 mkdirSync(folder);
 const projects = {}; // the id of each film's project
 
-/** Exports a film; `more` goes to each clip. */
+/** Exports a film; `more` is added to its project. */
 async function exported(name, { clips, ...own }, more = {}) {
   const { id } = await app.api('project.create', { name });
   const stored = await app.api('project.open', { id });
@@ -69,7 +69,8 @@ async function exported(name, { clips, ...own }, more = {}) {
     media,
     canvas,
     ...own,
-    clips: clips.map((one) => ({ ...one, ...more })),
+    clips,
+    ...more,
     captions: { ...stored.captions, words },
   };
   await app.api('project.save', { id, project });
@@ -98,7 +99,8 @@ const short = {
   ],
 };
 
-const still = { effect: { type: 'punch-in', amount: 0 } }; // an effect that moves nothing
+/** Dark corners that lie outside of the frame, but are the renderer's to draw. */
+const corners = { look: { grade: { vignette: { amount: 0.1, size: 0, feather: 0 } } } };
 const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
 
 /** Fails unless two films have the same form, the same length and the same pictures. */
@@ -117,8 +119,8 @@ function assertSame(quick, whole) {
 test('every frame of a quick film is that of the whole page', async () => {
   const quick = await exported('quick', short);
   assert.doesNotMatch(log(), /draws every frame/);
-  const whole = await exported('whole', short, still);
-  assert.match(log(), /draws every frame, because of a clip's effect/);
+  const whole = await exported('whole', short, corners);
+  assert.match(log(), /draws every frame, because of dark corners/);
   assertSame(quick, whole);
 });
 
@@ -126,6 +128,8 @@ test('a film is drawn whole only where it has to be', async () => {
   const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
   Object.assign(clips[1], { scale: 1.3, x: 0.1 });
   clips[2].transition = { type: 'zoom', duration: 0.5 };
+  clips[3].filter = { id: 'sepia', strength: 1 }; // with corners of its own
+  clips[5].transition = { type: 'wipe', duration: 0.5 };
   clips.splice(4, 0, clip('old', 1, 1.5, { rotation: 20 }));
   const second = { media: 'web', track: 'V2', in: 1, duration: 0.5, scale: 0.4, x: -0.2 };
   const film = {
@@ -140,7 +144,7 @@ test('a film is drawn whole only where it has to be', async () => {
   const before = log().length;
   const quick = await exported('mixed', film);
   assert.doesNotMatch(log().slice(before), /draws every frame/);
-  const whole = await exported('mixed-whole', film, still);
+  const whole = await exported('mixed-whole', film, corners);
   assertSame(quick, whole);
 
   const at = [0.5, 5.75, 11.75, 17.4]; // plain, in a transition, turned, the end
@@ -241,7 +245,7 @@ test('a quick film sounds like the whole page', async () => {
     ['limited', [heard('loud', 0), heard('speech', 0.5, { track: 'A3', volume: 1.5 })]],
   ]) {
     const parts = { ...short, media: [...media, ...files], audio };
-    const films = [await exported(name, parts), await exported(`${name}-whole`, parts, still)];
+    const films = [await exported(name, parts), await exported(`${name}-whole`, parts, corners)];
     const { apart } = compareFilms(...films);
     const level = loudnessOf(...films, '[0:a]anull');
     assert.ok(level > -15, `${name}: ${level} dB`);

@@ -117,21 +117,32 @@ test('the film reads the best copy of a file, and sound needs none for its looks
 
 test('only what ffmpeg can not repeat is drawn frame by frame', () => {
   const shape = { id: 's', kind: 'rect', track: 'V2', start: 0, duration: 1 };
+  const look = (id) => ({ look: { filter: { id, strength: 1 } } });
+  const corners = { grade: { vignette: { amount: 0.5, size: 0.5, feather: 0.5 } } };
+  const drawn = () => {
+    const { ground, out } = run();
+    if (ground !== 'plain') return ground;
+    const { pieces } = JSON.parse(readFileSync(join(out, 'film.json'), 'utf8'));
+    return pieces.some((piece) => piece.drawn) ? 'in part' : 'plain';
+  };
   for (const [want, own, more = {}] of [
     ['plain', { speed: 2, volume: 0.5 }],
     ['plain', { fit: 'fill', scale: 1.5 }, { shapes: [shape], look: { shade: 0.5 } }],
-    ['a transition', { transition: { type: 'flash' } }],
-    ["a clip's colours", {}, { look: { filter: { id: 'vivid', strength: 1 } } }],
-    ["a clip's blur", { blur: 0.2 }],
-    ["a clip's keyframes", { keys: { scale: [{ t: 0, v: 1 }] } }],
-    ['a place between pixels', { x: 0.0003 }],
-    ['a blend mode', {}, { shapes: [{ ...shape, blend: 'screen' }] }],
-    ['an adjustment layer', {}, { adjust: [{ ...shape, kind: undefined, blur: 0.1 }] }],
+    ['plain', corners, look('sepia')],
+    ["a clip's colours", {}, look('soft-glow')],
+    ["a clip's colours", {}, look('paper')], // has grain
+    ['dark corners', {}, { look: corners }],
+    ['in part', { transition: { type: 'flash' } }],
+    ['in part', { blur: 0.2 }],
+    ['in part', { keys: { scale: [{ t: 0, v: 1 }] } }],
+    ['in part', { x: 0.0003 }],
+    ['in part', {}, { shapes: [{ ...shape, blend: 'screen' }] }],
+    ['in part', {}, { adjust: [{ ...shape, kind: undefined, blur: 0.1 }] }],
   ]) {
     Object.assign(project, { clips: [], shapes: [], adjust: [], look: {}, ...more });
     clip('m', put('m.mp4'));
     clip('m', put('m.mp4'), own);
-    assert.equal(run().ground, want, JSON.stringify([own, more]));
+    assert.equal(drawn(), want, JSON.stringify([own, more]));
   }
 });
 
@@ -291,7 +302,7 @@ test('as many pieces are saved at once as the free memory holds', () => {
     ['nobody knows', large, 4, Infinity, 4],
     ['a small computer', hd, 1, 5, 2],
     ['large frames take more', large, 4, 5, 2],
-    ["the renderer's browsers take their part", mixed, 4, 4, 2],
+    ['whole frames take a larger browser', mixed, 4, 4, 3],
     ['one is always needed', large, 2, 1, 1],
   ])
     assert.equal(saversOf(film, workers, gigabytes * 1e9), savers, why);

@@ -145,10 +145,8 @@ export function mixCube(table, strength) {
   return { ...table, data };
 }
 
-function* cubeText(grade, { size = 33, title = 'Ovrel look', lut = null } = {}) {
+function* cubeText(change, { size = 33, title = 'Ovrel look' } = {}) {
   const n = Math.round(clampNum(size, LUT_SIZE_MIN, LUT_SIZE_MAX, 33));
-  const table = typeof lut === 'string' ? parseCube(lut) : lut;
-  const graded = gradeFunction(grade);
   const name = [...String(title).replace(/["\r\n]/g, '')].slice(0, 120).join('');
   const lines = [
     `TITLE "${name}"`,
@@ -158,22 +156,34 @@ function* cubeText(grade, { size = 33, title = 'Ovrel look', lut = null } = {}) 
   ];
   for (let b = 0; b < n; b += 1)
     for (let g = 0; g < n; g += 1) {
-      for (let r = 0; r < n; r += 1) {
-        const plain = [r, g, b].map((v) => v / (n - 1));
-        const color = graded(table ? cubeColor(table, plain) : plain);
-        lines.push(color.map(decimals).join(' '));
-      }
+      for (let r = 0; r < n; r += 1)
+        lines.push(
+          change([r, g, b].map((v) => v / (n - 1)))
+            .map(decimals)
+            .join(' '),
+        );
       yield;
     }
   return `${lines.join('\n')}\n`;
 }
 
-/** A grade, after a look file when one is given (a parsed one or its text), as a look file. */
-export function gradeToCube(grade, opts) {
-  const writing = cubeText(grade, opts);
+/** A function from colour to colour, [r, g, b] from 0 to 1, as a look file. */
+export function colourToCube(change, opts) {
+  const writing = cubeText(change, opts);
   let step = writing.next();
   while (!step.done) step = writing.next();
   return step.value;
 }
 
-export const gradeToCubeGently = (grade, opts) => gently(cubeText(grade, opts));
+/** A grade that follows a look file, when one is given, as a function from colour to colour. */
+function lookOf(grade, lut) {
+  const table = typeof lut === 'string' ? parseCube(lut) : lut;
+  const graded = gradeFunction(grade);
+  return table ? (rgb) => graded(cubeColor(table, rgb)) : graded;
+}
+
+/** A grade, after a look file when one is given (a parsed one or its text), as a look file. */
+export const gradeToCube = (grade, { lut, ...opts } = {}) => colourToCube(lookOf(grade, lut), opts);
+
+export const gradeToCubeGently = (grade, { lut, ...opts } = {}) =>
+  gently(cubeText(lookOf(grade, lut), opts));

@@ -9,36 +9,19 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
 import { openPage } from './film/browser.js';
-import { ffmpeg } from './film/ffmpeg.js';
-import { readFootage, shownFrom } from './film/footage.js';
 import { watchPage } from './film/in-page.js';
+import { savePictures, withoutVideos } from './film/pictures.js';
 import { putPictures, showMoment } from './film/still-page.js';
 
 const options = Object.fromEntries(
   ['at', 'out', 'browser'].map((name) => [name, { type: 'string' }]),
 );
 
-/** Saves the picture that a video {file, at} shows, as `out` with an ending; answers that file. */
-async function saveFrame(dir, { file, at }, out) {
-  const path = join(dir, file);
-  const footage = await readFootage(path);
-  if (footage.why) throw new Error(`A video has ${footage.why}.`);
-  const { matrix, full, isClear, decoder } = footage;
-  const { input, filters } = shownFrom({ file: path, at, speed: 1 }, 25);
-  const colours = `scale=in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
-  const [type, pixels] = isClear ? ['png', 'rgba'] : ['bmp', 'bgr24']; // the latter is quicker
-  const how = [...filters, colours, `format=${pixels}`].join(',');
-  const picture = `${out}.${type}`;
-  const from = decoder ? ['-c:v', decoder, ...input] : input;
-  await ffmpeg([...from, '-vf', how, '-frames:v', '1', picture]);
-  return picture;
-}
-
 /** Writes a copy of the page without its videos, which the browser would all read: {file, width, height}. */
 function writePage(dir) {
   const whole = readFileSync(join(dir, 'index.html'), 'utf8');
   const file = join(dir, 'stills.html');
-  writeFileSync(file, whole.replace(/(<video [^>]*?) src="/g, '$1 data-file="'));
+  writeFileSync(file, withoutVideos(whole));
   const size = /id="root"[^>]*data-width="(\d+)" data-height="(\d+)"/.exec(whole);
   return { file, width: Number(size[1]), height: Number(size[2]) };
 }
@@ -55,8 +38,10 @@ async function makeStills(dir, { at, out, browser }) {
       const videos = await page.run(showMoment, moment);
       const frames = await Promise.all(
         videos.map(async (video, i) => {
-          const file = await saveFrame(dir, video, join(work, `${made.length}-${i}`));
-          return { id: video.id, url: pathToFileURL(file).href };
+          const source = { path: join(dir, video.file), at: video.at };
+          const how = { fps: 25, count: 1, isExact: true };
+          const address = await savePictures(source, join(work, `${made.length}-${i}`), how);
+          return { id: video.id, url: address(0) };
         }),
       );
       await page.run(putPictures, frames);

@@ -17,13 +17,12 @@ const inScript = (value) =>
  * `size` is {width, height, scale}: the page's own pixels, and how much smaller than the canvas it
  * is. `handed` is for a page whose elements people change.
  */
-export function pageHtml({ project, canvas, duration, size, markup, css, stretches, handed }) {
+export function pageHtml({ project, canvas, duration, size, markup, css, handed }) {
   const [width, height] = [num(size.width), num(size.height)];
   const { fps } = canvas;
   const small = size.scale === 1 ? '' : ` transform: scale(${size.scale}); transform-origin: 0 0;`;
   const title = String(project.name || 'Video').replace(/[<>&"]/g, '');
-  const how = handed ? { handed } : stretches && { stretches };
-  const only = how ? `, ${inScript(how)}` : '';
+  const only = handed ? `, ${inScript({ handed })}` : '';
   const length = num(cutTime(duration, fps, true), 6);
   return `<!DOCTYPE html>
 <html lang="en">

@@ -3,7 +3,10 @@ import { dirname, join, parse } from 'node:path';
 import { handedWords } from '../draw/handed.js';
 import { drawn, stageMarkup } from '../draw/tree.js';
 import { cutoutNeeds } from '../model/drawn.js';
+import { colourFile } from '../film/footage.js';
 import { firstFrame, groundOf } from '../film/ground.js';
+import { withoutVideos } from '../film/pictures.js';
+import { colourToCube } from '../look-file.js';
 import { ON_FRAME } from '../model/frames.js';
 import { frameTime, getRenderRange, layout } from '../model/time.js';
 import { silentWav } from '../sound/silence.js';
@@ -185,7 +188,7 @@ export function compose(projectFile, out, options) {
   const page = drawPage(shown, parts, { projectDir, ...options });
   const { files, silent } = page;
   const footage = new Map();
-  const slow = slowedCopies('index.html', options.fps || fps);
+  const slow = slowedCopies(options.fps || fps);
   const isFilm = !options.soundOnly && !options.at && !options.keep;
   const { slowed } = isFilm ? slow : {};
   const markup = page.markup(options.soundOnly ? 'sound' : undefined, { footage, slowed });
@@ -223,15 +226,12 @@ export function compose(projectFile, out, options) {
     write('over.html', page.markup('over'), { more: SEE_THROUGH });
     const sound = quiet ? silentTag(parts[0].in) : page.markup('sound');
     write('sound.html', sound, { small: true });
-    const { stretches } = ground;
-    if (stretches.length) {
-      const last = stretches.at(-1);
-      const { copies, slowed } = slowedCopies('whole.html', fps);
-      const whole = page.markup('picture', { stretches, parts: undefined, slowed });
-      slow.copies.push(...copies);
-      write('whole.html', whole, { stretches, duration: last.at + last.to - last.from });
-    } else remove(join(out, 'whole.html'));
-    const film = { ...ground, width, height, fps, silent: silent && !quiet };
+    const { colours, drawn: whole, ...plan } = ground;
+    if (whole.length) write('whole.html', withoutVideos(page.markup('picture', { parts: whole })));
+    else remove(join(out, 'whole.html'));
+    for (const [id, change] of colours)
+      writeFile(join(out, colourFile(id)), colourToCube(change, { title: id }));
+    const film = { ...plan, width, height, fps, silent: silent && !quiet };
     writeFile(join(out, 'film.json'), JSON.stringify(film));
   } else
     for (const name of ['over.html', 'sound.html', 'whole.html', 'film.json'])

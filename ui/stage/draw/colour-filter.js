@@ -3,6 +3,7 @@ import { filterDef } from '../filters.js';
 import { gradeIsEmpty } from '../grade.js';
 import { clamp, clampNum, roundTo } from '../model/numbers.js';
 import {
+  applyRows,
   filterElement,
   gradeKey,
   gradePrimitives,
@@ -12,6 +13,7 @@ import {
   mixPrimitive,
   rgbOf,
   saturationRows,
+  tableAt,
   tableOf,
   tablePrimitive,
   timesRows,
@@ -122,6 +124,20 @@ export function filterAmounts({ sharpen, soft, glow }) {
 }
 
 const percent = (strength) => Math.round(clampNum(strength, 0, 1, 1) * 100);
+
+/**
+ * A filter as a function from colour to colour, [r, g, b] from 0 to 1; null for one that also looks at
+ * what lies beside a pixel, or has grain. Dark corners take no part in it.
+ */
+export function filterFunction(id, strength) {
+  const parts = filterParts(id, percent(strength) / 100);
+  if (['sharpen', 'soft', 'glow', 'grain'].some((name) => parts[name] > 0)) return null;
+  const { matrix, tables, useMatrix, useTables } = parts;
+  return (rgb) => {
+    const c = useMatrix ? applyRows(matrix, rgb).map((v) => clamp(v, 0, 1)) : rgb;
+    return useTables ? ['r', 'g', 'b'].map((key, i) => tableAt(tables[key], c[i])) : c;
+  };
+}
 
 /** The id of the SVG filter that draws a filter, with a grade before it when one is given. */
 export function filterElementId(id, strength, unit = 1, grade = null) {

@@ -7,8 +7,8 @@ import { pictureBox } from '../model/fit.js';
 import { findNest, itemsOf } from '../model/items.js';
 import { clampNum, isPlain, roundTo } from '../model/numbers.js';
 import { blurDefs, blurFilterSvg, blurSigma, updateBlur } from './colour-blur.js';
-import { filterElementId, filterLayers, filterSvg } from './colour-filter.js';
-import { hiddenSvg, vignetteLayer } from './colour-grade.js';
+import { filterElementId, filterFunction, filterLayers, filterSvg } from './colour-filter.js';
+import { gradeFunction, hiddenSvg, vignetteLayer } from './colour-grade.js';
 import {
   lookDrawer,
   lookFilter,
@@ -125,6 +125,18 @@ export function itemColour(P, item, { film, kind }) {
     ? filmFilters(P, item, { kind, work, look, blurred })
     : previewNotes(P, item, { work, look, blurred });
   return { ...NONE, style, open: `${defs}<div class="ovrf-w"${attrs}>`, close: '</div>', after };
+}
+
+/**
+ * What an item's filters do to each pixel by itself: {id, change}, a function from colour to colour, or
+ * {} when the colours stay. Null when they do more than that; the layers over the picture are apart.
+ */
+export function pixelColour(P, item) {
+  if (isBlurred(item) || item.vlook || item.vover) return null;
+  const work = itemColourWork(P, item);
+  if (!work) return {};
+  const [filter, grade] = [filterFunction(work.id, work.strength), gradeFunction(work.grade)];
+  return filter && { id: colourId(work), change: (rgb) => filter(grade(rgb)) };
 }
 
 function filmFilters(P, item, { kind, work, look, blurred }) {

@@ -1,6 +1,6 @@
 // The boxes of footage and shapes, with the media tags inside them.
 import { hasKeys } from '../keyframes.js';
-import { ON_FRAME, passed } from '../model/frames.js';
+import { ON_FRAME } from '../model/frames.js';
 import { findMedia } from '../model/items.js';
 import { itemSoundOn } from '../model/layers.js';
 import { clipEffect } from '../model/clips.js';
@@ -22,7 +22,6 @@ import {
 } from './css.js';
 import { attr, num } from './markup.js';
 import { itemSource, lastPlace, loudest, soundAttrs, sourceAsset } from './sources.js';
-import { placesOf } from './stretches.js';
 import { pictureTimes } from './times.js';
 import { heldPieces, transitionBox } from './transition.js';
 
@@ -61,25 +60,11 @@ function drawnScale(P, item, media, outer) {
 /** Marks a see-through copy, which has no black behind it. */
 const alphaAttr = (src) => (src.cut ? ' data-alpha="1"' : '');
 
-/** The timed tags of an item, as many as there are places on the page where it is seen. */
-const timedTag = (ctx, P, item, tag) =>
-  placesOf(ctx.stretches, tag.start, tag.end)
-    .map(({ at, start, end }, k) => {
-      const place = { id: k ? `${tag.id}-s${k}` : tag.id, start: at, end: at + end - start };
-      return oneTag(ctx, P, item, {
-        ...tag,
-        ...place,
-        skipped: passed(start, tag.start, ctx.P.canvas.fps),
-      });
-    })
-    .join('');
-
 /**
  * One timed tag of the film. `id` is the element's id, `lane` its track, `level` how loud it is (0
- * for silence), `outer` how far the boxes around it enlarge it, and `skipped` the seconds of the item
- * that are not seen before.
+ * for silence) and `outer` how far the boxes around it enlarge it.
  */
-function oneTag(ctx, P, item, { id, start, end, lane, level, outer, piece, skipped }) {
+function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
   const media = findMedia(P, item.media);
   const src = itemSource(item, P);
   const times = pictureTimes(start, end, ctx.P.canvas.fps);
@@ -95,7 +80,7 @@ function oneTag(ctx, P, item, { id, start, end, lane, level, outer, piece, skipp
   const url = attr(file);
   const speed = piece?.rate ?? src.speed;
   const rate = speed === 1 && !id.startsWith('v-') ? '' : ` data-playback-rate="${num(speed, 4)}"`;
-  const place = (piece?.at ?? src.start) + skipped * speed + ON_FRAME;
+  const place = (piece?.at ?? src.start) + ON_FRAME;
   const at = ` data-media-start="${num(place, 6)}"`;
   ctx.footage?.set(id, { file, at: place, speed });
   if (ctx.only === 'over') return '';

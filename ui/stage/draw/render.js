@@ -3,7 +3,6 @@ import { captionSample as styleCard } from './caption-sample.js';
 import { loadStageFonts, stageFontsReady } from './fonts.js';
 import { followPage } from './handed.js';
 import { buildScene } from './scene.js';
-import { playStretches } from './stretches.js';
 import { drawn } from './tree.js';
 
 /** The card of a caption style, for pages that have only the bundle. */
@@ -11,12 +10,12 @@ export const captionSample = styleCard;
 
 /**
  * Builds the scene of `project` on the markup that stands in `root` and hands its timeline to the
- * renderer, once the fonts are there; with `stretches`, only these. On a page that was `handed` over,
- * times and words are those of its elements. Resolves with the scene.
+ * renderer, once the fonts are there. On a page that was `handed` over, times and words are those of its
+ * elements. Resolves with the scene.
  */
 export async function mountRender(
   project,
-  { gsap = window.gsap, root = document.getElementById('root'), stretches, handed } = {},
+  { gsap = window.gsap, root = document.getElementById('root'), handed } = {},
 ) {
   window.__timelines ??= {};
   // Still pictures of the page are taken at once, unless it says that its timeline is on the way. A
@@ -25,7 +24,7 @@ export async function mountRender(
   if (!stageFontsReady(document, project)) await loadStageFonts(document, project);
   const P = drawn(project);
   const scene = buildScene(root, P, gsap, handed ? followPage(root, P) : undefined);
-  window.__timelines.main = stretches ? playStretches(gsap, scene.tl, stretches) : scene.tl;
+  window.__timelines.main = scene.tl;
   window.__hfTimelinesBuilding = false;
   window.dispatchEvent(new Event('hf-timelines-built'));
   return scene;

@@ -60,8 +60,7 @@ export function drawn(project, { clean = false } = {}) {
  * page what plays only outside of them, a list of {in, out}. `only` is "sound", which leaves out the
  * pictures of footage, "picture", which leaves out all sound, or "over", which leaves out both and what
  * lies below the main layer.
- * `stretches` are the only ones that the page shows, see `placesOf`. The map `footage` gets {file, at,
- * speed} of each video by its id. `slowed({file, fps, at, speed, length})` may answer {file, at} of a copy
+ * The map `footage` gets {file, at, speed} of each video by its id. `slowed({file, fps, at, speed, length})` may answer {file, at} of a copy
  * that is in slow motion already, where the renderer would leave out pictures.
  */
 export function stageMarkup(project, options) {

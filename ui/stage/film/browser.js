@@ -29,7 +29,7 @@ const PROGRAMS = [
 
 /**
  * Starts the browser at `path` with a profile in `folder` and opens the page `url` in a window of
- * `size` {width, height}; `programs` tells whether the page may draw with WebGL. Answers {run(fn, ...args) in the page, resize(box), picture(), close()}.
+ * `size` {width, height}; `programs` tells whether the page may draw with WebGL. Answers {run(fn, ...args) in the page, resize(box), picture(how), close()}.
  */
 export async function openPage(path, folder, url, { width, height, programs = false }) {
   const root = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
@@ -96,8 +96,7 @@ export async function openPage(path, folder, url, { width, height, programs = fa
     },
     resize: (size) =>
       page('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false }),
-    async picture() {
-      const screenshot = { format: 'png', optimizeForSpeed: true };
+    async picture(screenshot = { format: 'png', optimizeForSpeed: true }) {
       for (let i = 0; i < 100; i += 1) {
         const { screenshotData } = await page('HeadlessExperimental.beginFrame', { screenshot });
         if (screenshotData) return Buffer.from(screenshotData, 'base64');

@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { clamp } from '../model/numbers.js';
 import { ffmpeg } from './ffmpeg.js';
-import { groundOfPiece } from './footage.js';
+import { FROM_JPEG, groundOfPiece } from './footage.js';
 
 const COLOURS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 
@@ -11,10 +11,12 @@ const TICKS = 1000; // the length of a frame in a film's own unit of time
 const timescale = (fps) => ['-video_track_timescale', String(TICKS * fps)];
 
 /**
- * One way of saving for all pieces of a film. `colours` is added to what is left out of them: quick
+ * One way of saving for all pieces of a film, each with some `threads`. `colours` is added to what is left out of them: quick
  * presets would leave out more than others.
  */
-const encoder = ({ preset, crf, colours }, fps) => [
+const encoder = ({ preset, crf, colours, threads }, fps) => [
+  '-threads',
+  String(threads),
   '-c:v',
   'libx264',
   '-preset',
@@ -32,39 +34,58 @@ const encoder = ({ preset, crf, colours }, fps) => [
   ...timescale(fps),
 ];
 
-const BROWSER = 500e6; // bytes that each of the renderer's browsers takes
+const BROWSER = 500e6; // bytes that one takes when it draws whole frames
 
 /**
- * How many pieces of a film are saved at once with so many bytes of free memory, beside the renderer's
- * `workers` when it draws some of them. A large film takes more for each.
+ * How many pieces of a film, at most `workers`, are saved at once with so many bytes of free memory. A
+ * large film takes more for each.
  */
 export function saversOf({ width, height, pieces }, workers, memory) {
-  const one = 300e6 + 200 * width * height;
-  const left = memory - (pieces.some(({ drawn }) => drawn) ? workers * BROWSER : 0);
-  return clamp(Math.floor(left / one), 1, Math.max(2, workers));
+  const draws = pieces.some(({ drawn }) => drawn);
+  const one = 300e6 + 200 * width * height + (draws ? BROWSER : 0);
+  return clamp(Math.floor(memory / one), 1, Math.max(2, workers));
 }
 
-/** Saves one piece, {from, frames, …}, with what is `over` it, {box, draw}, if there is anything. */
-export async function savePiece(piece, film, over, { out, settings, onFrame }) {
-  const { input, filters } = groundOfPiece(piece, film);
+const TO_FILM = 'scale=out_color_matrix=bt709:out_range=tv';
+
+/** Pictures of the whole frame that come one after the other, as `draw(stream)` writes them. */
+const pictures = (fps) => ({
+  input: ['-f', 'image2pipe', '-c:v', 'mjpeg', '-framerate', String(fps), '-i', 'pipe:0'],
+  filters: [FROM_JPEG, 'format=yuv420p'],
+});
+
+/** What lies `over` the ground, whose graph it adds to. */
+function layOver(ground, isScreen, { x, y, width, height }) {
+  const over = `[1:v]format=gbrap,crop=${width}:${height}:0:0[o]`;
+  if (isScreen) return `${ground}[c];${over};[c][o]overlay=${x}:${y}:format=gbrp`;
+  // Only the part below the pictures goes through the colours of a screen and back.
+  return (
+    `${ground},split[a][b];[b]crop=${width}:${height}:${x}:${y},` +
+    `scale=in_color_matrix=bt709:in_range=tv,format=gbrp[c];${over};` +
+    `[c][o]overlay=format=gbrp,${TO_FILM}:flags=neighbor,` +
+    `format=yuv420p[d];[a][d]overlay=${x}:${y}:format=yuv420`
+  );
+}
+
+/**
+ * Saves one piece, {from, frames, …}: footage with what is `over` it, {box, draw}, if there is anything, or
+ * what `draw` writes. The film's page lies in the folder `dir`.
+ */
+export async function savePiece(piece, film, { over, draw }, { dir, out, settings, onFrame }) {
+  const { input, filters, isScreen } = draw ? pictures(film.fps) : groundOfPiece(piece, film);
   const inputs = [...input];
   let graph = `[0:v]${filters.join(',') || 'null'}`;
   if (over) {
-    const { x, y, width, height } = over.box;
     // The first picture tells all that there is to know of the others.
     inputs.push('-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0');
-    // Only the part below the pictures goes through the colours of a screen and back.
-    graph +=
-      `,split[a][b];[b]crop=${width}:${height}:${x}:${y},` +
-      'scale=in_color_matrix=bt709:in_range=tv,format=gbrp[c];' +
-      `[1:v]format=gbrap,crop=${width}:${height}:0:0[o];` +
-      '[c][o]overlay=format=gbrp,scale=out_color_matrix=bt709:out_range=tv:flags=neighbor,' +
-      `format=yuv420p[d];[a][d]overlay=${x}:${y}:format=yuv420`;
+    graph = layOver(graph, isScreen, over.box);
   }
+  if (isScreen) graph += `,${TO_FILM}:flags=area,format=yuv420p`;
   const picture = ['-filter_complex', `${graph}[v]`, '-map', '[v]'];
   const frames = ['-frames:v', String(piece.frames)];
   const how = [...picture, ...frames, ...encoder(settings, film.fps)];
-  const { frames: saved } = await ffmpeg([...inputs, ...how, out], { onFrame, feed: over?.draw });
+  const feed = draw ?? over?.draw;
+  const { frames: saved } = await ffmpeg([...inputs, ...how, out], { onFrame, feed, cwd: dir });
   if (saved !== piece.frames) throw new Error(`A piece has ${saved} of ${piece.frames} frames.`);
 }
 

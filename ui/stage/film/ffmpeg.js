@@ -6,14 +6,14 @@ const run = promisify(execFile);
 
 /**
  * Runs ffmpeg; `onFrame(n)` hears how many frames are saved, `feed(stream)` writes what it reads from
- * "pipe:0", and `level` is how much it says. Answers {frames, said}, and fails with what it said last.
+ * "pipe:0", `cwd` is its folder, and `level` how much it says. Answers {frames, said}, and fails with what it said last.
  */
-export async function ffmpeg(args, { onFrame = () => {}, feed, level = 'error' } = {}) {
+export async function ffmpeg(args, { onFrame = () => {}, feed, cwd, level = 'error' } = {}) {
   // By itself it ends well on a file that it could not read or write to the end.
   const strict = ['-xerror', '-hide_banner', '-nostdin', '-v', level];
   const quiet = [...strict, '-nostats', '-progress', 'pipe:1', '-y'];
   let frames = 0;
-  const child = spawn('ffmpeg', [...quiet, ...args], { stdio: ['pipe', 'pipe', 'pipe'] });
+  const child = spawn('ffmpeg', [...quiet, ...args], { cwd, stdio: ['pipe', 'pipe', 'pipe'] });
   let said = '';
   child.stderr.on('data', (text) => (said = (said + text).slice(-4000)));
   child.stdout.on('data', (text) => {

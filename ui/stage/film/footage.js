@@ -6,7 +6,13 @@ import { streamOf } from './ffmpeg.js';
 // Large videos that do not tell their colours have those of HD, but for these, as browsers read them.
 const SMALL_COLOURS = ['vp9', 'av1'];
 const CLEAR = { vp8: 'libvpx', vp9: 'libvpx-vp9' }; // only these decoders read what is see-through
-const MATRICES = ['bt709', 'smpte170m', 'bt470bg', 'fcc'];
+// With their names in the filter that keeps colours best.
+const MATRICES = { bt709: '709', smpte170m: '170m', bt470bg: '470bg', fcc: 'fcc' };
+
+/** The filters that bring a video's colours into those of a JPEG, and back into a film's. */
+export const toJpeg = (matrix, full) =>
+  `zscale=min=${MATRICES[matrix]}:rin=${full ? 'full' : 'limited'}:m=170m:r=full`;
+export const FROM_JPEG = 'zscale=min=170m:rin=full:m=709:r=limited';
 
 /**
  * The colours and shape of a file's picture; `why` when ffmpeg could not repeat them. One that `isClear`,
@@ -30,7 +36,7 @@ export async function readFootage(file) {
   const isClear = tagged || pixels.startsWith('yuva');
   const why =
     (isHdr && 'HDR') ||
-    (!MATRICES.includes(matrix) && 'unusual colours') ||
+    (!(matrix in MATRICES) && 'unusual colours') ||
     (!/^yuv[ja]?4\d\dp/.test(pixels) && 'unusual pixels') ||
     (!['1:1', '0:1', 'N/A'].includes(shape) && 'pixels that are not square');
   const plain = pixels === 'yuv420p' && !full && matrix === 'bt709';
@@ -63,12 +69,21 @@ function inPixels({ picture, window }, { width, height }) {
   return { whole, seen };
 }
 
-/** Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. */
-function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, colours) {
+/** The table of a clip's colours, by its id, in the folder of a film's page. */
+export const colourFile = (id) => `assets/${id}.cube`;
+
+/**
+ * Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. One with a
+ * `table` for them stays in those of a screen.
+ */
+function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, { from, to, table }) {
   const size = `${seen.w}:${seen.h}`;
   const cut = size === `${w}:${h}` ? [] : [`crop=${size}:${seen.x - x}:${seen.y - y}:exact=1`];
   const pad = size === `${W}:${H}` ? [] : [`pad=${W}:${H}:${seen.x}:${seen.y}:black`];
-  const scale = `scale=${w}:${h}:${colours}flags=area+accurate_rnd`;
+  const scale = `scale=${w}:${h}:${from}:${table ? '' : to}flags=area+accurate_rnd`;
+  // Tables are quickest with fine colours.
+  const coloured = () => ['format=gbrp16', `lut3d=${table}`, 'scale', 'format=gbrp'];
+  if (table) return [scale, ...coloured(), ...cut, ...pad];
   if (!cut.length && !pad.length) return [scale, 'format=yuv420p'];
   return [scale, 'format=yuv444p', ...cut, ...pad, 'scale=flags=area', 'format=yuv420p'];
 }
@@ -90,7 +105,10 @@ export function shownFrom({ file, at, speed }, fps) {
   };
 }
 
-/** The input and the filters of one piece, whose `footage` was read before. */
+/**
+ * The input and the filters of one piece, whose `footage` was read before; `isScreen` tells whether they
+ * leave it in the colours of a screen.
+ */
 export function groundOfPiece(piece, film) {
   const { fps, width, height } = film;
   const pixels = piece.file && inPixels(piece, film);
@@ -107,8 +125,17 @@ export function groundOfPiece(piece, film) {
     fills({ width: w, height: h }) &&
     inPlace &&
     fills({ width: picture.w, height: picture.h });
-  const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
-  const colours = `${from}:out_color_matrix=bt709:out_range=tv:`;
+  const colours = {
+    from: `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`,
+    to: 'out_color_matrix=bt709:out_range=tv:',
+    table: piece.colour && colourFile(piece.colour),
+  };
+  const isScreen = !!piece.colour;
   const { input, filters } = shownFrom(piece, fps);
-  return { input, filters: [...filters, ...(isWhole ? [] : placing(pixels, film, colours))] };
+  const isReady = isWhole && !isScreen;
+  return {
+    input,
+    filters: [...filters, ...(isReady ? [] : placing(pixels, film, colours))],
+    isScreen,
+  };
 }

@@ -9,8 +9,7 @@ import { layout } from '../model/time.js';
 import { transitionTimes } from '../draw/transition.js';
 import { plainPlace } from './plain.js';
 
-const NEAR = 45; // frames: drawing fewer takes no longer than to part a film there
-const WORTH = 300; // frames that must be left to ffmpeg, or preparing two ways takes longer than one
+const NEAR = 6; // frames: drawing fewer takes no longer than to part a film there
 
 /** The first frame at or after `t`. */
 export const firstFrame = (t, fps) => Math.ceil((t - ON_FRAME) * fps);
@@ -95,17 +94,18 @@ function wholeStretches(times, film, fps) {
 const IN_CLIPS = ['fit', 'filter', 'grade', 'lut'];
 
 /** Whether anything at all may lie over the main clips. */
-const hasOver = (P) =>
+const hasOver = (P, clips) =>
+  clips.some(({ layer }) => layer) ||
   LAID.some((type) => itemsOf(P, type).length) ||
   Object.entries(P.look ?? {}).some(([name, value]) => value && !IN_CLIPS.includes(name)) ||
   (captionSettings(P).enabled && captionGroups(P).length > 0);
 
 /**
- * The ground of a drawn project from frame `from` to `to`: {pieces, over, stretches}, or {why} not. Each
- * of the pieces, one after the other, has {frames} of black, or also {file, at (second of the file),
- * speed, picture, window}, or {frames, drawn} when it is the stage's, with its second on a page of the
- * `stretches`. `over` tells whether something lies over the others. `footage` gives {file, at, speed} of
- * a main clip by the id of its tag.
+ * The ground of a drawn project from frame `from` to `to`: {pieces, over, colours, drawn}, or {why} not. Each of
+ * the pieces, one after the other, has {frames} of black, or also {file, at (second of the file), speed,
+ * picture, window, colour (an id)}, or {frames, drawn} when it is the stage's. `over` tells whether
+ * something lies over the others, `colours` what each id does to a colour, and `drawn` when the stage draws whole pictures. `footage` gives {file, at,
+ * speed} of a main clip by the id of its tag.
  */
 export function groundOf(P, footage, { from, to }) {
   const { fps } = P.canvas;
@@ -114,39 +114,37 @@ export function groundOf(P, footage, { from, to }) {
     .filter(({ clip }) => !clip.disabled)
     .map((seg) => ({ ...seg, ...plainPlace(P, seg.clip) }));
   const whole = wholeStretches(wholeTimes(P, L, clips), { from, to }, fps);
-  const drawn = whole.reduce((sum, one) => sum + one.to - one.from, 0);
-  const isWorthIt = !drawn || to - from - drawn >= WORTH + drawn / 4; // they are saved twice
-  const why = allNeed(P) || (isWorthIt ? '' : whole[0].why);
+  const isAll = whole[0]?.from === from && whole[0].to === to;
+  const why = allNeed(P) || (isAll ? whole[0].why : '');
   if (why) return { why };
 
   const pieces = [];
+  const colours = new Map();
   let frame = from;
   const fill = (until) => {
     if (until > frame) pieces.push({ frames: until - frame });
     frame = Math.max(frame, until);
   };
   const layDown = (end) => {
-    for (const { clip, start, end: stop, picture, window } of clips) {
+    for (const { clip, start, end: stop, picture, window, colour } of clips) {
       const until = Math.min(end, firstFrame(stop, fps));
       if (until <= frame || firstFrame(start, fps) >= end) continue;
       fill(firstFrame(start, fps));
       const { file, at, speed } = footage.get(`v-${clip.id}`);
       const passed = frame / fps - onFrame(start, fps);
-      const place = { file, at: at + passed * speed, speed, picture, window };
+      const place = { file, at: at + passed * speed, speed, picture, window, colour: colour.id };
+      if (colour.id) colours.set(colour.id, colour.change);
       pieces.push({ frames: until - frame, ...place });
       frame = until;
     }
     fill(end);
   };
-  const stretches = [];
-  let at = 0;
   for (const one of whole) {
     layDown(one.from);
-    stretches.push({ from: one.from / fps, to: one.to / fps, at: at / fps });
-    pieces.push({ frames: one.to - one.from, drawn: true, at: at / fps + ON_FRAME });
-    at += one.to - one.from;
+    pieces.push({ frames: one.to - one.from, drawn: true });
     frame = one.to;
   }
   layDown(to);
-  return { pieces, over: hasOver(P), stretches };
+  const times = whole.map((one) => ({ in: one.from / fps, out: one.to / fps }));
+  return { pieces, over: hasOver(P, clips), colours, drawn: times };
 }

@@ -54,6 +54,9 @@ export async function watchPage(fps) {
       return content !== 'none' && (position !== 'static' || transform !== 'none');
     });
 
+  /** Whether something is shown of which nobody tells when it is painted anew. */
+  const isPainted = () => [...root.querySelectorAll('canvas')].some((el) => el.checkVisibility());
+
   const blends = (style) => style.mixBlendMode !== 'normal' || style.backdropFilter !== 'none';
 
   /** Adds to `box` what is painted in `el`; false when it blends with the ground. */
@@ -86,7 +89,7 @@ export async function watchPage(fps) {
     next(frame, end) {
       for (let n = frame; n < end; n += 1) {
         show(n);
-        if (changes.takeRecords().length || root.querySelector('canvas')) return n;
+        if (changes.takeRecords().length || isPainted()) return n;
       }
       return -1;
     },

@@ -1,6 +1,6 @@
-// Which main clips the stage shows as their file holds them, only moved and scaled: those ffmpeg can
-// lay down. The stage's own records tell it, and what nobody here knows of is the stage's to draw.
-import { itemColour } from '../draw/colour.js';
+// Which main clips the stage shows as their file holds them, only moved, scaled and with other colours:
+// those ffmpeg can lay down. The stage's own records tell it, and what nobody here knows of is the stage's to draw.
+import { itemColour, pixelColour } from '../draw/colour.js';
 import { itemCss } from '../draw/css.js';
 import { EFFECT_KEYS, hasEffect, membersOf } from '../model/effect-kinds.js';
 import { findMedia } from '../model/items.js';
@@ -42,7 +42,8 @@ function isBetween({ cover, picture }) {
 
 /**
  * Where the stage shows a main clip of a drawn project, in px of the frame: {picture, window}, the box of
- * the whole picture and the one that it is seen through; {why} when it does more than that.
+ * the whole picture and the one that it is seen through, with the `colour` of `pixelColour`, and whether
+ * a `layer` of its own lies over it; {why} when the stage does more than that.
  */
 export function plainPlace(P, clip) {
   const media = findMedia(P, clip.media);
@@ -51,8 +52,8 @@ export function plainPlace(P, clip) {
   if (!(media.width > 0 && media.height > 0)) return { why: 'a video of unknown size' };
   const strange = strangeMember(clip);
   if (strange) return { why: `a clip's ${strange}` };
-  if (Object.values(itemColour(P, clip, { film: true, kind: 'm' })).some(Boolean))
-    return { why: "a clip's colours" };
+  const colour = pixelColour(P, clip);
+  if (!colour) return { why: "a clip's colours" };
   const move = moveOf(itemCss(P, clip, 0));
   if (!move) return { why: 'a clip that is more than moved and scaled' };
 
@@ -65,6 +66,8 @@ export function plainPlace(P, clip) {
   const place = {
     picture: around(media.width * cover, media.height * cover),
     window: around(box.w * scale, box.h * scale),
+    colour,
+    layer: !!itemColour(P, clip, { film: true, kind: 'm' }).after,
   };
   return isBetween({ cover, ...place }) ? { why: 'a place between pixels' } : place;
 }

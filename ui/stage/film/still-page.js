@@ -2,18 +2,19 @@
 // they use nothing from outside of them.
 
 /**
- * Shows the film `at` a second, its last picture at its end; answers the videos that are seen then, each
- * at its own second.
+ * Shows the film `at` a second, its last picture at its end; answers the videos that are seen then, as {id,
+ * file, at (its own second), speed}.
  */
 export function showMoment(at) {
   const t = Math.min(at, Number(document.getElementById('root').dataset.duration) - 0.001);
   window.over.show(t);
   return [...document.querySelectorAll('video[data-file]')]
     .map((el) => {
-      const { start, duration, mediaStart, playbackRate = 1, file } = el.dataset;
+      const { start, duration, mediaStart, file } = el.dataset;
+      const speed = Number(el.dataset.playbackRate ?? 1);
       const passed = t - Number(start) + 1e-5;
       const isSeen = passed >= 0 && passed < Number(duration) && el.checkVisibility();
-      return isSeen && { id: el.id, file, at: Number(mediaStart) + passed * Number(playbackRate) };
+      return isSeen && { id: el.id, file, at: Number(mediaStart) + passed * speed, speed };
     })
     .filter(Boolean);
 }
