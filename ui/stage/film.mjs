@@ -158,11 +158,11 @@ async function makeFilm(dir, values) {
   };
   const browser = process.env.HYPERFRAMES_BROWSER_PATH;
   const openWith = { browser, folder: work, film };
-  /** The page that draws the whole frames, or what lies over the footage. */
-  const open = (isWhole) =>
-    isWhole
-      ? openWhole(dir, 'whole.html', openWith)
-      : film.over && openOver(join(dir, 'over.html'), { ...openWith, pieces: plain });
+  /** The page that draws whole frames, or what lies over the footage, if anything does. */
+  const open = (isWhole) => {
+    if (isWhole) return openWhole(dir, 'whole.html', openWith);
+    return film.over ? openOver(join(dir, 'over.html'), { ...openWith, pieces: plain }) : null;
+  };
   const saveSome = async () => {
     let [page, isWhole] = [null, null]; // for whoever saves some
     try {

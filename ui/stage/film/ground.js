@@ -9,7 +9,7 @@ import { layout } from '../model/time.js';
 import { transitionTimes } from '../draw/transition.js';
 import { plainPlace } from './plain.js';
 
-const NEAR = 6; // frames: drawing fewer takes no longer than to part a film there
+const NEAR = 12; // frames: drawing fewer takes no longer than to part a film there
 
 /** The first frame at or after `t`. */
 export const firstFrame = (t, fps) => Math.ceil((t - ON_FRAME) * fps);
