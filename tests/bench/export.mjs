@@ -51,6 +51,26 @@ const spoken = (length) =>
     `out=${Math.round(30 * end) - 1}`,
   ]);
 
+/** Clips of two seconds, each with a look and a wipe from the one before. */
+const looks = (length) =>
+  Array.from({ length: length / 2 }, (_, i) => {
+    const from = 1 + ((2.7 * i) % 6);
+    const wipe = i ? { transition: { type: 'wipe', duration: 1 } } : {};
+    const filter = { id: 'sepia', strength: 1 };
+    return { id: `c${i}`, media: 'm', in: from, out: from + 2, filter, ...wipe };
+  });
+
+/** The same clips for the other engine, the first one without its file; a wipe follows the picture `luma`. */
+const wiped = (length, file, luma) =>
+  looks(length).flatMap(({ in: from, out: to }, i) => [
+    ...(i ? [file] : []),
+    `in=${Math.round(30 * from) - (i ? 30 : 0)}`,
+    `out=${Math.round(30 * to) - 1}`,
+    '-attach-cut',
+    'sepia',
+    ...(i ? ['-mix', '30', '-mixer', `luma:${luma}`] : []),
+  ]);
+
 async function seconds(work) {
   const start = performance.now();
   await work();
@@ -229,6 +249,9 @@ try {
       'copy',
       lecture,
     ]);
+  const luma = path.join(app.home, 'wipe.pgm');
+  const slope = "color=black:s=1920x1080,format=gray16le,geq=lum='65535*(1-Y/H)'";
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', slope, '-frames:v', '1', luma]);
   const talks = [['30 s', long, 30], ...(ALL ? [['10 min', lecture, 600]] : [])];
   for (const [what, file, items, texts, limits] of [
     ['30 s of video alone', long, { length: 30 }, [], [1.3]],
@@ -239,6 +262,13 @@ try {
       ['-attach', 'dynamictext:Speed', 'size=120', move, 'in=30', 'out=269'],
       [, 1.3],
     ],
+    ...[10, ...(ALL ? [60] : [])].map((length) => [
+      `${length} s with a look on each clip and a wipe at each cut`,
+      small,
+      { length: SECONDS, clips: looks(length) },
+      wiped(length, small, luma),
+      [, 1],
+    ]),
     ...talks.map(([name, file, length]) => [
       `${name} of a talk with captions`,
       file,
