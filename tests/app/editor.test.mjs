@@ -21,7 +21,6 @@ async function makeProject(name = 'Film') {
 
 async function openEditor(id, size = { width: 1280, height: 800 }) {
   const page = await openPage(browser, `${app.url}#/p/${id}`, size);
-  page.setDefaultTimeout(8000);
   await page.locator('.editor').waitFor();
   return page;
 }

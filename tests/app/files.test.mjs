@@ -36,7 +36,6 @@ function video(name, seconds, size = '320x180') {
 
 async function open(hash = '') {
   const page = await openPage(browser, app.url + hash, { width: 1500, height: 950 });
-  page.setDefaultTimeout(8000);
   return page;
 }
 

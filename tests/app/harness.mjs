@@ -64,7 +64,8 @@ export async function startApp({ env = {}, home, program: copy = program } = {})
   async function stop() {
     child.kill('SIGTERM');
     const how = await ended;
-    if (!home) rmSync(own, { recursive: true, force: true });
+    // Tools that were killed with it may write a moment longer.
+    if (!home) rmSync(own, { recursive: true, force: true, maxRetries: 5 });
     return how;
   }
 

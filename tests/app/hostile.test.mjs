@@ -29,7 +29,6 @@ function plant(id) {
 /** A page, and a check that nothing of a stranger ran in it or called somebody else. */
 async function watched(url, own) {
   const page = await browser.newPage({ viewport: { width: 1600, height: 1000 } });
-  page.setDefaultTimeout(20000);
   const bad = [];
   page.on('pageerror', (error) => bad.push(error.stack));
   await page.route('**', (route) => {

@@ -18,17 +18,25 @@ before(async () => {
   ffmpeg(...picture, ...tone, '-pix_fmt', 'yuv420p', path.join(folder, 'beach.mp4'));
   ffmpeg(...tone, path.join(folder, 'sound/song.wav'));
   page = await openPage(browser, app.url, { width: 1440, height: 900 });
-  page.setDefaultTimeout(20000);
   await page.locator('.home').waitFor();
   // As the window tells what was dropped on it.
   const drop = (dropped) =>
     window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths: [dropped] } }));
   await page.evaluate(drop, folder);
-  await page.waitForFunction(() => window.__S?.project.clips.length, null, { timeout: 30000 });
+  await page.waitForFunction(() => {
+    const { clips, media } = window.__S?.project ?? {};
+    return clips?.length === 1 && media.length === 2; // each is shown as soon as it is read
+  });
 });
 
 async function stored() {
-  const id = await page.evaluate(async () => (await window.__S.flush(), window.__S.id));
+  const id = await page.evaluate(async () => {
+    const { __S: S } = window;
+    // Once is not enough while an import changes the file as well.
+    do await S.flush();
+    while (S.unsaved && (await new Promise((resolve) => setTimeout(resolve, 100, true))));
+    return S.id;
+  });
   return JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
 }
 const pick = (type, id) => page.evaluate(([t, i]) => window.__S.select(t, i), [type, id]);

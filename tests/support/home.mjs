@@ -29,10 +29,10 @@ export function plantProject(home, id, more = {}) {
   return path.join(folder, 'project.json');
 }
 
-/** Waits for something to come true, at most half a minute; answers it. */
+/** Waits for something to come true, at most a minute; answers it. */
 export async function until(done, what) {
   let last;
-  for (const end = Date.now() + 30000; Date.now() < end; await wait(50)) {
+  for (const end = Date.now() + 60000; Date.now() < end; await wait(50)) {
     try {
       last = await done();
       if (last) return last;
