@@ -14,7 +14,6 @@ const FILMS = [
   { items: 3000, words: 15000, most: 50 },
 ];
 const profiled = process.argv.includes('profile');
-const only = process.argv.slice(2).find((word) => word !== 'profile');
 
 /** A film of `items` items, a third of them main clips, with captions from beginning to end. */
 function film(items, words, media) {
@@ -178,14 +177,17 @@ async function measure({ items, words, most }) {
       await pull(x + width / 2, y + height / 2, 30);
     },
   };
+  const state = () =>
+    page.evaluate(() => JSON.stringify([window.__S.rev, window.__S.selection.length]));
   for (const [what, edit] of Object.entries(edits)) {
-    if (only && !what.includes(only)) continue;
+    const before = await state();
     if (profiled) await cdp.send('Profiler.start');
     else
       await browser.startTracing(page, {
         categories: ['toplevel', 'disabled-by-default-devtools.timeline'],
       });
     await edit();
+    if ((await state()) === before) throw new Error(`Nothing happened: ${what}`);
     await page.waitForTimeout(1200); // saving and the player come a little later
     if (profiled) {
       const { profile } = await cdp.send('Profiler.stop');
