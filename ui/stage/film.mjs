@@ -109,12 +109,21 @@ async function makeFilm(dir, values) {
   const pieces = partsOf(film, savers);
 
   const total = film.to - film.from;
+  const whole = pieces.filter((piece) => piece.drawn);
+  const toDraw = whole.reduce((sum, piece) => sum + piece.frames, 0);
   const saved = pieces.map(() => 0);
+  let drawn = 0;
   const onProgress = () => {
     const done = saved.reduce((sum, one) => sum + one, 0);
-    const pct = (95 * done) / total;
-    tell(done ? { code: 'encode', done, total, pct } : { code: 'capture', pct });
+    const pct = (95 * (done + drawn)) / (total + toDraw);
+    if (done) tell({ code: 'encode', done, total, pct });
+    else tell({ code: 'capture', pct, ...(drawn ? { done: drawn, total: toDraw } : {}) });
   };
+  const onDrawn = () => {
+    drawn += 1;
+    onProgress();
+  };
+  onProgress();
 
   const { renderer } = values;
   const mix = { renderer, workers: 1, how: ['--crf', '40', '--fps', '1'] };
@@ -138,14 +147,13 @@ async function makeFilm(dir, values) {
   sound?.catch(() => {}); // awaited with what is saved meanwhile
 
   const plain = pieces.filter((piece) => !piece.drawn);
-  const whole = pieces.filter((piece) => piece.drawn);
   const queue = [...whole, ...plain]; // what takes longest comes first
   const name = (piece) => `piece-${piece.from}.mp4`;
   const save = async (piece, page) => {
     const { file } = piece;
     const ground = { ...piece, file: file && resolve(dir, file), footage: read.get(file) };
     const shown = piece.drawn
-      ? { draw: (stream) => page.draw(piece, stream) }
+      ? { draw: (stream) => page.draw(piece, stream, onDrawn) }
       : { over: await page?.look(piece) };
     const i = pieces.indexOf(piece);
     const onFrame = (n) => {

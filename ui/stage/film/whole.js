@@ -13,8 +13,8 @@ const AHEAD = 8e6; // bytes that wait for ffmpeg
 const JPEG = { format: 'jpeg', quality: 95, optimizeForSpeed: true };
 
 /**
- * Opens the page `file` of the folder `dir` in a browser. Answers {draw(piece, stream), close()}, of which
- * the first writes the pictures of a piece {from, frames}, one JPEG after the other.
+ * Opens the page `file` of the folder `dir` in a browser. Answers {draw(piece, stream, onDrawn), close()},
+ * of which the first writes the pictures of a piece {from, frames}, one JPEG after the other.
  */
 export async function openWhole(dir, file, { browser, folder, film }) {
   const { fps, width, height } = film;
@@ -49,7 +49,7 @@ export async function openWhole(dir, file, { browser, folder, film }) {
     return { frames, saved, done: () => rmSync(place, { recursive: true, force: true }) };
   }
 
-  async function draw({ from, frames: length }, stream) {
+  async function draw({ from, frames: length }, stream, onDrawn) {
     const batch = (first) => {
       const count = Math.min(BATCH, from + length - first);
       return count > 0 ? look(first, count) : null;
@@ -64,6 +64,7 @@ export async function openWhole(dir, file, { browser, folder, film }) {
         const pictures = ids.map((id) => ({ id, url: addresses.get(id)(i) }));
         await page.run(putPictures, pictures);
         stream.write(await page.picture(JPEG));
+        onDrawn();
         if (stream.destroyed) return;
         if (stream.writableLength > AHEAD)
           await Promise.race([once(stream, 'drain'), once(stream, 'close')]);
