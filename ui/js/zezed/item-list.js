@@ -2,6 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { $, debounce, el, putText, textEl } from '../dom.js';
 import { clock, count } from '../format.js';
+import { afterPicture } from './after-picture.js';
 import { kindIcon, nameOf, placeOf } from './kinds.js';
 
 const FILTERS = [
@@ -148,8 +149,7 @@ export function createItemList(comp, root) {
     }
   });
   search.addEventListener('input', debounce(draw, PAUSE));
-  const ends = [comp.on('select', selected), comp.on('items', changed)];
-  draw();
+  const ends = [comp.on('select', selected), comp.on('items', changed), afterPicture(comp, draw)];
   return {
     destroy() {
       ends.forEach((end) => end());

@@ -6,6 +6,7 @@ import { iconButton, createZoom } from '../timescale/bar.js';
 import { createLines } from '../timescale/lines.js';
 import { paintTicks } from '../timescale/ticks.js';
 import { createView } from '../timescale/view.js';
+import { afterPicture } from './after-picture.js';
 import { ROW, createBlocks } from './timeline-blocks.js';
 import { createPresses } from './timeline-presses.js';
 import { shiftPlan } from './zezed-pick.js';
@@ -164,7 +165,8 @@ export function createZezedTimeline(comp, host, ctx) {
       if (comp.playing && !scale.dragging) view.follow(t);
     }),
   ];
-  build();
+  draw();
+  ends.push(afterPicture(comp, build));
   return {
     zoomIn: view.zoomIn,
     zoomOut: view.zoomOut,
