@@ -1,5 +1,6 @@
 // The renderer's players behind the picture: the one that is seen, and a hidden one that loads the page
 // anew after a change and takes over when its picture is there.
+import { isWebKitGtk } from '../../stage/play/follow.js';
 import { abs } from '../api.js';
 import { createFrameClient } from './frame-client.js';
 
@@ -76,14 +77,24 @@ export function createDecks(comp, host, on) {
     const ready = event(deck, 'ready');
     // A new address each time: the page is never taken from the browser's memory.
     deck.el.setAttribute('src', `${comp.page}?v=${(turn += 1)}`);
+    const { iframeElement: page } = deck.el;
+    const opened = new Promise((resolve) =>
+      page?.addEventListener('load', resolve, { once: true }),
+    );
+    deck.opened = Promise.race([opened, late(LONGEST)]);
     return Promise.race([ready.then(() => true), late(LONGEST).then(() => false)]);
   }
 
-  function remove(deck) {
+  /**
+   * Ends a deck. WebKitGTK may stop for good when a page goes while its videos are being opened, so there
+   * the page goes once it has loaded.
+   */
+  async function remove(deck) {
     if (!deck) return;
     deck.frame.volume(0);
     deck.el.pause?.();
     deck.frame.destroy();
+    if (isWebKitGtk(window)) await deck.opened;
     deck.el.remove();
   }
 
