@@ -44,6 +44,7 @@ const SIZES = [
   { width: 180, height: 320, fps: 30 },
   { width: 426, height: 240, fps: 24 },
 ];
+const LOOKS = ['sepia', 'vivid', 'deep-blue', 'bright'];
 const TRANSITIONS = ['push', 'zoom', 'fade', 'film-burn', 'wipe'];
 
 /** The layers of a varied project, top to bottom; V1 is the main one. */
@@ -105,6 +106,7 @@ function variedClips({ of, between, maybe, place }, videos, isLong) {
       ...maybe(0.2, () => ({ gap: between(0.05, 0.6) })),
       ...maybe(0.3, () => ({ ...place(), scale: between(0.3, 1.8) })),
       ...maybe(0.3, () => ({ fit: 'fill' })),
+      ...maybe(0.3, () => ({ filter: { id: of(LOOKS), strength: between(0.3, 1) } })),
       ...maybe(0.1, () => ({ disabled: true })),
       ...maybe(0.2, () => ({ volume: between(0, 1.2) })),
       ...maybe(i ? 0.1 : 0, () => ({ transition: { type: of(TRANSITIONS), duration: 0.4 } })),
