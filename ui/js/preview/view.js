@@ -1,8 +1,9 @@
-// The picture of the player: zoomed and moved, with rulers and guide lines in canvas pixels.
-import { clamp, el, isTyping, raf } from '../dom.js';
-import { startDrag } from '../drag.js';
-import { hasOverlay } from '../ui.js';
+// The picture of the player: zoomed and moved, with rulers in canvas pixels. The hand that moves it stands in
+// hand.js, the guide lines in guide-lines.js.
+import { clamp, el, raf } from '../dom.js';
 import { ZOOM_MAX, ZOOM_MIN, nextZoom, viewGeometry } from './geometry.js';
+import { createGuideLines } from './guide-lines.js';
+import { createHand } from './hand.js';
 import { RULER, drawRuler } from './ruler.js';
 import { onRulers, rulersOn } from './rulers.js';
 
@@ -28,11 +29,8 @@ export function createView(S, els, state, opts = {}) {
   frame.append(el('<i class="cv-corner"></i>'), top, side, markX, markY);
 
   let stage = null;
-  let hand = false;
-  let space = null; // {dragged} while the key is held over the picture
-  let over = false;
+  let over = false; // whether the pointer is over the picture
   let drawn = '';
-  const lines = new Map(); // element to its place in the list of guides
 
   const canvas = () => S.project.canvas;
   const geom = () =>
@@ -81,13 +79,6 @@ export function createView(S, els, state, opts = {}) {
     apply();
   }
 
-  function setHand(on) {
-    hand = !!on;
-    paintHand();
-    opts.onHand?.(hand);
-  }
-  const paintHand = () => area.classList.toggle('cv-hand', hand || !!space);
-
   const inArea = (event) => {
     const box = area.getBoundingClientRect();
     return { x: event.clientX - box.left, y: event.clientY - box.top };
@@ -108,48 +99,12 @@ export function createView(S, els, state, opts = {}) {
     }
   }
 
-  function press(event) {
-    const pans = event.button === 1 || (event.button === 0 && (hand || space));
-    if (!pans) return;
-    event.preventDefault();
-    event.stopPropagation();
-    let last = { dx: 0, dy: 0 };
-    startDrag(
-      event,
-      {
-        move(at) {
-          if (space) space.dragged = true;
-          panBy(at.dx - last.dx, at.dy - last.dy);
-          last = at;
-        },
-      },
-      { threshold: 2, cursor: 'grabbing' },
-    );
-  }
-
-  // --- Space: the hand while it is held, play or pause when it is tapped -----------------------------------
-
-  function keyDown(event) {
-    if (event.key !== ' ' || event.ctrlKey || event.metaKey || event.altKey) return;
-    if (!space && (!over || isTyping(event.target) || hasOverlay())) return;
-    // Handled: the editor's own Space must not play as well.
-    event.preventDefault();
-    if (space || event.repeat) return;
-    space = { dragged: false };
-    paintHand();
-  }
-  function keyUp(event) {
-    if (event.key !== ' ' || !space) return;
-    event.preventDefault();
-    const { dragged } = space;
-    space = null;
-    paintHand();
-    if (!dragged) opts.onSpaceTap?.();
-  }
-  function lost() {
-    space = null;
-    paintHand();
-  }
+  const hand = createHand(area, {
+    panBy,
+    isOver: () => over,
+    onTap: opts.onSpaceTap,
+    onHand: opts.onHand,
+  });
 
   // --- Rulers and the pointer on them -----------------------------------------------------------------------
 
@@ -166,7 +121,7 @@ export function createView(S, els, state, opts = {}) {
         drawRuler(side, { length: g.ah, start: g.top, k: g.k, size: height, upright: true });
       }
     }
-    placeGuides(g);
+    guides.place(g);
   });
 
   function point(event) {
@@ -188,110 +143,13 @@ export function createView(S, els, state, opts = {}) {
     opts.readout?.('');
   }
 
-  // --- Guides ---------------------------------------------------------------------------------------------------
-
-  const guideList = () => {
-    const list = S.root.view?.guides;
-    return Array.isArray(list) ? list.filter((guide) => Number.isFinite(guide?.pos)) : [];
-  };
-
-  function saveGuides(list) {
-    S.root.view = { ...S.root.view, guides: list };
-    S.touch();
-    rebuildGuides();
-    opts.onGuides?.(list);
-  }
-
-  function rebuildGuides() {
-    lines.clear();
-    layer.replaceChildren(
-      ...guideList().map((guide, i) => {
-        const line = el('<i class="cv-guide"></i>');
-        line.classList.add(guide.axis === 'x' ? 'x' : 'y');
-        lines.set(line, i);
-        return line;
-      }),
-    );
-    redraw();
-  }
-
-  const putLine = (line, { axis, pos }, g) =>
-    (line.style.transform =
-      axis === 'x' ? `translateX(${g.left + pos * g.k}px)` : `translateY(${g.top + pos * g.k}px)`);
-
-  function placeGuides(g) {
-    const list = guideList();
-    for (const [line, i] of lines) if (list[i]) putLine(line, list[i], g);
-  }
-
-  /** Drags a guide: the one at `index`, or a new one out of a ruler. */
-  function dragGuide(event, axis, index = -1) {
-    event.preventDefault();
-    event.stopPropagation();
-    const fresh = index < 0;
-    const line = fresh
-      ? el(`<i class="cv-guide ${axis}"></i>`)
-      : [...lines].find(([, i]) => i === index)[0];
-    if (fresh) layer.append(line);
-    let pos = 0;
-    let outside = true;
-    let moved = false;
-    startDrag(
-      event,
-      {
-        start: () => void (moved = true),
-        move(at) {
-          const g = geom();
-          const { x, y } = inArea({ clientX: at.x, clientY: at.y });
-          pos = Math.round(axis === 'x' ? (x - g.left) / g.k : (y - g.top) / g.k);
-          outside = x < 0 || y < 0 || x > g.aw || y > g.ah;
-          line.classList.toggle('out', outside);
-          putLine(line, { axis, pos }, g);
-          opts.readout?.(`${axis} ${pos}`);
-        },
-        drop() {
-          const list = guideList().map((guide) => ({ ...guide }));
-          if (outside && fresh) return;
-          if (outside) list.splice(index, 1);
-          else if (fresh) list.push({ axis, pos });
-          else list[index] = { axis, pos };
-          saveGuides(list);
-        },
-        finish() {
-          opts.readout?.('');
-          // A click leaves the line in the page: the second one of a double-click looks for it.
-          if (moved || fresh) rebuildGuides();
-        },
-      },
-      { threshold: 2, cursor: axis === 'x' ? 'ew-resize' : 'ns-resize' },
-    );
-  }
-
-  function addGuides(wanted) {
-    const list = [...guideList()];
-    for (const guide of wanted) {
-      if (!list.some(({ axis, pos }) => axis === guide.axis && pos === guide.pos)) list.push(guide);
-    }
-    if (list.length > guideList().length) saveGuides(list);
-  }
-  const parts = (shares) => {
-    const { width, height } = canvas();
-    return shares.flatMap((share) => [
-      { axis: 'x', pos: Math.round(width * share) },
-      { axis: 'y', pos: Math.round(height * share) },
-    ]);
-  };
-
-  const pressLine = (event) => {
-    const index = lines.get(event.target);
-    if (index !== undefined && event.button === 0 && !hand && !space) {
-      dragGuide(event, guideList()[index].axis === 'x' ? 'x' : 'y', index);
-    }
-  };
-  const removeLine = (event) => {
-    const index = lines.get(event.target);
-    if (index !== undefined) saveGuides(guideList().toSpliced(index, 1));
-  };
+  const guides = createGuideLines(S, layer, {
+    geom,
+    inArea,
+    redraw,
+    readout: opts.readout,
+    onGuides: opts.onGuides,
+  });
 
   const ends = [onRulers(apply)];
   function listen(target, name, fn, options) {
@@ -299,21 +157,23 @@ export function createView(S, els, state, opts = {}) {
     ends.push(() => target.removeEventListener(name, fn, options));
   }
   listen(area, 'wheel', wheel, { passive: false });
-  listen(area, 'pointerdown', press, true);
+  listen(area, 'pointerdown', hand.press, true);
   listen(area, 'pointermove', point);
   listen(area, 'pointerleave', leave);
-  listen(window, 'keydown', keyDown, true);
-  listen(window, 'keyup', keyUp, true);
-  listen(window, 'blur', lost);
-  listen(layer, 'pointerdown', pressLine);
-  listen(layer, 'dblclick', removeLine);
-  listen(top, 'pointerdown', (event) => event.button === 0 && dragGuide(event, 'y'));
-  listen(side, 'pointerdown', (event) => event.button === 0 && dragGuide(event, 'x'));
+  listen(window, 'keydown', hand.keyDown, true);
+  listen(window, 'keyup', hand.keyUp, true);
+  listen(window, 'blur', hand.lost);
+  listen(layer, 'pointerdown', (event) => {
+    if (event.button === 0 && !hand.active) guides.press(event);
+  });
+  listen(layer, 'dblclick', guides.remove);
+  listen(top, 'pointerdown', (event) => event.button === 0 && guides.pull(event, 'y'));
+  listen(side, 'pointerdown', (event) => event.button === 0 && guides.pull(event, 'x'));
   const observer = new ResizeObserver(apply);
   observer.observe(area);
   ends.push(() => observer.disconnect(), redraw.cancel);
   frame.classList.toggle('cv-bare', !rulersOn());
-  rebuildGuides();
+  guides.rebuild();
 
   return {
     state,
@@ -322,20 +182,20 @@ export function createView(S, els, state, opts = {}) {
     fit,
     stepZoom: (dir) => zoomTo(nextZoom(geom().k, dir)),
     panBy,
-    setHand,
+    setHand: hand.choose,
     apply,
     get hand() {
-      return hand;
+      return hand.chosen;
     },
     attachStage(next) {
       stage = next;
       apply();
     },
-    centreLines: () => addGuides(parts([1 / 2])),
-    thirds: () => addGuides(parts([1 / 3, 2 / 3])),
-    clearGuides: () => guideList().length && saveGuides([]),
-    guideCount: () => guideList().length,
-    rebuildGuides,
+    centreLines: guides.centre,
+    thirds: guides.thirds,
+    clearGuides: guides.clear,
+    guideCount: guides.count,
+    rebuildGuides: guides.rebuild,
     destroy: () => ends.forEach((end) => end()),
   };
 }
