@@ -5,6 +5,8 @@ import { opened } from '../play/media.js';
 import { silentWav } from './silence.js';
 import { AUDIO } from './wav.js';
 
+const CALM = 3000; // ms after which a page that was opened is likely to stay
+
 const contexts = new WeakMap();
 const keepers = new WeakMap(); // window -> the element that keeps its way to the loudspeakers short
 
@@ -14,13 +16,21 @@ const keepers = new WeakMap(); // window -> the element that keeps its way to th
  */
 function keepShort(win) {
   if (!isWebKitGtk(win) || keepers.has(win)) return;
-  const keeper = new win.Audio(
-    win.URL.createObjectURL(new win.Blob([silentWav()], { type: 'audio/wav' })),
-  );
+  const keeper = new win.Audio();
   keeper.preload = 'auto';
   keepers.set(win, keeper);
-  // The page may be loaded again next, and every element then loses its file.
+  let timer = 0;
+  const begin = () => {
+    keeper.src = win.URL.createObjectURL(new win.Blob([silentWav()], { type: 'audio/wav' }));
+  };
+  // The page may be loaded again next, and every element then loses its file: none may be opening.
+  const beginLater = () => {
+    clearTimeout(timer);
+    if (!keeper.src) timer = setTimeout(begin, CALM);
+  };
+  beginLater();
   win.addEventListener('ovr-before-restart', ({ detail }) => {
+    beginLater();
     detail.wait.push(...[keeper, ...win.document.querySelectorAll('audio, video')].map(opened));
   });
 }
