@@ -47,8 +47,7 @@ namespace {
 
 Result<Media> copy_background(const App& app, const ProjectDir& project, std::string_view name) {
   const auto library = library::load();
-  const auto background =
-      std::ranges::find(library.backgrounds, name, &library::Background::name);
+  const auto background = std::ranges::find(library.backgrounds, name, &library::Background::name);
   if (background == library.backgrounds.end()) {
     return fail("This background is not in the library.");
   }

@@ -55,7 +55,11 @@ export function joinMaps(base, mine, theirs, join, changed = (a, b) => !equal(a,
   const out = new Map();
   for (const id of new Set([...mine.keys(), ...theirs.keys()])) {
     const [was, own, other] = [base.get(id), mine.get(id), theirs.get(id)];
-    if (own && other) out.set(id, joinValue(was, own, other, () => join(was, own, other, id)));
+    if (own && other)
+      out.set(
+        id,
+        joinValue(was, own, other, () => join(was, own, other, id)),
+      );
     else if (!was || changed(was, own ?? other)) out.set(id, own ?? other);
   }
   return out;
