@@ -196,6 +196,17 @@ test('captions follow their style, and groups made by hand stay', () => {
   assert.equal(read().captionsUsed, true);
 });
 
+test('a transition brings the sound that it is asked for, and takes it away again', () => {
+  write();
+  const { sound } = ops('set-transition', { clip: 'c2', type: 'whip', sound: true });
+  assert.deepEqual(
+    read().audio.map(({ id, sfx }) => [id, sfx]),
+    [[sound.item, sound.name]],
+  );
+  ops('set-transition', { clip: 'c2', type: 'none' });
+  assert.deepEqual(read().audio, []);
+});
+
 test('a list is saved as a whole, and an old problem never stops it', () => {
   const broken = { id: 'c3', media: 'm1', in: 0, out: 99 };
   write({ clips: [...base().clips, broken] });

@@ -8,7 +8,6 @@ import { sfxUrl } from '../api.js';
 import { el } from '../dom.js';
 import { step } from '../ops/step.js';
 import { getSetting, setSetting } from '../settings.js';
-import { M } from '../stage-api.js';
 import { mainLock } from '../tracks.js';
 import { openMenu, toast } from '../ui.js';
 

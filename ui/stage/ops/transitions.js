@@ -105,13 +105,7 @@ function setTransition(project, a) {
     }
     const same = presetIdOf(before) === presetIdOf(next);
     const had = !!soundOf(project, clip);
-    const done = changeTransition(
-      M,
-      project,
-      clip,
-      change,
-      wantedSound(project, clip, a.sound, same),
-    );
+    const done = changeTransition(project, clip, change, wantedSound(project, clip, a.sound, same));
     if (done.skipped) notes.add(NO_PLACE);
     if (done.kept && a.sound !== undefined && a.sound !== null) notes.add(BY_HAND);
     if (a.sound === true && !had && next && !defaultSound(next)) notes.add(SILENT);
