@@ -322,6 +322,22 @@ test('a video that was played to its end shows its other pictures again', async 
   await app.run('window.__S.seek(0.2)');
   await until(isGreen, 'The first picture again');
 
+  // One that got its sound back while nobody saw it has stayed black.
+  await app.run(`
+    const { video } = ${stage};
+    const home = video.parentNode;
+    const away = document.createElement('div');
+    away.style = 'position: fixed; left: -2000px';
+    document.body.append(away);
+    const wait = () => new Promise((resolve) => setTimeout(resolve, 300));
+    video.muted = true;
+    away.append(video);
+    await wait();
+    video.muted = false;
+    home.prepend(video);
+    await wait();`);
+  assert.ok(isGreen(), 'a video that was out of sight is seen again');
+
   // A file that was taken away while it was being opened has stopped the page for good.
   await app.run(`
     const { setSource } = await import('./stage/play/media.js');

@@ -467,8 +467,11 @@ class Shell {
   bool leaving_ = false, asking_ = false, closing_ = false;
 };
 
-// Without a graphics card WebKit's way through graphics memory shows a tenth of the pictures.
 void choose_drawing() {
+  // WebKit stops a muted video that is out of sight. One that gets its sound back before it is seen
+  // again would stay black from then on, and one that gets ready for the next cut must play.
+  ::setenv("WEBKIT_GST_ALLOW_PLAYBACK_OF_INVISIBLE_VIDEOS", "1", 0);
+  // Without a graphics card WebKit's way through graphics memory shows a tenth of the pictures.
   std::error_code ignored;
   for (const auto& device : std::filesystem::directory_iterator("/dev/dri", ignored)) {
     if (device.path().filename().string().starts_with("renderD")) return;
