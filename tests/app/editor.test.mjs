@@ -73,6 +73,11 @@ test('a new text can be read and typed over at once, until Escape gives the keys
       await page.getByRole('tab', { name: 'Text', exact: true }).click();
       await page.getByRole('button', { name: 'Add text', exact: true }).click();
     },
+    async () => {
+      await page.keyboard.press('Alt+Shift+2');
+      await page.locator('.tl-tools').waitFor({ state: 'detached' });
+      await page.keyboard.press('t');
+    },
   ];
   for (const [i, press] of add.entries()) {
     await page.evaluate((t) => window.__S.seek(t), 0.5 + i);
@@ -90,6 +95,8 @@ test('a new text can be read and typed over at once, until Escape gives the keys
   }
   await page.keyboard.press('m');
   assert.equal(await page.evaluate(() => window.__S.project.markers.length), 1);
+  await page.keyboard.press('Alt+Shift+1');
+  await page.locator('.tl-tools').waitFor();
   assert.deepEqual(page.errors, []);
   await page.close();
 });

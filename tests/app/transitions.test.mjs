@@ -55,6 +55,16 @@ async function stored() {
 }
 
 test('a cut gets a transition, another direction, another length, and gives it to the next cut', async () => {
+  // A drag from the mark means the edge of the clip under it.
+  const plain = await mark(0).boundingBox();
+  const at = [plain.x + 4, plain.y + plain.height / 2];
+  await page.mouse.move(...at);
+  await page.mouse.down();
+  await page.mouse.move(at[0] - 20, at[1], { steps: 4 });
+  await page.mouse.up();
+  assert.deepEqual(await steps(), [1, 'Trim clip']);
+  await page.keyboard.press('Control+z');
+
   await mark(0).click();
   await page.getByText('For the cut between clip 1 and clip 2.').waitFor();
   await card('push').locator('b').click();

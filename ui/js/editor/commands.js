@@ -113,7 +113,7 @@ export function createCommands(S, ctx) {
     'tool-select': timeline('setTool', 'select'),
     'tool-split': timeline('setTool', 'split'),
     'tool-hand': timeline('setTool', 'hand'),
-    'add-text': { when: () => ctx.ws === 'editing', run: ctx.addTitleHere },
+    'add-text': { run: ctx.addTitleHere },
     'workspace-editing': { typing: true, run: () => ctx.switchWorkspace('editing') },
     'workspace-simple': { typing: true, run: () => ctx.switchWorkspace('simple') },
     'workspace-reset': {

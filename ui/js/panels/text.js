@@ -3,6 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { motionOf, presetById } from '../../stage/motion.js';
 import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
+import { keysText } from '../keys.js';
 import { SHAPE_CARDS, addAdjustmentAtPlayhead, addShapeAtPlayhead } from '../items/shapes-add.js';
 import { onMemory, rememberedMotion, setChoosing } from '../motion/motion-api.js';
 import { showTextMotions } from '../motion/motion-browser.js';
@@ -47,7 +48,7 @@ function motionWords(title) {
 export function textPanel(S, ctx) {
   const root = el(`
     <div class="txt">
-      <button class="btn primary" type="button" data-do="text">${ic('letter-t', 16)}Add text</button>
+      <button class="btn primary" type="button" data-do="text" title="Add text at the playhead (${keysText('add-text')})">${ic('letter-t', 16)}Add text</button>
       <h3>Shapes</h3>
       <div class="flt-grid txt-shapes">${favFirst('shapes', SHAPE_CARDS).map(shapeHtml).join('')}</div>
       <button class="btn" type="button" data-do="adjust">Add adjustment layer</button>

@@ -51,9 +51,10 @@ export function liveEdit(S, label, lists = ITEM_LISTS) {
 
 /**
  * A drag that changes the project as it moves. `move(live, at)` sets the state for one place of the pointer,
- * `finish()` comes last when anything was changed; `label` and `lists` as in `liveEdit`.
+ * `finish()` comes last when anything was changed, `click()` when the pointer stood still; `label` and `lists`
+ * as in `liveEdit`.
  */
-export function dragEdit(tl, press, { label, lists, move, finish }, options) {
+export function dragEdit(tl, press, { label, lists, move, finish, click }, options) {
   const { S, ctx } = tl;
   let live = null;
   return dragOnTimeline(
@@ -68,6 +69,7 @@ export function dragEdit(tl, press, { label, lists, move, finish }, options) {
       drop: () => live.end(),
       cancel: () => live.cancel(),
       finish: () => live && finish?.(),
+      click,
     },
     options,
   );

@@ -42,8 +42,11 @@ export function trimLimits(S, type, id) {
   };
 }
 
-/** `hit` {type, id} and the pressed `side`, "start" or "end". */
-export function dragTrim(tl, press, hit, side) {
+/**
+ * `hit` {type, id} and the pressed `side`, "start" or "end". `click` is what a press without a drag does, and
+ * `threshold` how many px make a drag.
+ */
+export function dragTrim(tl, press, hit, side, { click, threshold = 2 } = {}) {
   const { S, ctx, view, lines } = tl;
   // The sound of a main clip has the clip's ends.
   const owner = hit.type === 'audio' && clipOfSound(S.project, S.itemOf('audio', hit.id));
@@ -78,7 +81,8 @@ export function dragTrim(tl, press, hit, side) {
         lines.tip(secs(now.end - now.start, 2), pointer);
       },
       finish: picture.end,
+      click,
     },
-    { threshold: 2, cursor: 'ew-resize', still: !clip || tl.lanes.manyCaptions() },
+    { threshold, cursor: 'ew-resize', still: !clip || tl.lanes.manyCaptions() },
   );
 }

@@ -5,6 +5,7 @@ import { ic } from '../../icons/icons.js';
 import { durText } from '../format.js';
 import { esc } from '../dom.js';
 import { dragEdit } from '../timeline/live.js';
+import { dragTrim } from '../timeline/trim.js';
 import { durFromEdge, durRange, markerZones, zoneAt } from './transition-model.js';
 import { cutAt, openLibrary, openSettings, selectCut } from './transition-ops.js';
 import { changeCut } from './transition-sound.js';
@@ -35,14 +36,25 @@ export function paintMark(node, cut) {
   node.setAttribute('aria-label', title);
 }
 
+/** A click on a plain cut asks for a transition; a drag from there pulls the edge of the clip on that side. */
+function pressPlain(tl, press, { clip, prev, at }) {
+  const { S, ctx, view } = tl;
+  const before = view.timeAt(press.clientX) < at;
+  const edge = { type: 'clip', id: (before ? prev : clip).id };
+  const click = () => {
+    selectCut(S, ctx, clip.id);
+    if (S.isSelected('transition', clip.id)) openLibrary(ctx);
+  };
+  dragTrim(tl, press, edge, before ? 'end' : 'start', { click, threshold: 5 });
+}
+
 /** What a press on a mark does; `again` tells that it is the second of a double press. */
 export function pressMark(tl, press, id, again) {
   const { S, ctx, view } = tl;
   const cut = cutAt(S, id);
   if (!cut) return;
   if (!cut.tr) {
-    selectCut(S, ctx, id);
-    if (S.isSelected('transition', id)) openLibrary(ctx);
+    pressPlain(tl, press, cut);
     return;
   }
   const { pre, post } = cut.span;
