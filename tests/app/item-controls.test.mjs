@@ -77,6 +77,7 @@ test('the Text tab adds shapes that look even, and gives the picked text a style
 });
 
 test('a caption is typed by hand', async () => {
+  await page.evaluate(() => window.__S.seek(0));
   await page.getByRole('button', { name: 'Auto captions' }).click();
   await page.getByRole('menuitem', { name: 'Type captions yourself' }).click();
   await page.keyboard.type('*');

@@ -46,8 +46,14 @@ test('a click gives the picked items a motion; text animations leave out what is
   await card('pop').locator('b').click();
   await says('Select text, a shape or a clip first.');
   await pick(SHAPE);
+  await page.evaluate(() => window.__S.seek(window.__S.selected.start));
   await card('pop').locator('b').click();
   await says('Added Pop to 1 item.');
+  const seen = () => {
+    const { selected, time } = window.__S;
+    return time + 0.001 - selected.start - selected.motion.in.dur;
+  };
+  assert.ok((await page.evaluate(seen)) >= 0, 'the playhead stands where the item can be seen');
   assert.equal((await stored()).shape.in.id, 'pop');
   assert.equal(await card('pop').getAttribute('aria-pressed'), 'true');
 

@@ -1,5 +1,5 @@
 // "Add text": the new text can be read at once, and typing takes the place of its words.
-import { motionOf, motionTimes } from '../../stage/motion.js';
+import { readableAt } from '../motion/motion-api.js';
 import { addTitle } from '../ops.js';
 import { titleDefaults } from '../panels/text.js';
 import { M } from '../stage-api.js';
@@ -8,14 +8,6 @@ import { toast } from '../ui.js';
 import { newStart } from './shapes-add.js';
 
 const LENGTH = 3;
-
-/** The frame nearest to the playhead in which all of a text stands still. */
-function readableAt(S, item) {
-  const { inD, outD } = motionTimes(motionOf(item), item.duration);
-  const first = Math.ceil((item.start + inD) * S.fps - 0.05) / S.fps;
-  const last = item.start + item.duration - outD - 1 / S.fps;
-  return Math.max(first, Math.min(S.time, last));
-}
 
 /** Adds a text at the playhead and shows it; answers it, or null when it has no place. */
 export function placeText(S, ctx, spec) {
@@ -26,7 +18,7 @@ export function placeText(S, ctx, spec) {
   if (!item) return null;
   if (newLayer) toast(M.LAYER_ADDED);
   ctx.pause();
-  S.seek(readableAt(S, item));
+  S.seek(readableAt(S, { type: 'title', id: item.id }));
   return item;
 }
 

@@ -1,7 +1,8 @@
 // Giving items Motion: every function is one undo step. Also what the page remembers about Motion: the
 // copied one, the choice for the next text, and the favourites.
-import { motionOf, presetById } from '../../stage/motion.js';
+import { motionOf, motionTimes, presetById } from '../../stage/motion.js';
 import { Emitter } from '../emitter.js';
+import { span } from '../items/item-api.js';
 import { tryEdit } from '../panel-kit.js';
 import { getSetting, setSetting } from '../settings.js';
 import { M } from '../stage-api.js';
@@ -20,6 +21,15 @@ const UNDONE = 'Use Undo in the timeline bar to step back.';
 
 /** The full sides {in, out, loop} of an item, each null where it has none. */
 export const motionAt = (S, { type, id }) => motionOf(S.itemOf(type, id) ?? {});
+
+/** The frame nearest to the playhead in which all of an item stands still. */
+export function readableAt(S, ref) {
+  const { start, dur } = span(S, ref.type, S.itemOf(ref.type, ref.id));
+  const { inD, outD } = motionTimes(motionAt(S, ref), dur);
+  const first = Math.ceil((start + inD) * S.fps - 0.05) / S.fps;
+  return Math.max(first, Math.min(S.time, start + dur - outD - 1 / S.fps));
+}
+
 const has = (S, ref, side) =>
   side === 'all' ? SIDES.some((one) => motionAt(S, ref)[one]) : !!motionAt(S, ref)[side];
 export const carrierRefs = (S) => carriers(S.selection);

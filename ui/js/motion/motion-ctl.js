@@ -14,15 +14,15 @@ import {
 import { ic } from '../../icons/icons.js';
 import { $, $$, el, putText } from '../dom.js';
 import { durText } from '../format.js';
-import { span } from '../items/item-api.js';
+import { insideItem, span } from '../items/item-api.js';
 import { rowFrame } from '../items/item-rows.js';
 import { dirSegHtml, paintDirSeg } from '../items/title-anim-ui.js';
-import { tryEase } from '../keyframes/ease-try.js';
+import { reducedMotion, tryEase } from '../keyframes/ease-try.js';
 import { section } from '../panel-kit.js';
 import { openPopover, toast } from '../ui.js';
 import { logCurve } from './bezier-model.js';
 import { easeField } from './ease-field.js';
-import { SIDES, clearSide, givePreset, motionAt, patchSide } from './motion-api.js';
+import { SIDES, clearSide, givePreset, motionAt, patchSide, readableAt } from './motion-api.js';
 import { browserState, createMotionBrowser } from './motion-browser.js';
 import {
   DIFFERENT,
@@ -66,6 +66,16 @@ export function playMotion(S, ref, side) {
   const first = Math.max(0, from);
   const spec = { from: first, to: Math.max(to, first + 0.2), label: `${SIDE_WORD[side]} motion` };
   return tryEase(S, { project: S.project, ...spec });
+}
+
+/**
+ * Plays a motion that was just chosen. The playhead leaves a moment at which the item has not come in yet, or
+ * is gone already: who chose a motion goes on with something that can be seen.
+ */
+export function showMotion(S, ctx, ref, side) {
+  if (ctx.playing?.()) return;
+  if (insideItem(S, ref.type, S.itemOf(ref.type, ref.id))) S.seek(readableAt(S, ref));
+  if (!reducedMotion()) playMotion(S, ref, side);
 }
 
 /** Writes the section "Motion"; nothing where no picked item can move. */
@@ -137,8 +147,9 @@ function choosePreset(env, anchor, side) {
         return void patchSide(S, ok, side, { dir }, { label: 'Change direction' });
       }
       popover.close();
-      if (preset) givePreset(S, refs, preset, side, dir);
-      else clearSide(S, refs, side);
+      if (!preset) clearSide(S, refs, side);
+      else if (givePreset(S, refs, preset, side, dir))
+        showMotion(S, ctx, targetsFor(refs, preset).ok[0], side);
     },
   });
   popover = openPopover(anchor, browser.el, {

@@ -1,7 +1,6 @@
 // The Motion tab: how texts, shapes and pictures come in, go out and keep moving.
 import { $, el } from '../dom.js';
 import { placeText } from '../items/text-here.js';
-import { reducedMotion } from '../keyframes/ease-try.js';
 import {
   carrierRefs,
   givePreset,
@@ -16,7 +15,7 @@ import {
   toldWithUndo,
 } from '../motion/motion-api.js';
 import { createMotionBrowser, tabState } from '../motion/motion-browser.js';
-import { playMotion } from '../motion/motion-ctl.js';
+import { showMotion } from '../motion/motion-ctl.js';
 import {
   noTargetHint,
   motionFromPreset,
@@ -63,8 +62,7 @@ export function motionPanel(S, ctx) {
       const done = fromDir
         ? patchSide(S, targetsFor(refs, preset).ok, side, { dir }, { label: 'Change direction' })
         : givePreset(S, refs, preset, side, dir);
-      // The playhead may stand where the item has not come in yet.
-      if (done && !reducedMotion()) playMotion(S, first, side);
+      if (done) showMotion(S, ctx, first, side);
     }
   }
   const browser = createMotionBrowser({

@@ -211,6 +211,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       find('badge').hidden = !words;
       find('badge').textContent = words ? `${words} (preview only)` : '';
       box.classList.toggle('trying', !!words);
+      if (!words) handles.refresh(); // what it stands around may not have been drawn before
     },
     now: () => performance.now(),
     raf: (fn) => requestAnimationFrame(fn),
