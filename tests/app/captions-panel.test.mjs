@@ -98,6 +98,46 @@ test('a person corrects captions, moves them and picks a style', async () => {
   assert.notEqual(await page.title(), '1');
 });
 
+test('a word at the end of the list is corrected by a double click, and stays in sight', async () => {
+  const { id } = await app.api('project.create', { name: 'Long' });
+  const words = Array.from({ length: 30 }, (_, i) => ({
+    id: `t${i}`,
+    text: `word${i}`,
+    start: i,
+    end: i + 0.9,
+    free: true,
+    br: true,
+  }));
+  await app.api('agent.projectUpdate', {
+    projectId: id,
+    ops: [{ op: 'set-words', args: { words } }],
+  });
+  const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1100, height: 700 });
+  await page.getByRole('tab', { name: 'Captions' }).last().click();
+  await page.getByRole('tab', { name: 'Transcript' }).click();
+  await page.locator('.trs .w').first().waitFor();
+  const last = await page.evaluate(() => {
+    const list = document.querySelector('.trs-list').getBoundingClientRect();
+    const seen = [...document.querySelectorAll('.trs .w')].filter(
+      (word) => word.getBoundingClientRect().bottom <= list.bottom,
+    );
+    return seen.at(-1).dataset.w;
+  });
+  const word = page.locator(`.trs [data-w="${last}"]`);
+  const { x, y, width, height } = await word.boundingBox();
+  // What the first press opens lies under the second one.
+  await page.mouse.dblclick(x + width / 2, y + height / 2, { delay: 40 });
+  await page.keyboard.type('right');
+  await page.keyboard.press('Enter');
+  const text = () => app.stored(id).captions.words.find((one) => one.id === last).text;
+  await until(() => text() === 'right', 'The corrected word');
+  const inSight = await word.evaluate((node) => {
+    const box = node.getBoundingClientRect();
+    return node.contains(document.elementFromPoint(box.x + 5, box.y + box.height / 2));
+  });
+  assert.ok(inSight);
+});
+
 const FOUND = {
   transcription: [{ tokens: [{ text: ' New', offsets: { from: 200, to: 900 } }] }],
 };

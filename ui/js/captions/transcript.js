@@ -25,6 +25,7 @@ import {
 } from './transcript-model.js';
 
 const CUT = 'This word was cut out of the video, so it has no place on the timeline.';
+const DOUBLE = 500; // ms between the presses of a double click, at most
 
 /** `kept` is what the panel remembers for as long as the page lives: {word, find, repl, frOpen}. */
 export function createTranscript(S, host, { pause, playing, kept }) {
@@ -70,7 +71,9 @@ export function createTranscript(S, host, { pause, playing, kept }) {
   function drawLine(line) {
     const start = timeOf(line.words[0]);
     const element = el('<div class="trs-line"><time></time><p></p></div>');
-    element.firstElementChild.textContent = start === null ? 'cut' : clock(start);
+    // As the card and the timeline say it: a caption comes a little before its first word.
+    element.firstElementChild.textContent =
+      start === null ? 'cut' : clock(line.group?.start ?? start);
     const text = element.lastElementChild;
     for (const word of line.words) {
       const button = document.createElement('button');
@@ -160,6 +163,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     mark();
     paintBar();
     card.refresh();
+    show(id); // what belongs to the word takes room from the list
   }
 
   const ACTIONS = {
@@ -203,14 +207,17 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     const fit = () => (input.style.width = `${Math.max(4, input.value.length + 2)}ch`);
     fit();
     node.replaceWith(input);
+    input.scrollIntoView({ block: 'nearest' }); // it is higher than the word
     input.select();
     const done = (save) => {
       if (typing !== done) return;
       typing = fixed = null;
       const text = input.value.trim().toWellFormed();
+      input.blur(); // else the window scrolls to where its cursor was taken away
       input.replaceWith(node);
       if (save && text && text !== node.textContent) setWordText(S, id, text, false);
       draw();
+      show(id); // the caption has another id now, and its card went and came back
     };
     typing = done;
     fixed = node;
@@ -267,6 +274,25 @@ export function createTranscript(S, host, { pause, playing, kept }) {
 
   // --- Presses and keys --------------------------------------------------------------------------------
 
+  // The first press of a double click makes room for what belongs to the word. Near the end of the
+  // list the second one then falls on that, "Remove caption" among it, and still means the word.
+  let pressed = null; // {id, at, x, y}
+  root.addEventListener(
+    'click',
+    (event) => {
+      const { target, timeStamp: at, clientX: x, clientY: y } = event;
+      const first = pressed;
+      const id = target.closest('.w')?.dataset.w;
+      pressed = id ? { id, at, x, y } : null;
+      if (!first || first.id === id || at - first.at > DOUBLE) return;
+      if (Math.hypot(x - first.x, y - first.y) > 4) return;
+      event.preventDefault();
+      event.stopPropagation();
+      pressed = null;
+      fix(first.id);
+    },
+    true,
+  );
   root.addEventListener('click', ({ target }) => {
     const join = target.closest('[data-join]');
     const word = target.closest('.w');
@@ -275,7 +301,11 @@ export function createTranscript(S, host, { pause, playing, kept }) {
       const group = groups(S).find(({ id }) => id === join.dataset.join);
       if (group) joinWithNext(S, group);
     } else if (word) pick(word.dataset.w);
-    else if (act && wordById(kept.word)) ACTIONS[act.dataset.act](wordById(kept.word));
+    else if (act && wordById(kept.word)) {
+      const { id } = wordById(kept.word);
+      ACTIONS[act.dataset.act](wordById(id));
+      show(id);
+    }
   });
   list.addEventListener('dblclick', ({ target }) => {
     const word = target.closest('.w');

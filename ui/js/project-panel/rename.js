@@ -10,6 +10,7 @@ export function startRename(place, name, done) {
   function end(next) {
     if (!open) return;
     open = false;
+    input.blur(); // else the window scrolls to where its cursor was taken away
     done(next !== null && next !== name ? next : null);
   }
   input.value = name;
