@@ -12,6 +12,7 @@ for (const [what, got, want] of [
   ['no time before the start', F.timecode(-3), '00:00:00:00'],
   ['the last frame before an hour', F.timecode(3599.999, 25), '01:00:00:00'],
   ['minutes and seconds', F.clock(65), '1:05'],
+  ['a second lasts until the next one begins', F.clock(46.97), '0:46'],
   ['tenths', F.clock(7.5, 1), '0:07.5'],
   ['rounding carries into the minutes', F.clock(59.96, 1), '1:00.0'],
   ['minutes are not wrapped', F.duration(3725), '62:05'],

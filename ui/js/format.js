@@ -10,10 +10,11 @@ export function timecode(t, fps = 30) {
   return [Math.floor(s / 3600), Math.floor(s / 60) % 60, s % 60, frames % rate].map(two).join(':');
 }
 
-/** 1:05, or 0:07.5 with decimals */
+/** 1:05, the second that runs, as in a timecode; or 0:07.5 with decimals */
 export function clock(t, decimals = 0) {
   const unit = 10 ** decimals;
-  const all = Math.round(Math.max(0, t || 0) * unit);
+  const exact = Math.max(0, t || 0) * unit;
+  const all = decimals ? Math.round(exact) : Math.floor(exact + 1e-6);
   const seconds = (all % (60 * unit)) / unit;
   const text = seconds.toFixed(decimals).padStart(decimals ? decimals + 3 : 2, '0');
   return `${Math.floor(all / (60 * unit))}:${text}`;

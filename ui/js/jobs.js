@@ -43,7 +43,9 @@ function jobCard(id, title) {
       const progress = clamp(Number(job.progress) || 0, 0, 1);
       const known = progress > 0.001;
       text.textContent = job.message || title;
-      pct.textContent = known ? `${Math.round(progress * 100)}%` : '';
+      // Some jobs tell how far their longest step is; two numbers side by side would not agree.
+      const told = /\d\s?%/.test(text.textContent);
+      pct.textContent = known && !told ? `${Math.round(progress * 100)}%` : '';
       bar.classList.toggle('indeterminate', !known);
       bar.firstElementChild.style.width = known ? `${Math.round(progress * 100)}%` : '';
     },
