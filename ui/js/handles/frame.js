@@ -108,9 +108,15 @@ const PLACE = {
     putKnobs(find(), '[data-h="size"]', seen, pose.rotation);
     const middle = x + w / 2;
     const above = turned(middle, y - STEM, pose.rotation);
-    const inside = pivot.y + above.y < TOP;
-    put(find('.turn'), middle, inside ? y + STEM : y - STEM);
-    put(find('.ch-stem'), middle, inside ? y : y - STEM, 0, STEM);
+    const room = pivot.y + above.y >= TOP;
+    // Without room above it hangs inside, or below a box that it would cover, such as a line of text.
+    const [turn, stem] = room
+      ? [y - STEM, y - STEM]
+      : h > 3 * STEM
+        ? [y + STEM, y]
+        : [y + h + STEM, y + h];
+    put(find('.turn'), middle, turn);
+    put(find('.ch-stem'), middle, stem, 0, STEM);
   },
   crop(find, { kept, pose }) {
     put(find('.ch-box'), kept.x, kept.y, kept.w, kept.h);
