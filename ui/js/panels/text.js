@@ -5,7 +5,7 @@ import { $, $$, el, esc } from '../dom.js';
 import { favFirst, favRowHtml, isFav, starHtml, syncFlat, wireFavourites } from '../favorites.js';
 import { keysText } from '../keys.js';
 import { SHAPE_CARDS, addAdjustmentAtPlayhead, addShapeAtPlayhead } from '../items/shapes-add.js';
-import { onMemory, rememberedMotion, setChoosing } from '../motion/motion-api.js';
+import { onMemory, readableAt, rememberedMotion, setChoosing } from '../motion/motion-api.js';
 import { showTextMotions } from '../motion/motion-browser.js';
 import { tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
@@ -91,12 +91,16 @@ export function textPanel(S, ctx) {
 
   function setStyle(style) {
     const titles = picked();
-    if (titles.length)
+    if (titles.length) {
       tryEdit(S, 'Change text style', (project) => {
         for (const title of project.titles)
           if (titles.some(({ id }) => id === title.id)) M.setTitleStyle(title, style);
       });
-    else kept.style = style;
+      const items = titles.map(({ id }) => S.itemOf('title', id));
+      const seen = ({ start, duration }) => S.time >= start && S.time < start + duration;
+      // A change that nobody sees would be missed.
+      if (!items.some(seen)) S.seek(readableAt(S, items[0]));
+    } else kept.style = style;
     paint();
   }
 
