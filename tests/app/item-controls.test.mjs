@@ -71,9 +71,13 @@ test('the Text tab adds shapes that look even, and gives the picked text a style
   await page.getByRole('button', { name: 'Circle' }).click();
   const { shapes, canvas, titles } = await stored();
   assert.equal(Math.round(shapes[0].w * canvas.width), Math.round(shapes[0].h * canvas.height));
-  await pick('title', titles[0].id);
+  const { id, start, duration } = titles[0];
+  await pick('title', id);
+  await page.evaluate((t) => window.__S.seek(t), start + duration + 1);
   await page.getByRole('button', { name: 'Banner' }).click();
   assert.equal((await stored()).titles[0].style, 'banner');
+  const time = await page.evaluate(() => window.__S.time);
+  assert.ok(time >= start && time < start + duration, 'a text that was not seen is shown');
 });
 
 test('a caption is typed by hand', async () => {

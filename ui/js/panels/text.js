@@ -99,7 +99,7 @@ export function textPanel(S, ctx) {
       const items = titles.map(({ id }) => S.itemOf('title', id));
       const seen = ({ start, duration }) => S.time >= start && S.time < start + duration;
       // A change that nobody sees would be missed.
-      if (!items.some(seen)) S.seek(readableAt(S, items[0]));
+      if (!items.some(seen)) S.seek(readableAt(S, titles[0]));
     } else kept.style = style;
     paint();
   }
