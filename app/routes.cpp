@@ -79,6 +79,7 @@ constexpr RouteRow kRoutes[] = {
     {"project.toComposition", project_to_composition, Access::Edit},
 
     {"media.import", media_import, Access::Edit},
+    {"media.firstVideo", media_first_video},
     {"media.importUrl", media_import_url, Access::Edit},
     {"media.status", media_status},
     {"media.locate", media_locate},

@@ -30,6 +30,16 @@ bool is_video_name(const fs::path& file) {
   return kind && kind->kind == "video";
 }
 
+std::vector<fs::path> paths_in(const Json& args) {
+  std::vector<fs::path> paths;
+  if (const Json* list = member(args, "paths"); list && list->is_array()) {
+    for (const auto& path : *list) {
+      if (path.is_string()) paths.emplace_back(path.get<std::string>());
+    }
+  }
+  return paths;
+}
+
 // Runs what has a number once all with a lower number have ended.
 class InTurn {
  public:
@@ -294,16 +304,20 @@ Result<void> add_to_project(const App& app, const std::string& project,
   return {};
 }
 
+Result<Json> media_first_video(App& app, const Json& args) {
+  for (const fs::path& path : paths_in(args)) {
+    if (!path.is_absolute() || !is_video_name(path)) continue;
+    const auto media = probe(app.tools(), path);
+    if (media && media->kind == "video" && media->has_video) return Json(*media);
+  }
+  return Json();
+}
+
 Result<Json> media_import(App& app, const Json& args) {
   const std::string id = s(args, "projectId");
   const auto project = store_of(app).dir(id);
   if (!project) return fail(project.error());
-  std::vector<fs::path> paths;
-  if (const Json* list = member(args, "paths"); list && list->is_array()) {
-    for (const auto& path : *list) {
-      if (path.is_string()) paths.emplace_back(path.get<std::string>());
-    }
-  }
+  const std::vector<fs::path> paths = paths_in(args);
   if (paths.empty()) return fail("No files were chosen.");
   if (!std::ranges::all_of(paths, [](const fs::path& path) { return path.is_absolute(); })) {
     return fail("A file path is not valid.");

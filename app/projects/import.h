@@ -32,6 +32,9 @@ Result<void> add_to_project(const App& app, const std::string& project,
                             const std::vector<Media>& media);
 
 Result<Json> media_import(App& app, const Json& args);
+// The first video among `paths`, as its file tells it, before anything is imported; null without
+// one.
+Result<Json> media_first_video(App& app, const Json& args);
 Result<Json> media_import_url(App& app, const Json& args);
 
 }  // namespace ovr

@@ -41,13 +41,18 @@ test('a dropped video becomes a project with its shape and its first clip', asyn
   const file = path.join(app.home, 'Holiday.clip.mp4');
   const source = 'testsrc=s=320x180:r=25:d=1';
   spawnSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-pix_fmt', 'yuv420p', file]);
+  await app.api('settings.set', { key: 'ui', values: { workspace: '' } });
   const page = await open();
+  const { promise: looked, resolve: go } = Promise.withResolvers();
+  await page.route('**/api/media.import', (route) => looked.then(() => route.continue()));
   await page.getByText('Drop a video here').waitFor();
   await page.evaluate(
     (paths) => window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths } })),
     [file],
   );
-  // The editor is there at once; the video follows when it is ready to be played.
+  // The editor is there at once, as it is for wide films; the video follows when it is ready to be played.
+  await page.locator('.pv-simple').waitFor();
+  go();
   await page.waitForFunction(() => window.__S?.root.clips.length);
   await page.evaluate(() => window.__S.flush());
   const { project } = await projectAt(page);

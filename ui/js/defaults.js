@@ -61,3 +61,11 @@ export function applyDefaults(p) {
   p.captions.size = clamp((Number(d.size) || 100) / 100, 0.5, 2);
   p.safeArea = d.safeArea === 'reels' ? 'reels' : null;
 }
+
+const FOOT = 0.84; // of the height
+
+/** Captions stand at the foot of a wide film, as long as nobody moved them; an upright one has buttons there. */
+export function placeCaptions(p) {
+  const { width, height } = p.canvas;
+  if (width > height && p.captions?.y === M.captionDefaults().y) p.captions.y = FOOT;
+}

@@ -91,7 +91,7 @@ export async function mountHome(root, { openProject, openComposition }) {
       if (choice) openProject(await makeEmptyProject(choice));
     },
     async choose() {
-      const paths = await chooseImport('app.pickFiles', { kind: 'media', multiple: false });
+      const paths = await chooseImport('app.pickFiles', { kind: 'media', multiple: true });
       if (paths.length) await importFiles(paths);
     },
     async link() {

@@ -1,7 +1,8 @@
 // Making a project: from a file, from a link, or empty.
 import { api } from '../api.js';
-import { applyDefaults, getDefaults } from '../defaults.js';
+import { applyDefaults, getDefaults, placeCaptions } from '../defaults.js';
 import { $, $$, el, esc } from '../dom.js';
+import { frameFor } from '../ops/media.js';
 import { loadSettings } from '../settings.js';
 import { openDialog } from '../ui.js';
 import {
@@ -36,6 +37,7 @@ async function make(name, change) {
         (p) => {
           applyDefaults(p);
           change?.(p);
+          placeCaptions(p);
         },
         { history: false },
       ),
@@ -49,9 +51,14 @@ async function make(name, change) {
 
 const firstFiles = new Map(); // project id → {paths} or {url} that its editor imports first
 
-/** Makes a project for files or a link; answers its id. They are imported once it is open. */
+/**
+ * Makes a project for files or a link; answers its id. They are imported once it is open; its frame is that
+ * of the first video from the beginning, since the editor opens as fits it.
+ */
 export async function makeProjectFor(name, from) {
-  const id = await make(name);
+  const { paths } = from;
+  const first = paths && (await api('media.firstVideo', { paths }).catch(() => null));
+  const id = await make(name, (p) => first && Object.assign(p.canvas, frameFor(first)));
   firstFiles.set(id, from);
   return id;
 }

@@ -1,3 +1,4 @@
+import { placeCaptions } from '../defaults.js';
 import { clamp } from '../dom.js';
 import { M } from '../stage-api.js';
 import { newClip } from './items.js';
@@ -16,7 +17,7 @@ export function removeMedia(S, id) {
 }
 
 /** The frame of a project that begins with this video. */
-function frameFor({ width = 0, height = 0, fps }) {
+export function frameFor({ width = 0, height = 0, fps }) {
   const [w, h] = [width || 1, height || 1];
   const size = w === h ? [1080, 1080] : h > w ? [1080, 1920] : [1920, 1080];
   return { width: size[0], height: size[1], fps: clamp(Math.round(fps || 30), 24, 60) };
@@ -59,7 +60,10 @@ export function addImportedMedia(S, medias, { folder = '', placement = null, sta
     if (stats) Object.assign(stats, { fresh, folders: bins() - binsBefore });
 
     if (!first) return;
-    if (!root.canvasFixed) root.canvas = { ...root.canvas, ...frameFor(first) };
+    if (!root.canvasFixed) {
+      root.canvas = { ...root.canvas, ...frameFor(first) };
+      placeCaptions(root);
+    }
     root.clips = [newClip(first)];
     started = true;
   };
