@@ -160,3 +160,24 @@ test('a sound goes when its cut goes, with the clip after it or because that cli
     );
   }
 });
+
+test('sounds that slide together stay on their layer', () => {
+  const p = project();
+  p.clips = ['c1', 'c2', 'c3', 'c4'].map((id) => ({ ...p.clips[0], id, out: 5 }));
+  for (const clip of p.clips.slice(1))
+    changeTransition(p, clip, (c) => (c.transition = newTransition('whip')), 'auto');
+  const layers = () => new Set(p.audio.map(({ track }) => track));
+  assert.equal(layers().size, 1);
+  for (const [why, out] of [
+    ['later by a clip', 8],
+    ['back', 5],
+  ]) {
+    p.clips[0].out = out;
+    M.settle(p);
+    assert.equal(layers().size, 1, why);
+    const cuts = M.layout(p).clips.slice(1);
+    cuts.forEach(({ start }, i) =>
+      assert.ok(near(loudest(p.audio[i].sfx, p.audio[i]), start), `${why}: ${i}`),
+    );
+  }
+});

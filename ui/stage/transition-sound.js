@@ -258,14 +258,18 @@ export const soundsThatGoWith = (p, clips) =>
  * clip there is none.
  */
 export function followTheirCuts(p) {
+  const [later, earlier] = [[], []];
   for (const clip of p.clips ?? []) {
     const note = clip.transition?.sound;
     const own = note && soundOf(p, clip);
     if (!own || own.touched || own.locked) continue;
+    const by = cutTime(p, clip) + note.off - own.item.start;
     if (layout(p).clips[0].clip.id === clip.id) {
       p.audio = p.audio.filter((item) => item !== own.item);
       delete clip.transition.sound;
-    } else if (Math.abs(own.item.start - cutTime(p, clip) - note.off) > SAME)
-      slide(p, clip, own.item);
+    } else if (by > SAME) later.unshift([clip, own.item]);
+    else if (by < -SAME) earlier.push([clip, own.item]);
   }
+  // In this order each finds its place left by the next one, and all stay on their layer.
+  for (const [clip, item] of [...later, ...earlier]) slide(p, clip, item);
 }
