@@ -29,6 +29,7 @@ import {
   TrackError,
 } from '../../ui/stage/model.js';
 import { resolveFilter } from '../../ui/stage/filters.js';
+import { resolveFit } from '../../ui/stage/model/fit.js';
 
 const cutouts = {
   person: [
@@ -252,4 +253,18 @@ test('a turned mask grows upwards in its own frame', () => {
   assert.equal(mask.shape, 'rect');
   assert.equal(mask.h, 1.35);
   assert.deepEqual([mask.x, mask.y], [0.925, 0.5]);
+});
+
+test('a picture made small for a corner stays whole when the clips are to fill the frame', () => {
+  const p = sample();
+  const [corner, over] = [
+    { id: 'o2', media: 'v', in: 0, start: 0, duration: 2, scale: 0.3 },
+    { id: 'o3', media: 'v', in: 0, start: 2, duration: 2 },
+  ];
+  p.overlays.push(corner, over);
+  setFit(p, 'project', 'fill');
+  assert.deepEqual(
+    [corner, over, p.clips[0]].map((item) => resolveFit(p, item)),
+    ['fit', 'fill', 'fill'],
+  );
 });

@@ -8,6 +8,7 @@ import { dropLostVfxKeys, put } from './clean-items.js';
 import { cleanBlur, cleanBlurEdge, cleanTextFx } from './clean-members.js';
 import { keysWithout } from './drawn.js';
 import { EFFECT_KINDS } from './effect-kinds.js';
+import { resolveFit } from './fit.js';
 import { uid } from './ids.js';
 import { ITEM_FIELDS } from './item-fields.js';
 import { findItem, findMedia } from './items.js';
@@ -221,13 +222,23 @@ export function setVfx(project, itemId, which, value) {
 
 // --- Fit and blend ------------------------------------------------------------------------------
 
+/** A picture that somebody made small, for a corner, is none that should fill the frame. */
+function keepSmallPictures(project) {
+  for (const item of project.overlays ?? []) {
+    const follows = !item.fit && !item.nest && (item.mode ?? 'full') === 'full';
+    if (follows && (item.scale ?? 1) < 1) item.fit = resolveFit(project, item);
+  }
+}
+
 /** Whether pictures show whole ("fit") or fill the frame ("fill"): of a sequence or of one item. */
 export function setFit(project, target, value) {
   const fit = value ?? null;
   if (fit !== null && !FIT_MODES.includes(fit))
     refuse('Choose "fit" (show the whole picture) or "fill" (fill the frame).');
   let holder = (project.look ??= {});
-  if (!isWhole(target)) {
+  if (isWhole(target)) {
+    if ((fit ?? 'fit') !== (holder.fit ?? 'fit')) keepSmallPictures(project);
+  } else {
     const id = isPlain(target) ? target.id : target;
     checkType(project, id, target.type);
     holder = needKind(project, id, FOOTAGE, {
