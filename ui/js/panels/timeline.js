@@ -281,13 +281,21 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     if (S.sel && tl.picked.marker) tl.mark({});
     toolbar.draw();
     tl.lanes.select();
+    showPicked();
+  }
+  /** What was added or picked elsewhere may lie on a layer out of sight, or on a new one. */
+  function showPicked() {
+    if (!S.sel || tl.dragging) return;
+    const id = S.trackOf(S.sel.type, S.sel.id);
+    if (!tl.rows.some((row) => row.id === id)) tl.draw();
+    if (!view.seesRow(id)) view.showRow(id);
   }
   let empty = !tl.contentEnd();
   function change({ live } = {}) {
     if (live) return tl.redraw();
-    // The first thing on a timeline is shown whole.
+    // The first thing on a timeline is shown whole, and who saw the whole film goes on seeing it.
     const end = tl.contentEnd();
-    if (empty && end > view.span.to) view.fit();
+    if ((empty || view.untouched) && end > view.span.to) view.fit();
     empty = !end;
     tl.redraw();
   }

@@ -22,6 +22,7 @@ export function createLines(tl) {
       if (!at) return;
       const row = rowOf(at.track);
       putAt(insert, at.at);
+      insert.classList.toggle('last', (tl.view.span.to - at.at) * tl.view.pps < 90);
       insert.style.top = `${row?.y ?? 0}px`;
       insert.style.height = `${row?.h ?? 0}px`;
     },

@@ -47,6 +47,7 @@ export function createView(host, source, { moved, settled }) {
   let timer = 0;
 
   const layers = new Set();
+  let fitPps = 0; // the scale of the last fit
   let laid = pps; // the scale that the layers are laid out at
 
   /**
@@ -190,12 +191,17 @@ export function createView(host, source, { moved, settled }) {
     get fitted() {
       return !left && Math.abs(pps - whole()) < 1e-6;
     },
+    /** Whether it still stands as it was last fitted, whatever came to the film since. */
+    get untouched() {
+      return !left && pps === fitPps;
+    },
     fit() {
       cancelAnimationFrame(frame);
       goal = 0;
       view.measure();
       keep = 0;
       view.setPps(whole(), 0);
+      fitPps = pps;
       scroller.scrollLeft = left = 0;
       view.fitWidth();
     },
@@ -225,8 +231,8 @@ export function createView(host, source, { moved, settled }) {
       const before = scroller.scrollLeft;
       const by = edgeScrollStep(x, left, left + size.w);
       if (from !== undefined && by * (x - from) <= 0) return false;
-      // What a drag shows beyond the drawn width would let it scroll on without an end.
-      const most = Math.max(before, width - size.w);
+      // Beyond the end there is only emptiness, and who goes there with a clip wants the end.
+      const most = Math.max(before, Math.min(width, source.end() * pps + 60) - size.w);
       if (by) scroller.scrollLeft = Math.min(before + by, most);
       return scroller.scrollLeft !== before;
     },
@@ -254,6 +260,12 @@ export function createView(host, source, { moved, settled }) {
       if (start >= from && end <= to) return;
       if (start < from || end - start > to - from) scroller.scrollLeft = start * pps - 40;
       else scroller.scrollLeft = end * pps - size.w + 40;
+    },
+    /** Whether enough of a row is in sight to press on it. */
+    seesRow(id) {
+      const row = source.rows().find((one) => one.id === id);
+      const [top, room] = [scroller.scrollTop, size.h - host.rulerHeight];
+      return !row || (row.y + row.h > top + 6 && row.y < top + room - 6);
     },
     showRow(id) {
       const row = source.rows().find((one) => one.id === id);
