@@ -69,7 +69,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     ]);
 
   function drawLine(line) {
-    const start = timeOf(line.words[0]);
+    const start = line.group?.start ?? timeOf(line.words[0]);
     const element = el('<div class="trs-line"><time></time><p></p></div>');
     // As the card and the timeline say it: a caption comes a little before its first word.
     element.firstElementChild.textContent =

@@ -22,8 +22,7 @@ export function afterMove(S, r, extra = []) {
 
 const captionsOf = (S) => S.selection.filter(({ type }) => type === 'caption');
 
-function moveStep(S, label, fn, opts) {
-  const extra = captionsOf(S);
+function moveStep(S, label, fn, opts, extra = captionsOf(S)) {
   let r = null;
   if (!step(S, label, (project) => (r = fn(project)), opts)) return null;
   afterMove(S, r, extra);
@@ -39,9 +38,9 @@ export const moveClipToLayer = (S, clipIds, trackId) =>
 export const moveItemToMainLayer = (S, itemIds) =>
   moveSelected(S, itemIds, { toTrack: S.trackOf('clip') }, { label: 'Move to main video layer' });
 
-/** Inserts a selection or a new item {type, item} at a cut of a layer. */
+/** Inserts a new item {type, item} at a cut of a layer; it alone is picked then. */
 export const insertAt = (S, what, trackId, at, { label = 'Insert' } = {}) =>
-  moveStep(S, label, (project) => M.insertItems(project, what, trackId, at));
+  moveStep(S, label, (project) => M.insertItems(project, what, trackId, at), {}, []);
 
 /** Moves the picked items by a little; repeated presses are one step. */
 export function nudgeSelection(S, dt) {
