@@ -166,6 +166,33 @@ test('a pull is seen at once and is one step; Escape leaves nothing behind', asy
   assert.deepEqual(page.errors, []);
 });
 
+test('what is grouped moves together, with Alt alone', async () => {
+  const group = { group: 'g1' };
+  const words = { ...TEXT, ...group, y: 0.2 };
+  await start({
+    clips: [{ ...CLIP, ...group }],
+    shapes: [{ ...SHAPE, ...group }],
+    titles: [words],
+  });
+  const places = async () => {
+    const { clips, shapes, titles } = await stored();
+    return [clips[0].x ?? 0, shapes[0].x, titles[0].x ?? 0];
+  };
+  await drag(await at(0.5, 0.5), [40, 0]);
+  const [clip, shape, text] = await places();
+  assert.ok(shape > 0.02 && Math.abs(text - shape) < 0.001, `${shape} ${text}`);
+  assert.equal(clip, 0, 'the footage below stays');
+  await page.keyboard.press('ArrowRight');
+  const [, nudged, beside] = await places();
+  assert.ok(nudged > shape && Math.abs(beside - nudged) < 0.001, `${nudged} ${beside}`);
+  assert.deepEqual(await steps(), [2, 'Move']);
+  await page.keyboard.down('Alt');
+  await drag(await at(0.5, 0.5), [40, 0]);
+  await page.keyboard.up('Alt');
+  const [, alone, left] = await places();
+  assert.ok(alone > nudged && left === beside, `${alone} ${left}`);
+});
+
 test('a property with keyframes gets its value in the one at the playhead', async () => {
   const keys = {
     x: [

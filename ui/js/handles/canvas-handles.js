@@ -1,5 +1,6 @@
 // Moving, sizing, turning, cropping and masking the picked item right on the picture. What is chosen stands
 // in modes.js, what a press is for in presses.js, and what the handles do in pulls.js.
+import { closure } from '../adv/items.js';
 import { isPopCopy } from '../cutout/pop-out.js';
 import { el, raf } from '../dom.js';
 import {
@@ -43,13 +44,26 @@ export function createHandles(S, { area, view, ctx }) {
     return found && VISUAL.includes(found.type) && !isPopCopy(found.item) ? found : null;
   };
 
-  /** The picked item with its pose at the playhead; null when nothing can be pulled. */
+  /** An item {type, id, item} with its pose at the playhead; null when it is not there. */
+  const posed = (found) => {
+    const { type, item } = found;
+    if (playing || !insideItem(S, type, item)) return null;
+    return { ...found, t: localTime(S, type, item), pose: poseNow(S, area, type, item) };
+  };
+  /** The picked item; null when nothing can be pulled. */
   function target() {
     const found = picked();
-    if (!found || playing || !insideItem(S, found.type, found.item)) return null;
-    const { type, item } = found;
-    return { ...found, t: localTime(S, type, item), pose: poseNow(S, area, type, item) };
+    return found && posed(found);
   }
+  /** What lies on the picture together with an item and is grouped with it. The footage below stays. */
+  const companions = ({ type, id }) =>
+    closure(S.project, type, id)
+      .filter((one) => one.id !== id && ![type, one.type].includes('clip'))
+      .filter((one) => VISUAL.includes(one.type) && !S.isLocked(one.type, one.id))
+      .map((one) => ({ ...one, item: S.itemOf(one.type, one.id) }))
+      .filter(({ item }) => !isPopCopy(item))
+      .map(posed)
+      .filter(Boolean);
 
   const onCanvas = (x, y) => {
     const { k, left, top } = view.geom();
@@ -102,6 +116,7 @@ export function createHandles(S, { area, view, ctx }) {
 
   const pulls = createPulls(S, {
     target,
+    companions,
     onCanvas,
     zoom: () => view.geom().k,
     showTip,

@@ -1,7 +1,7 @@
 // What each handle of the frame does while it is pulled, and what the arrow keys do. How the numbers follow
 // the pointer stands in drags.js.
 import { startDrag } from '../drag.js';
-import { updateItem, val, write } from '../items/item-api.js';
+import { findItem, updateItem, val, write } from '../items/item-api.js';
 import { M } from '../stage-api.js';
 import * as drags from './drags.js';
 
@@ -11,36 +11,45 @@ const fromPivot = ({ px, py }, { x, y }) => Math.hypot(x - px, y - py);
 const angleAt = ({ px, py }, { x, y }) => (Math.atan2(y - py, x - px) * 180) / Math.PI;
 
 /**
- * `env`: target() is the picked item with its pose, or null; onCanvas(x, y) a place of the screen in pixels
+ * `env`: target() is the picked item with its pose, or null; companions(item) are those that move with it, with
+ * theirs; onCanvas(x, y) a place of the screen in pixels
  * of the canvas, zoom() how many pixels of the screen one of those is, showTip(text, at), and ended().
  *
  * Answers {move(event, click), nudge(event, mode), …}, and one function (event, data, cursor) for each kind
  * of handle; `data` are its data attributes. `click` follows a press that never moved.
  */
-export function createPulls(S, { target, onCanvas, zoom, showTip, ended }) {
+export function createPulls(S, { target, companions, onCanvas, zoom, showTip, ended }) {
   /** Writes the values of a handle: into keyframes at the playhead where the item has some. */
-  const put = ({ type, id, t }, { values, plain }, label, opts) =>
+  function give(item, t, { values, plain }) {
+    Object.assign(item, plain);
+    for (const [prop, v] of Object.entries(values))
+      if (val(item, prop, t) !== v) write(item, prop, v, t, S.fps);
+  }
+  /** The same as an edit; `along` are further items, each with its own values `out`. */
+  const put = ({ type, id, t }, out, label, { along = [], ...opts } = {}) =>
     updateItem(
       S,
       type,
       id,
-      (item) => {
-        Object.assign(item, plain);
-        for (const [prop, v] of Object.entries(values))
-          if (val(item, prop, t) !== v) write(item, prop, v, t, S.fps);
+      (item, project) => {
+        give(item, t, out);
+        for (const one of along) give(findItem(project, one.type, one.id), one.t, one.out);
       },
       { label, src: 'picture', ...opts },
     );
+  /** How those that move with an item follow it. */
+  const following = (others, dx, dy, way) =>
+    others.map((one) => ({ ...one, out: drags.move(one.pose, dx, dy, way) }));
 
   /**
    * Follows a press: `step(pose, way, id)` gives the values for the pointer's way {dx, dy, from, to, shift,
-   * alt} in canvas pixels. `click` follows a press that never moved, `end` every one.
+   * alt} in canvas pixels. `click` follows a press that never moved, `end` every one; `others` move along.
    */
-  function pull(event, label, step, { cursor, click, end } = {}) {
+  function pull(event, label, step, { cursor, click, end, others = [] } = {}) {
     const item = target();
     if (!item) return;
     const from = onCanvas(event.clientX, event.clientY);
-    const following = startDrag(
+    const pulling = startDrag(
       event,
       {
         start: () => S.begin(label),
@@ -49,8 +58,9 @@ export function createPulls(S, { target, onCanvas, zoom, showTip, ended }) {
           const { shiftKey: shift, altKey: alt } = at.event;
           const way = { dx: to.x - from.x, dy: to.y - from.y, from, to, shift, alt };
           const out = step(item.pose, way, item.id);
-          if (put(item, out, label, { live: true })) showTip(out.tip, at);
-          else following.cancel();
+          const along = following(others, way.dx, way.dy, way);
+          if (put(item, out, label, { live: true, along })) showTip(out.tip, at);
+          else pulling.cancel();
         },
         drop() {
           end?.();
@@ -86,11 +96,13 @@ export function createPulls(S, { target, onCanvas, zoom, showTip, ended }) {
     );
 
   return {
-    move: (event, click) =>
-      pull(event, 'Move', (pose, way) => drags.move(pose, way.dx, way.dy, way), {
-        cursor: 'move',
-        click,
-      }),
+    /** With Alt, one item of a group moves alone. */
+    move(event, click) {
+      const now = target();
+      const others = now && !event.altKey ? companions(now) : [];
+      const step = (pose, way) => drags.move(pose, way.dx, way.dy, way);
+      pull(event, 'Move', step, { cursor: 'move', click, others });
+    },
 
     turn(event) {
       let last = null;
@@ -153,7 +165,8 @@ export function createPulls(S, { target, onCanvas, zoom, showTip, ended }) {
         crop: () => ['Crop', side && drags.crop(now.pose, side, dx, dy)],
         transform: () => ['Move', drags.move(now.pose, dx, dy)],
       }[mode]();
-      if (out) put(now, out, label, { key: `nudge ${mode} ${now.id}` });
+      const along = mode === 'transform' ? following(companions(now), dx, dy) : [];
+      if (out) put(now, out, label, { key: `nudge ${mode} ${now.id}`, along });
     },
   };
 }

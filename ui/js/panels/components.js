@@ -3,6 +3,7 @@
 import { ic } from '../../icons/icons.js';
 import { builtinDef, isBuiltinKey } from '../../stage/components-builtin.js';
 import { compDefEntry, compState } from '../../stage/model/comp-values.js';
+import { restOf } from '../../stage/components/state.js';
 import { compUrl, libFileUrl } from '../api.js';
 import {
   addLibraryComp,
@@ -22,7 +23,6 @@ import { showMenu } from '../ui/point-menu.js';
 import { loopSamples } from './sample-cards.js';
 
 const LIST_AGE = 10; // seconds for which the library is not read again
-const SEEN = 0.1; // seconds after the way in
 
 /** What stands on a card: {kind, id, name, sub, tip, problem, def}. */
 const CARDS = {
@@ -150,17 +150,16 @@ export function componentsPanel(S, ctx) {
   }
 
   /**
-   * A click adds at the playhead, where a component has not come in yet: a little later it is seen. The
-   * next one starts with it, unless the playhead was moved.
+   * A click adds at the playhead, where a component has not come in yet: the playhead goes to the moment that
+   * the card shows. The next one starts with it, unless the playhead was moved.
    */
   async function addHere(card) {
     const record = recordOf(card);
     if (S.time === added?.seen) S.seek(added.start);
     if (!record || !(await add(record))) return;
     const item = S.selected;
-    const { def } = item?.def ? compState(S.project, item.def) : {};
-    if (!def) return;
-    S.seek(item.start + Math.min(item.duration / 2, def.timing.in + SEEN));
+    if (!item?.def) return;
+    S.seek(item.start + restOf(item.duration));
     added = { start: item.start, seen: S.time };
   }
 

@@ -87,3 +87,11 @@ export function compBox(state, W, H) {
   const { w, h } = state.size;
   return { w: n(w * k), h: n(h * k), dw: w, dh: h, k: n(k) };
 }
+
+const REST = [0.2, 2]; // seconds
+
+/**
+ * The second into a component's run at which it shows what it is for: half-way through, but never later than the
+ * first moments of a long one.
+ */
+export const restOf = (length) => Math.min(REST[1], Math.max(REST[0], length / 2));

@@ -1,17 +1,13 @@
 // The moving cards of the components gallery, drawn with the real stage.
 import { isPlain } from '../model/numbers.js';
 import { compState } from '../model/comp-values.js';
-import { compBox } from '../components/state.js';
+import { compBox, restOf } from '../components/state.js';
 import { startClock } from './clock.js';
 import { animateComponent, componentBox, componentSheets } from './components.js';
 import { num } from './markup.js';
 
 const FILLS = 0.92; // how much of a card a component takes
 const PAUSE = 0.6; // seconds between two runs
-const REST = [0.2, 2]; // seconds into its run, where a resting card stands
-
-/** Half-way through, but never later than the first moments of a long one. */
-const restOf = (length) => Math.min(REST[1], Math.max(REST[0], length / 2));
 
 // A card must never share names with the player's own copy of the same component, nor with another
 // card: their style sheets and ids live in one document.
