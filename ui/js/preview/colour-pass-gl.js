@@ -7,12 +7,6 @@ import * as shaders from './colour-pass-shaders.js';
 const SPARE_UNIT = 7; // no pass samples it: a target made on a used unit would read itself
 const WHOLE = [0, 0, 1, 1];
 const SPREAD = { straight: true, own: false, most: 64 }; // a blur that fades at the edges
-const LOOKS = { halftone: 1, crt: 2, duotone: 3 };
-const IDENTITY = [
-  [1, 0, 0],
-  [0, 1, 0],
-  [0, 0, 1],
-];
 
 /** Remembers the last answers of `make` by a text. */
 function remember(most, make) {
@@ -26,7 +20,10 @@ function remember(most, make) {
   };
 }
 
-function compile(gl, fragment) {
+/** A program of the shaders by its name, with words that are defined in it. */
+function compile(gl, key) {
+  const [name, ...words] = key.split(' ');
+  const fragment = shaders[name].replace('\n', `\n${words.map((w) => `#define ${w}\n`).join('')}`);
   const program = gl.createProgram();
   for (const [type, text] of [
     [gl.VERTEX_SHADER, shaders.VERTEX],
@@ -61,7 +58,7 @@ function createContext() {
     preserveDrawingBuffer: true,
   });
   if (!gl) throw new Error('WebGL 2 is missing');
-  const programs = remember(20, (name) => compile(gl, shaders[name]));
+  const programs = remember(40, (key) => compile(gl, key));
   const targets = new Map();
 
   const texture = (filter) => {
@@ -173,7 +170,19 @@ const filterOf = remember(100, (key) => {
 const gradeOf = remember(100, (text) => gradeParts(text ? JSON.parse(text) : null));
 const lookOf = remember(200, partsFromAttr);
 
-const three = (rows) => [...rows, IDENTITY, IDENTITY, IDENTITY].slice(0, 3).flat(2);
+/** The name of the program that does what a grade and a filter need, and nothing else. */
+function colourKey(g, f) {
+  const words = {
+    BASIC: g.useTables,
+    TUNED: g.useMatrix,
+    CURVED: g.useCurves,
+    GROUPED: g.hsl.length,
+    VIBRANT: g.vibrance,
+    SHARP: f.sharpen > 0,
+    MAPPED: f.useTables,
+  };
+  return ['COLOUR', ...Object.keys(words).filter((word) => words[word])].join(' ');
+}
 
 /** A drawer of boxes; throws when there is no WebGL 2. */
 export function createColourGl() {
@@ -227,22 +236,17 @@ export function createColourGl() {
     const steps = [
       (out) =>
         run(
-          'COLOUR',
+          colourKey(g, f),
           {
             ...source,
             gradeTable: table('grade', work.grade, [g.tables, g.curves]),
             filterTable: table('filter', work.filter, [f.tables]),
-            hasGrade: !!work.grade,
-            basic: g.useTables,
-            tuned: g.useMatrix,
-            curved: g.useCurves,
-            mapped: f.useTables,
             gradeMatrix: g.matrix.flat(),
             matrix: f.matrix.flat(),
             groups: g.hsl.length,
-            plusRows: three(g.hsl.map((group) => group.plus)),
-            minusRows: three(g.hsl.map((group) => group.minus)),
-            changeRows: three(g.hsl.map((group) => group.change)),
+            plusRows: g.hsl.flatMap((group) => group.plus.flat()),
+            minusRows: g.hsl.flatMap((group) => group.minus.flat()),
+            changeRows: g.hsl.flatMap((group) => group.change.flat()),
             vibrance: g.vibrance,
             sharpen: f.sharpen,
             pixel: [k / w, k / h],
@@ -282,43 +286,25 @@ export function createColourGl() {
   }
 
   function drawLook(out, picture, look, { w, h, k, pad, W, H }) {
+    const program = `LOOK ${look.id.toUpperCase()}`.trim();
     const values = {
+      ...look,
       picture,
       glow: picture,
-      lights: false,
       size: [W, H],
       origin: [pad, pad],
       full: [w / k, h / k],
-      weave: look.weave,
-      look: LOOKS[look.id] ?? 0,
       amount: look.mix,
-      P: 1,
-      angle: 0,
-      G: 1,
-      k: 1,
-      S: 1,
-      F: 0,
-      phi: 1,
-      bloom: 0,
-      dim: 1,
-      gain: 1,
-      vertical: true,
-      ink: [0, 0, 0],
-      paper: [0, 0, 0],
-      slopes: [1, 1, 1],
-      cuts: [0, 0, 0],
-      ...look,
-      screen: [look.ox ?? 0, look.oy ?? 0],
-      count: look.colours?.length ?? 2,
-      colours: [...(look.colours ?? []), [0, 0, 0], [0, 0, 0], [0, 0, 0]].slice(0, 3).flat(),
+      screen: [look.ox, look.oy],
+      count: look.colours?.length,
+      colours: look.colours?.flat(),
     };
-    values.look = LOOKS[look.id] ?? 0;
     if (look.bloom > 0) {
-      const light = run('LOOK', { ...values, lights: true }, target('light', w, h));
+      const light = run(`${program} LIGHTS`, values, target('light', w, h));
       const sigma = Math.max(2, look.sigma * k);
       values.glow = blur(light, 'glow', [sigma, sigma], { ...SPREAD, least: 4 });
     }
-    return run('LOOK', values, out);
+    return run(program, values, out);
   }
 
   function drawBlur(out, picture, work, { w, h, k, spill, drawn }) {

@@ -32,11 +32,13 @@ vec4 pictureAt(vec2 at) {
 }
 `;
 
-/** Grade, sharpening, colour matrix and curves. */
+/**
+ * Grade, sharpening, colour matrix and curves, each only where it is defined: without a graphics card
+ * both sides of every branch are computed for every pixel.
+ */
 export const COLOUR = `${HEAD}${SOURCE}
 uniform sampler2D gradeTable; // 65 entries: the basic curves, and below them the person's own
 uniform sampler2D filterTable; // 33 entries
-uniform bool hasGrade, basic, tuned, curved, mapped;
 uniform mat3 gradeMatrix, matrix;
 uniform int groups;
 uniform mat3 plusRows[3], minusRows[3], changeRows[3];
@@ -52,32 +54,42 @@ vec3 through(sampler2D table, int row, float last, vec3 c) {
 }
 
 vec3 graded(vec3 c) {
-  if (!hasGrade) return c;
-  if (basic) c = through(gradeTable, 0, 64.0, c);
-  if (tuned) c = clamp(gradeMatrix * c, 0.0, 1.0);
-  if (curved) c = through(gradeTable, 1, 64.0, c);
+#ifdef BASIC
+  c = through(gradeTable, 0, 64.0, c);
+#endif
+#ifdef TUNED
+  c = clamp(gradeMatrix * c, 0.0, 1.0);
+#endif
+#ifdef CURVED
+  c = through(gradeTable, 1, 64.0, c);
+#endif
+#ifdef GROUPED
   vec3 entered = c;
   for (int i = 0; i < groups; i++) {
     vec3 shares = clamp(min(plusRows[i] * entered, minusRows[i] * entered), 0.0, 1.0);
     c = clamp(c + clamp(changeRows[i] * shares, -1.0, 1.0), 0.0, 1.0);
   }
-  if (vibrance != 0.0) {
-    float colourful = (abs(c.r - c.g) + abs(c.g - c.b) + abs(c.b - c.r)) / 2.0;
-    c = clamp(c + vibrance * (1.0 - colourful) * (c - (c.r + c.g + c.b) / 3.0), 0.0, 1.0);
-  }
+#endif
+#ifdef VIBRANT
+  float colourful = (abs(c.r - c.g) + abs(c.g - c.b) + abs(c.b - c.r)) / 2.0;
+  c = clamp(c + vibrance * (1.0 - colourful) * (c - (c.r + c.g + c.b) / 3.0), 0.0, 1.0);
+#endif
   return c;
 }
 
 vec3 at(vec2 offset) { return graded(pictureAt(uv + offset * pixel).rgb); }
 
 void main() {
-  if (!filled(uv)) { result = vec4(0.0); return; }
-  vec3 c = at(vec2(0.0));
-  if (sharpen > 0.0)
-    c = clamp((1.0 + 4.0 * sharpen) * c - sharpen * (at(vec2(1, 0)) + at(vec2(-1, 0)) + at(vec2(0, 1)) + at(vec2(0, -1))), 0.0, 1.0);
+  vec4 here = pictureAt(uv);
+  vec3 c = graded(here.rgb);
+#ifdef SHARP
+  c = clamp((1.0 + 4.0 * sharpen) * c - sharpen * (at(vec2(1, 0)) + at(vec2(-1, 0)) + at(vec2(0, 1)) + at(vec2(0, -1))), 0.0, 1.0);
+#endif
   c = clamp(matrix * c, 0.0, 1.0);
-  if (mapped) c = through(filterTable, 0, 32.0, c);
-  result = vec4(c, pictureAt(uv).a);
+#ifdef MAPPED
+  c = through(filterTable, 0, 32.0, c);
+#endif
+  result = filled(uv) ? vec4(c, here.a) : vec4(0.0);
 }`;
 
 /** The bright parts of a picture, times `slope` plus `cut`. */
@@ -139,22 +151,13 @@ void main() {
 }`;
 
 /**
- * Looks. `size` is the box in px, `origin` its place in what is drawn. With `lights` set the
- * result is what of a CRT picture glows.
+ * One look: `HALFTONE`, `CRT` or `DUOTONE` is defined, or none to move the picture only. `size` is the box
+ * in px, `origin` its place in what is drawn. With `LIGHTS` the result is what of a CRT picture glows.
  */
 export const LOOK = `${HEAD}
 uniform sampler2D picture, glow;
 uniform vec2 size, origin, full, weave;
-uniform int look; // 1 halftone, 2 CRT, 3 duotone
 uniform float amount;
-uniform float P, angle, G, k;
-uniform vec2 screen;
-uniform vec3 ink, paper;
-uniform bool vertical, lights;
-uniform float S, F, phi, bloom, dim, gain;
-uniform vec3 slopes, cuts;
-uniform vec3 colours[3];
-uniform int count;
 
 vec2 uvOf(vec2 px) { return vec2(px.x + origin.x, full.y - px.y - origin.y) / full; }
 bool within(vec2 px) { return all(greaterThanEqual(px, vec2(0.0))) && all(lessThanEqual(px, size)); }
@@ -163,38 +166,57 @@ vec4 read(vec2 px, vec2 move) {
   return texture(picture, uvOf(within(from) ? from : px));
 }
 
-vec3 halftone(vec3 c, vec2 px) {
+#if defined(HALFTONE)
+uniform float P, angle, G, k;
+uniform vec2 screen;
+uniform vec3 ink, paper;
+vec3 changed(vec3 c, vec2 px) {
   vec2 p = (px - screen) / P;
   vec2 cell = vec2(p.x * cos(angle) + p.y * sin(angle), p.y * cos(angle) - p.x * sin(angle));
   float dots = clamp(1.0 - length(fract(cell) - 0.5) * 1.41421356, 0.0, 1.0);
   float dark = clamp(0.5 + k * (0.5 - dot(LUMA, c)), 0.0, 1.0);
   return mix(paper, ink, clamp(G * (dark + dots - 1.0) + 0.5, 0.0, 1.0));
 }
-
-vec3 crt(vec3 c, vec2 px) {
+#elif defined(CRT)
+uniform bool vertical;
+uniform float S, F, phi, bloom, dim, gain;
+uniform vec3 slopes, cuts;
+vec3 lit(vec3 c) { return clamp(phi * (slopes * c + cuts), 0.0, 1.0); }
+#if defined(LIGHTS)
+vec3 changed(vec3 c, vec2 px) { return clamp(2.5 * bloom * (lit(c) - 0.6), 0.0, 1.0); }
+#else
+vec3 changed(vec3 c, vec2 px) {
   float e = clamp((abs(2.0 * px.x / size.x - 1.0) - 0.4) / 0.6, 0.0, 1.0);
-  if (!lights && F > 0.0 && px.x > F && px.x < size.x - F) {
+  if (F > 0.0 && px.x > F && px.x < size.x - F) {
     c.r = mix(c.r, read(px, weave + vec2(F, 0.0)).r, e);
     c.b = mix(c.b, read(px, weave - vec2(F, 0.0)).b, e);
   }
-  c = clamp(phi * (slopes * c + cuts), 0.0, 1.0);
-  if (lights) return clamp(2.5 * bloom * (c - 0.6), 0.0, 1.0);
+  c = lit(c);
   if (bloom > 0.0) c = min(c + texture(glow, uv).rgb, 1.0);
   int third = min(2, int(fract((vertical ? px.x : px.y) / S) * 3.0));
   vec3 mask = vec3(third == 0 ? 1.0 : dim, third == 1 ? 1.0 : dim, third == 2 ? 1.0 : dim);
   return clamp(c * mask * gain, 0.0, 1.0);
 }
-
-vec3 duotone(vec3 c) {
+#endif
+#elif defined(DUOTONE)
+uniform vec3 colours[3];
+uniform int count;
+vec3 changed(vec3 c, vec2 px) {
   float at = clamp(dot(LUMA, c), 0.0, 1.0) * float(count - 1);
   return at < 1.0 ? mix(colours[0], colours[1], at) : mix(colours[1], colours[2], at - 1.0);
 }
+#else
+vec3 changed(vec3 c, vec2 px) { return c; }
+#endif
 
 void main() {
   vec2 px = vec2(uv.x, 1.0 - uv.y) * full - origin;
   vec4 c = read(px, weave);
-  vec3 drawn = look == 1 ? halftone(c.rgb, px) : look == 2 ? crt(c.rgb, px) : look == 3 ? duotone(c.rgb) : c.rgb;
-  result = vec4(lights ? drawn : mix(c.rgb, drawn, amount), c.a);
+#ifdef LIGHTS
+  result = vec4(changed(c.rgb, px), c.a);
+#else
+  result = vec4(mix(c.rgb, changed(c.rgb, px), amount), c.a);
+#endif
 }`;
 
 /**
