@@ -137,8 +137,11 @@ test('settings: a slider, an ease pulled into shape, and the same on every cut a
   assert.deepEqual(page.errors, []);
 });
 
-test('who has clicked a card plays and steps through the film with his keys', async () => {
+test('who has clicked a tab or a card plays and steps through the film with his keys', async () => {
   await page.getByRole('tab', { name: 'Transitions' }).click();
+  await page.keyboard.press('End');
+  assert.ok(await page.evaluate(() => window.__S.time > window.__S.duration - 0.05));
+  await page.keyboard.press('Home');
   await page.evaluate(() => window.__S.select('clip', window.__S.project.clips[1].id));
   await card('push').locator('b').click();
   const before = [await steps(), await stored()];

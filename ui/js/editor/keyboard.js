@@ -38,6 +38,12 @@ export function listenToKeys(commands, hooks) {
     event.preventDefault();
     if (!event.repeat || command.arrows || command.held) command.run(event);
   }
+  /** A tab that was clicked does not keep the keys: Space plays, and arrows go through the film. */
+  const freeKeys = ({ detail, target }) => detail > 0 && target.closest?.('[role="tab"]')?.blur();
   document.addEventListener('keydown', press);
-  return () => document.removeEventListener('keydown', press);
+  document.addEventListener('click', freeKeys);
+  return () => {
+    document.removeEventListener('keydown', press);
+    document.removeEventListener('click', freeKeys);
+  };
 }
