@@ -141,11 +141,14 @@ test('the whole video fills its frame, one clip does not, and the project keeps 
     .selectOption({ label: 'Fill the frame' });
   const [clip] = (await stored()).clips;
   await pick('clip', clip.id);
-  await page
-    .getByRole('combobox', { name: 'Fit', exact: true })
-    .selectOption({ label: 'Fit the whole picture' });
+  // Opened with the mouse, the list keeps no key: the arrows belong to the film again.
+  const fit = page.getByRole('combobox', { name: 'Fit', exact: true });
+  await fit.dispatchEvent('pointerdown');
+  await fit.focus();
+  await fit.selectOption({ label: 'Fit the whole picture' });
   const { look, clips } = await stored();
   assert.deepEqual([look.fit, clips[0].fit], ['fill', 'fit']);
+  assert.equal(await page.evaluate(() => document.activeElement.tagName), 'BODY');
 });
 
 // The headings of Controls, and the tabs of the other workspace.

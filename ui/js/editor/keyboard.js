@@ -12,7 +12,10 @@ const isSlider = (target) => target?.matches?.('input[type="range"]');
  * press before (they answer true). Answers the function that ends it.
  */
 export function listenToKeys(commands, hooks) {
+  let opened = null; // the list that was opened with the mouse
+
   function press(event) {
+    opened = null;
     if (event.defaultPrevented) return;
     // A browser would leave the page.
     if (LEAVES.has(comboOf(event))) event.preventDefault();
@@ -38,12 +41,18 @@ export function listenToKeys(commands, hooks) {
     event.preventDefault();
     if (!event.repeat || command.arrows || command.held) command.run(event);
   }
-  /** A tab that was clicked does not keep the keys: Space plays, and arrows go through the film. */
-  const freeKeys = ({ detail, target }) => detail > 0 && target.closest?.('[role="tab"]')?.blur();
-  document.addEventListener('keydown', press);
-  document.addEventListener('click', freeKeys);
+  // What was used with the mouse gives the keys back: Space plays, and arrows go through the film. In a list
+  // they would choose something else.
+  const wires = {
+    keydown: press,
+    pointerdown: ({ target }) => (opened = target.closest?.('select') ?? null),
+    // The list may have been drawn anew by what was chosen.
+    change: ({ target }) =>
+      target === opened && !hasOverlay() && document.activeElement?.closest('select')?.blur(),
+    click: ({ detail, target }) => detail > 0 && target.closest?.('[role="tab"]')?.blur(),
+  };
+  for (const [name, fn] of Object.entries(wires)) document.addEventListener(name, fn);
   return () => {
-    document.removeEventListener('keydown', press);
-    document.removeEventListener('click', freeKeys);
+    for (const [name, fn] of Object.entries(wires)) document.removeEventListener(name, fn);
   };
 }
