@@ -283,6 +283,19 @@ test('a number beyond its slider moves by a step, and a taken place is refused',
   assert.equal(await field('Start').inputValue(), '5400.05 s');
 });
 
+test('a number that is still being typed belongs to its text when another is picked', async () => {
+  const [one, other] = (await stored()).titles;
+  await pick('title', one.id);
+  await page.getByRole('textbox', { name: 'Opacity', exact: true }).fill('40');
+  await pick('title', other.id);
+  const now = (await stored()).titles;
+  assert.deepEqual([now[0].opacity, now[1].opacity], [0.4, other.opacity]);
+  const shown = await page.getByRole('textbox', { name: 'Opacity', exact: true }).inputValue();
+  assert.equal(shown, `${100 * (other.opacity ?? 1)}%`);
+  await page.evaluate(() => window.__S.undo());
+  assert.equal((await stored()).titles[0].opacity, one.opacity);
+});
+
 test('two texts, one with a shadow: the switch gives the other one the standard shadow', async () => {
   const ids = await page.evaluate(() => {
     window.__S.edit('Shadow', (p) => {

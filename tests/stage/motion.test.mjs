@@ -47,9 +47,11 @@ for (const [ease, p, want] of [
   test(`ease ${JSON.stringify(ease)} at ${p}`, () => near(easeValue(ease, p), want, 1e-6));
 
 test('the curve editor begins close to the ease that it replaces', () => {
-  const bezier = easeBezier('cubic-in-out');
-  for (const p of [0.2, 0.5, 0.8])
-    near(easeValue({ bezier }, p), easeValue('cubic-in-out', p), 0.03);
+  const none = EASES.filter(({ id }) => !easeBezier(id)).map(({ id }) => id);
+  assert.deepEqual(none, ['elastic-out', 'bounce-out']);
+  for (const { id } of EASES.filter((ease) => easeBezier(ease.id) && ease.id !== 'custom'))
+    for (const p of [0.1, 0.3, 0.5, 0.7, 0.9])
+      near(easeValue({ bezier: easeBezier(id) }, p), easeValue(id, p), 0.03);
 });
 
 test('every preset ends at rest, and is away from it before', () => {

@@ -94,15 +94,44 @@ export function switchRow(parent, { label, aria, get, on }) {
   return { el: row, paint };
 }
 
+// --- Sections -------------------------------------------------------------------------------------------
+
+const makers = new WeakMap(); // panel to its `run` of `makesRows`
+
+/**
+ * Lets a panel choose when the rows of its sections are made: `run(write, now)` calls `write()`, which makes
+ * those of one section, at once when `now` is set, else before long and in the order of the calls.
+ */
+export const makesRows = (panel, run) => makers.set(panel, run);
+
+/**
+ * For a `body` that can be folded: answers the function that makes its rows with `rows(body)`, the first time
+ * that they are to be seen. `now`: a person has just opened it.
+ */
+export function rowsOnce(body, rows) {
+  let done = !rows;
+  const write = () => {
+    if (done) return;
+    done = true;
+    rows(body);
+  };
+  return (now = false) => {
+    const run = makers.get(body.closest('.insp-host'));
+    if (run && !done) run(write, now);
+    else write();
+  };
+}
+
 const FOLDED = 'inspector.folded';
 
 /**
  * A group with a heading; inside the inspector it folds, and stays as a person left it. `folded` is how
- * it begins.
+ * it begins. `rows(body)` writes what stands in it: not before it is open.
  */
-export function section(host, title, { folded = false } = {}) {
+export function section(host, title, { folded = false, rows } = {}) {
   const root = el('<section class="sec"></section>');
   const body = el('<div class="sec-body"></div>');
+  const fill = rowsOnce(body, rows);
   if (title && host.closest('.insp-host')) {
     const head = el(
       `<button class="sec-head" type="button">${ic('chevron-right', 14)}<span>${esc(title)}</span></button>`,
@@ -116,11 +145,27 @@ export function section(host, title, { folded = false } = {}) {
     head.addEventListener('click', () => {
       setSetting(FOLDED, { ...kept(), [title]: !body.hidden });
       paint();
+      if (!body.hidden) fill(true);
     });
     paint();
     root.append(head);
   } else if (title) root.append(el(`<h3 class="sec-head">${esc(title)}</h3>`));
   root.append(body);
   host.append(root);
+  if (!body.hidden) fill();
   return { root, body };
+}
+
+/**
+ * A section with its own way to show values: `write(body)` makes the rows and answers the function that
+ * repaints them, as this does.
+ */
+export function paintedSection(host, title, write, options) {
+  let paint = () => {};
+  const rows = (body) => {
+    paint = write(body);
+    paint();
+  };
+  section(host, title, { ...options, rows });
+  return () => paint();
 }

@@ -4,7 +4,7 @@
 import { num } from './draw/markup.js';
 import { clamp, isPlain, roundMs, roundTo } from './model/numbers.js';
 import { titleAnimIn, titleAnimOut } from './model/titles.js';
-import { bezierValue, fitBezier } from './motion/bezier.js';
+import { CLOSEST, bezierValue } from './motion/bezier.js';
 import { PRESET_TABLE, VECTORS } from './motion/preset-table.js';
 
 export { inReadingOrder, textDirection } from './motion/reading-order.js';
@@ -105,15 +105,11 @@ export function easePoints(spec, n = 48) {
   });
 }
 
-const fits = new Map();
-
 /** The closest cubic Bézier of an ease, where the curve editor begins; null when none is close. */
 export function easeBezier(id) {
   if (typeof id !== 'string') return cleanBezier(id)?.bezier ?? null;
   if (id === 'linear' || id === 'custom') return [0, 0, 1, 1];
-  if (id === 'elastic-out' || id === 'bounce-out' || !CURVES.has(id)) return null;
-  if (!fits.has(id)) fits.set(id, fitBezier(CURVES.get(id)));
-  return [...fits.get(id)];
+  return Object.hasOwn(CLOSEST, id) ? [...CLOSEST[id]] : null;
 }
 
 /** The ease for the other side: what slows down on arriving speeds up on leaving. */

@@ -2,7 +2,7 @@
 import { CURVE_CHANNELS, CURVE_POINTS_MAX, cleanCurve, curveValue } from '../../stage/grade.js';
 import { clamp, el } from '../dom.js';
 import { startDrag } from '../drag.js';
-import { section } from '../panel-kit.js';
+import { paintedSection } from '../panel-kit.js';
 import { toast } from '../ui.js';
 import { resetButton } from './sections.js';
 
@@ -30,10 +30,12 @@ const grid = Array.from({ length: 5 }, (_, i) => MARGIN + (i * PLOT) / 4)
 
 let channel = 'all'; // stays while the page runs
 
-export function curvesSection(env, host) {
-  const { body } = section(host, env.title('Curves'), {
+export const curvesSection = (env, host) =>
+  paintedSection(host, env.title('Curves'), (body) => curveRows(env, body), {
     folded: !env.anyHas((grade) => grade.curves),
   });
+
+function curveRows(env, body) {
   const buttons = el('<div class="col-channels" role="group" aria-label="Channel"></div>');
   for (const { key, label, color } of CURVE_CHANNELS) {
     const button = el('<button class="chip" type="button"><i></i><span></span></button>');

@@ -3,7 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { gradeIsEmpty } from '../../stage/grade.js';
 import { el, putText } from '../dom.js';
 import { numberField } from '../fields.js';
-import { section } from '../panel-kit.js';
+import { paintedSection } from '../panel-kit.js';
 import { confirmDialog, toast } from '../ui.js';
 import { ownLut, saveLookFile, shownGrade, shownLut, targetKey } from './look-ops.js';
 
@@ -14,9 +14,27 @@ const LATER = 2600;
 
 /** `looks` are the look files of the open project; `title` is "" in a card that has one. */
 export function lookFileSection(env, host, { title }) {
+  const { waiting } = env.looks;
+  const keys = env.targets.map(targetKey);
+  let end = () => {};
+  const paint = paintedSection(host, title, (body) => {
+    const show = lookFileRows(env, body, keys);
+    end = env.S.on('look', show);
+    return show;
+  });
+  return {
+    paint,
+    destroy() {
+      end();
+      if (waiting.errorOf(keys)) waiting.clearError();
+    },
+  };
+}
+
+/** Answers the function that shows everything as it is now. */
+function lookFileRows(env, body, keys) {
   const { S, looks, targets } = env;
   const { waiting } = looks;
-  const { body } = section(host, title);
   const find = (selector) => root.querySelector(selector);
   const root = el(`
     <div class="sec-body">
@@ -36,7 +54,6 @@ export function lookFileSection(env, host, { title }) {
     </div>`);
   body.append(root);
   const select = find('select');
-  const keys = targets.map(targetKey);
   const whole = targets[0] === 'project';
 
   const settings = () => targets.map((target) => shownLut(S.project, target));
@@ -150,14 +167,7 @@ export function lookFileSection(env, host, { title }) {
       find(`[data-do="${name}"]`).disabled = !!waiting.run || !lut || mixed;
     save?.paint();
   }
-  const end = S.on('look', paint);
-  return {
-    paint,
-    destroy() {
-      end();
-      if (waiting.errorOf(keys)) waiting.clearError();
-    },
-  };
+  return paint;
 }
 
 /** The button that saves the colour which shows as a look file. */

@@ -7,7 +7,7 @@ import {
   VIGNETTE_FIELDS,
 } from '../../stage/grade.js';
 import { el, putText } from '../dom.js';
-import { section, txSlider } from '../panel-kit.js';
+import { paintedSection, txSlider } from '../panel-kit.js';
 
 const PERCENT = { mul: 100, dec: 0, step: 0.01 };
 const RESET = ' Double-click to reset.';
@@ -77,8 +77,10 @@ function tintRow(env, body, { key, label }) {
   };
 }
 
-export function basicSection(env, host) {
-  const { body } = section(host, env.title('Basic'));
+export const basicSection = (env, host) =>
+  paintedSection(host, env.title('Basic'), (body) => basicRows(env, body));
+
+function basicRows(env, body) {
   const updates = GRADE_FIELDS.map(({ key, label }) =>
     slider(env, body, {
       label,
@@ -112,10 +114,12 @@ const VIGNETTE_TITLES = {
   feather: 'How soft the edge is.',
 };
 
-export function vignetteSection(env, host) {
-  const { body } = section(host, env.title('Vignette'), {
+export const vignetteSection = (env, host) =>
+  paintedSection(host, env.title('Vignette'), (body) => vignetteRows(env, body), {
     folded: !env.anyHas((grade) => grade.vignette),
   });
+
+function vignetteRows(env, body) {
   // Without an amount nothing is stored, so the panel holds the other two.
   const held = { size: 0.5, feather: 0.5 };
   const updates = VIGNETTE_FIELDS.map(({ key, label, min, def }) => {
@@ -164,10 +168,12 @@ const HSL_TITLES = {
 };
 let family = HSL_BANDS[0].key; // stays while the page runs
 
-export function hslSection(env, host) {
-  const { body } = section(host, env.title('HSL'), {
+export const hslSection = (env, host) =>
+  paintedSection(host, env.title('HSL'), (body) => hslRows(env, body), {
     folded: !env.anyHas((grade) => grade.hsl),
   });
+
+function hslRows(env, body) {
   const dots = el('<div class="col-dots" role="radiogroup" aria-label="Colour"></div>');
   const name = el('<b class="col-family"></b>');
   const fields = el('<div class="sec-body"></div>');

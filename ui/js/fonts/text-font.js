@@ -45,9 +45,11 @@ function drawFamily(element, choice) {
 }
 
 /** The inspector's card of the picked texts. */
-export function mountTextFont(place, env) {
+export const mountTextFont = (place, env) =>
+  void section(place, 'Font', { rows: (host) => fontRows(host, env) });
+
+function fontRows(host, env) {
   const { S, refs, rows, fields } = env;
-  const host = section(place, 'Font').body;
   const change = (label, fn, opts) => changeItems(env, label, fn, opts);
   const texts = () => refs.map(({ id }) => S.itemOf('title', id)).filter(Boolean);
   const first = () => texts()[0] ?? {};

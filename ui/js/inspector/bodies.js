@@ -17,8 +17,9 @@ import {
   firstItem,
   note,
   number,
-  shapeLook,
-  timing,
+  shapeRows,
+  timeRows,
+  titled,
   volume,
 } from './groups.js';
 import { noiseRow } from './noise-row.js';
@@ -34,7 +35,7 @@ import {
   maskSection,
   motionEffectSection,
   numberSections,
-  placeSection,
+  placeRows,
   soundRows,
   speedRows,
   textColourRows,
@@ -51,8 +52,7 @@ const all =
   (env, host) =>
     sections.forEach((write) => write(env, host));
 
-/** Rows under a heading of their own. */
-const titled = (title, rows) => (env, host) => rows(env, section(host, title).body);
+const placeSection = titled('Transform', placeRows);
 
 // --- Main clips -----------------------------------------------------------------------------------------
 
@@ -94,8 +94,7 @@ function videoEnd(env, host) {
   );
 }
 
-function clipSound(env, host) {
-  const { body } = section(host, 'Audio');
+const clipSound = titled('Audio', (env, body) => {
   soundRows(env, body);
   if (!isHeard(env) || firstItem(env).detached) return;
   const buttons = buttonRow(body);
@@ -109,11 +108,10 @@ function clipSound(env, host) {
   button(buttons, 'Apply volume to all clips', 'Gives every clip this volume', () =>
     applyToClips(env, 'Apply volume', ['volume'], 'Every clip has this volume now.'),
   );
-}
+});
 
-function clipSpeed(env, host) {
+const clipSpeed = titled('Speed', (env, body) => {
   const { S, refs, fields } = env;
-  const { body } = section(host, 'Speed');
   speedRows(env, body);
   if (firstItem(env).nest) return;
   const buttons = buttonRow(body);
@@ -129,18 +127,17 @@ function clipSpeed(env, host) {
     if (done) toast('Every clip has this speed now. You can undo it.', { timeout: 2800 });
   });
   fields.push(() => (reset.disabled = speedOf(firstItem(env)) === 1));
-}
+});
 
-function transition(env, host) {
+const transition = titled('Transition', (env, body) => {
   const { S, refs } = env;
-  const { body } = section(host, 'Transition');
   if (S.project.clips[0]?.id === refs[0].id)
     note(
       body,
       'This is the first clip. A transition shows when one clip changes to the next, so select a later clip.',
     );
   else env.cards.transition(body, env);
-}
+});
 
 const picture = all(
   cropSection,
@@ -157,10 +154,8 @@ const picture = all(
 
 const FULL = ['full', 'Full screen'];
 
-function overlayShape(env, host) {
-  if (firstItem(env).nest) return;
+const shapeOfOverlay = titled('Picture', (env, body) => {
   const { rows, fields } = env;
-  const { body } = section(host, 'Picture');
   const item = () => firstItem(env) ?? {};
   fields.push(
     rows.select(body, {
@@ -184,17 +179,17 @@ function overlayShape(env, host) {
         }),
     }),
   );
-}
+});
+const overlayShape = (env, host) => firstItem(env).nest || shapeOfOverlay(env, host);
 
 function overlaySound(env, host) {
   env.watch(() => isHeard(env));
-  if (isHeard(env)) soundRows(env, section(host, 'Sound').body);
+  if (isHeard(env)) titled('Sound', soundRows)(env, host);
 }
 
 function overlaySpeed(env, host) {
   const item = firstItem(env);
-  if (item.nest || env.S.media(item.media)?.kind !== 'image')
-    speedRows(env, section(host, 'Speed').body);
+  if (item.nest || env.S.media(item.media)?.kind !== 'image') titled('Speed', speedRows)(env, host);
 }
 
 const overlay = all(
@@ -213,18 +208,21 @@ const overlay = all(
   overlaySpeed,
 );
 
-function adjust(env, host) {
-  const { body } = section(host, 'Adjustment');
-  number(env, body, 'strength');
-  note(
-    body,
-    'Changes the colour of everything below this layer, and can blur it. Text and captions stay as they are.',
-  );
-  all(blurSection, filterSection, looksSection, (e, h) => colourSection(e, h))(env, host);
-}
+const adjust = all(
+  titled('Adjustment', (env, body) => {
+    number(env, body, 'strength');
+    note(
+      body,
+      'Changes the colour of everything below this layer, and can blur it. Text and captions stay as they are.',
+    );
+  }),
+  blurSection,
+  filterSection,
+  looksSection,
+  (env, host) => colourSection(env, host),
+);
 
-function sound(env, host) {
-  const { body } = section(host, 'Level');
+const sound = titled('Level', (env, body) => {
   const item = firstItem(env);
   const effect = item.kind === 'sfx' || !!item.pack;
   const usual = effect ? 0.8 : 0.3;
@@ -241,7 +239,7 @@ function sound(env, host) {
       if (one.keys) delete one.keys.volume;
     }),
   );
-}
+});
 
 function comp(env, host) {
   env.cards.component?.(host, env);
@@ -262,10 +260,9 @@ function captionLooks({ S, fields, ends, mode }, host) {
 }
 
 /** The words of one caption; how captions look is set for all of them. */
-function caption(env, host) {
+const captionWords = titled('Words', (env, body) => {
   const { S, refs, changes } = env;
   const [{ id }] = refs;
-  const { body } = section(host, 'Words');
   const area = el(
     '<textarea class="input" rows="3" aria-label="Words" spellcheck="false"></textarea>',
   );
@@ -280,8 +277,8 @@ function caption(env, host) {
   };
   paint();
   changes.push(paint);
-  captionLooks(env, host);
-}
+});
+const caption = all(captionWords, captionLooks);
 
 function several(env, host) {
   const { S, refs, rows, fields } = env;
@@ -301,11 +298,12 @@ function several(env, host) {
 // --- The tables -------------------------------------------------------------------------------------------
 
 const video = all(placeSection, picture);
-const place = (env, host) => applyPlace(env, placeSection(env, host));
+const place = titled('Transform', all(placeRows, applyPlace));
 const font = (env, host) => env.cards.font?.(host, env);
 const words = all(wordsSection, font, textLookSection, motion);
 const style = all(placeSection, titled('Text', textColourRows), textFxSection, maskSection);
-const shape = all(shapeLook, placeSection, maskSection, motion);
+const timing = titled('Timing', timeRows);
+const shape = all(titled('Shape', shapeRows), placeSection, maskSection, motion);
 
 /** The tabs of each kind of selection: [id, label, what it shows]. */
 export const TABS = {

@@ -112,9 +112,13 @@ function effectCard(env, host, { key, label, on }) {
     tryEdit(S, name, (project) => ids.forEach((id) => change(project, id)));
   const isOff = () => !!firstItem(env)?.fxOff?.includes(key);
 
-  const { head, body, update } = card(host, kept, {
+  const follows = key === 'mask' || EFFECT_KINDS[key].follows;
+  const { head, update } = card(host, kept, {
     id: key,
     title: label,
+    rows(body) {
+      if (!follows || !noteCard(env, body)) fill(env, body, ROWS[key] ?? numberRows(key));
+    },
     summary() {
       const has =
         firstItem(env) && sharedEffects(S.project, ids).find((one) => one.key === key)?.has;
@@ -148,20 +152,24 @@ function effectCard(env, host, { key, label, on }) {
     const has = sharedEffects(S.project, ids).find((one) => one.key === key)?.has;
     reset.disabled = !has || !ids.some((id) => resetWouldChange(S.project, id, key));
   });
-  const follows = key === 'mask' || EFFECT_KINDS[key].follows;
-  if (!follows || !noteCard(env, body)) fill(env, body, ROWS[key] ?? numberRows(key));
 }
 
 function motionCard(env, host) {
   const { S, refs, kept } = env;
   const [{ type, id }] = refs;
-  const { head, body, update } = card(host, kept, { id: 'place', title: 'Motion' });
+  const { head, update } = card(host, kept, {
+    id: 'place',
+    title: 'Motion',
+    rows(body) {
+      if (!noteCard(env, body))
+        fill(env, body, () => PLACE.forEach((prop) => number(env, body, prop)));
+    },
+  });
   head.title = MOTION;
   const reset = iconButton('rotate-ccw', 'Reset Motion', () =>
     S.updateItem(type, id, (item) => resetMotion(item, type), { label: 'Reset Motion' }),
   );
   head.append(reset);
-  if (!noteCard(env, body)) fill(env, body, () => PLACE.forEach((prop) => number(env, body, prop)));
   update();
   env.fields.push(() => (reset.disabled = !firstItem(env) || isAtRest(firstItem(env), type)));
 }

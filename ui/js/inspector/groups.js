@@ -61,15 +61,13 @@ export function note(host, text) {
   return line;
 }
 
+/** A section with a heading, in which `write(env, body)` makes the rows. */
+export const titled = (title, write) => (env, host) =>
+  section(host, title, { rows: (body) => write(env, body) });
+
 // --- Place --------------------------------------------------------------------------------------------
 
 export const PLACE = ['x', 'y', 'scale', 'rotation', 'opacity'];
-
-export function transform(env, host) {
-  const { body } = section(host, 'Transform');
-  for (const prop of PLACE) number(env, body, prop);
-  return body;
-}
 
 const SIDES = ['l', 't', 'r', 'b'].map((side) => `crop.${side}`);
 
@@ -196,9 +194,8 @@ export const volume = (env, body, more) =>
 const FILL = '#2468D8';
 const LINE = '#FFFFFF';
 
-export function shapeLook(env, host) {
+export function shapeRows(env, body) {
   const { S, rows, fields } = env;
-  const { body } = section(host, 'Shape');
   const item = () => firstItem(env) ?? {};
   const { width, height } = S.project.canvas;
   const key = `insp:${env.refs[0].id}`;
@@ -257,9 +254,8 @@ const place = (env, prop) => ({
   put: (project, item, v) => M.setItemFields(project, item.id, { [prop]: v }),
 });
 
-export function timing(env, host) {
+export function timeRows(env, body) {
   const { S, refs, fields } = env;
-  const { body } = section(host, 'Timing');
   const [{ type, id }] = refs;
   number(env, body, 'start', place(env, 'start'));
   number(env, body, 'duration', place(env, 'duration'));

@@ -4,11 +4,11 @@ import { FPS, SHAPES } from '../defaults.js';
 import { el } from '../dom.js';
 import { clock, count } from '../format.js';
 import { mountProjectFit } from '../items/fit-row.js';
-import { section, tryEdit } from '../panel-kit.js';
+import { tryEdit } from '../panel-kit.js';
 import { fpsText } from '../sequences/list.js';
 import { setFrame } from '../sequences/rules.js';
 import { M } from '../stage-api.js';
-import { note } from './groups.js';
+import { note, titled } from './groups.js';
 
 const PICK = 'Select a clip, text or sound on the timeline to change it.';
 const OWN_FRAME = 'This sequence has a frame of its own. The film keeps its size.';
@@ -68,9 +68,8 @@ function frameRows(env, body) {
   );
 }
 
-function summary(env, host) {
+const summary = titled('Summary', (env, body) => {
   const { S, changes } = env;
-  const { body } = section(host, 'Summary');
   const list = el('<dl class="insp-facts"></dl>');
   body.append(list);
   const paint = () => {
@@ -96,12 +95,10 @@ function summary(env, host) {
   };
   paint();
   changes.push(paint);
-}
+});
 
-export function projectSection(env, host) {
-  const { S, rows, fields, changes, ends } = env;
-  note(host, PICK);
-  const { body } = section(host, 'Frame');
+const frame = titled('Frame', (env, body) => {
+  const { S, rows, fields } = env;
   if (S.nestPath.length) note(body, OWN_FRAME);
   frameRows(env, body);
   mountProjectFit(body, { S });
@@ -125,8 +122,13 @@ export function projectSection(env, host) {
           }),
       }),
     );
+});
+
+export function projectSection(env, host) {
+  note(host, PICK);
+  frame(env, host);
   const panel = mountColorPanel(host, 'project', { ctx: env.ctx });
-  changes.push(panel.refresh);
-  ends.push(panel.destroy);
+  env.changes.push(panel.refresh);
+  env.ends.push(panel.destroy);
   summary(env, host);
 }

@@ -20,6 +20,7 @@ import { M } from '../stage-api.js';
 import { openSpeed } from '../timeline/speed.js';
 import { toast } from '../ui.js';
 import {
+  PLACE,
   blurRows,
   button,
   buttonRow,
@@ -29,7 +30,7 @@ import {
   maskRows,
   note,
   number,
-  transform,
+  titled,
   volume,
 } from './groups.js';
 import { noiseRow } from './noise-row.js';
@@ -45,23 +46,23 @@ const mediaOf = (env) => env.S.media(firstItem(env)?.media);
 // --- Place --------------------------------------------------------------------------------------------
 
 /** Position, size and turn, with how the picture fits and mixes. */
-export function placeSection(env, host) {
-  const body = transform(env, host);
+export function placeRows(env, body) {
   const { S, refs, rows, fields } = env;
+  for (const prop of PLACE) number(env, body, prop);
   if (firstItem(env).nest) mountSequenceFit(body, refs[0], { S });
   else if (fitRefs(S, refs).length) mountFitRow(body, refs, { S });
   const blend = mountBlendRow(body, refs, { S, rows });
   if (blend) fields.push(blend.refresh);
-  return body;
 }
 
 // --- Effects ------------------------------------------------------------------------------------------
 
 /** A section for an effect, when the item can have it; open when it has. */
-const effectSection = (key, title, fill) => (env, host) => {
+const effectSection = (key, title, write) => (env, host) => {
   const effect = () => effectsOf(env).get(key);
   env.watch(() => !!effect());
-  if (effect()) fill(env, section(host, title, { folded: !effect().has }).body);
+  const now = effect();
+  if (now) section(host, title, { folded: !now.has, rows: (body) => write(env, body) });
 };
 
 /** The rows of an effect that is nothing but numbers. */
@@ -181,10 +182,9 @@ export function textFxSection(env, host) {
 
 // --- Words --------------------------------------------------------------------------------------------
 
-export function wordsSection(env, host) {
+export const wordsSection = titled('Words', (env, body) => {
   const { S, refs, fields } = env;
   const [{ type, id }] = refs;
-  const { body } = section(host, 'Words');
   const area = el(
     '<textarea class="input" rows="3" aria-label="Words" spellcheck="false"></textarea>',
   );
@@ -198,11 +198,10 @@ export function wordsSection(env, host) {
     if (area.value !== text) area.value = text;
   });
   body.append(area);
-}
+});
 
 /** The ready-made look of a text: choosing another one also takes its colour. */
-export function textLookSection(env, host) {
-  const { body } = section(host, 'Look');
+export const textLookSection = titled('Look', (env, body) => {
   env.fields.push(
     env.rows.select(body, {
       label: 'Style',
@@ -212,7 +211,7 @@ export function textLookSection(env, host) {
         changeItems(env, 'Change text style', (item) => M.setTitleStyle(item, style)),
     }),
   );
-}
+});
 
 export function textColourRows(env, body) {
   number(env, body, 'size');

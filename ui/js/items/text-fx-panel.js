@@ -62,10 +62,21 @@ export function mountTextFxPanel(
 ) {
   const texts = refs.filter(({ type }) => type === 'title');
   if (!texts.length) return null;
-  const { root, body } = section(host, title);
-  root.setAttribute('data-text-fx-panel', '');
-  const titles = () => texts.map(({ type, id }) => findItem(S.project, type, id)).filter(Boolean);
   const updates = [];
+  const refresh = () => updates.forEach((update) => update());
+  const { root } = section(host, title, {
+    rows(body) {
+      effectRows(body, texts, S, rows, updates);
+      refresh();
+    },
+  });
+  root.setAttribute('data-text-fx-panel', '');
+  return { el: root, refresh, destroy: follow(S, root, refresh) };
+}
+
+/** The rows of every effect; `updates` takes what repaints them. */
+function effectRows(body, texts, S, rows, updates) {
+  const titles = () => texts.map(({ type, id }) => findItem(S.project, type, id)).filter(Boolean);
 
   const change = (label, patch, opts) =>
     tryEdit(
@@ -134,9 +145,6 @@ export function mountTextFxPanel(
       },
     );
   }
-  const refresh = () => updates.forEach((update) => update());
-  refresh();
-  return { el: root, refresh, destroy: follow(S, root, refresh) };
 }
 
 // --- Blend --------------------------------------------------------------------------------------------

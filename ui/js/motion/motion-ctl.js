@@ -80,10 +80,12 @@ export function showMotion(S, ctx, ref, side) {
 
 /** Writes the section "Motion"; nothing where no picked item can move. */
 export function mountMotion(host, env) {
+  const moving = carriers(env.refs);
+  if (moving.length) section(host, 'Motion', { rows: (body) => motionRows(body, env, moving) });
+}
+
+function motionRows(body, env, moving) {
   const { S, refs } = env;
-  const moving = carriers(refs);
-  if (!moving.length) return;
-  const { body } = section(host, 'Motion');
   let known = { rev: -1 };
   /** The Motion of all of them, read once for a change: every row asks for it. */
   const motions = () => {

@@ -10,6 +10,7 @@ import { renderFxTab } from '../inspector/fx-control.js';
 import { headingOf } from '../inspector/heading.js';
 import { itemRows } from '../items/item-rows.js';
 import { mountMotion } from '../motion/motion-ctl.js';
+import { makesRows } from '../panel-kit.js';
 import { mountTransition } from '../transitions/transition-panel.js';
 
 /**
@@ -26,6 +27,8 @@ const CARDS = {
   transition: mountTransition,
 };
 
+const BUILDING = 4; // ms that rows may take at a time, so that no frame waits for them
+
 /** "clip", "title" and so on; "none" for nothing, "multi" for several items. */
 function kindOf({ multi, sel }) {
   if (multi.length > 1) return 'multi';
@@ -41,14 +44,17 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   const kept = (ctx.ui.inspector ??= { tabs: {}, folded: new Set() });
   const open = new Set();
   let env = null;
-  let shape = '';
   let picked = '';
   let pressed = false;
   let late = false; // the rows change once the pointer is let go
+  let scrolled = 0;
+  let until = 0; // when the time for making rows is over
 
   const selection = () => (S.multi.length > 1 ? S.multi : S.sel ? [S.sel] : []);
+  const pickedNow = () => JSON.stringify([selection(), S.nestPath]);
 
   function begin() {
+    waiting.length = 0;
     env?.ends.forEach((end) => end());
     const watched = [];
     env = {
@@ -64,21 +70,59 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       changes: [],
       ends: [],
       watched,
-      watch: (fn) => watched.push(fn),
+      /** What `fn` answers decides which rows there are; everything else only changes their values. */
+      watch: (fn) => watched.push({ fn }),
+      painted: 0, // so many of the fields have shown their values
     };
   }
 
-  /** What decides which rows there are; everything else only changes their values. */
-  const shapeNow = () => JSON.stringify(env.watched.map((fn) => fn()));
+  const answer = ({ fn }) => JSON.stringify(fn()) ?? '';
+  const hasOtherRows = () => env.watched.some((one) => answer(one) !== one.was);
+
+  /** Shows the values of rows that have just been made, and notes what they depend on. */
+  function settle() {
+    while (env.painted < env.fields.length) env.fields[env.painted++]();
+    for (const one of env.watched) one.was ??= answer(one);
+  }
+
+  // --- Rows that come a moment later ------------------------------------------------------------------
+
+  const waiting = [];
+
+  function write(rows) {
+    try {
+      rows();
+      settle();
+    } catch (error) {
+      console.error(error); // the other sections are of use without it
+    }
+  }
+  /** Makes rows that wait for as long as there is time; those of one section always. */
+  function writeWaiting(time = BUILDING) {
+    until = performance.now() + time;
+    do waiting.shift()?.();
+    while (waiting.length && performance.now() < until);
+    if (waiting.length) soon();
+  }
+  // After the frame that shows what there is already.
+  const soon = raf(() => setTimeout(writeWaiting));
+  makesRows(root, (rows, now) => {
+    if (now || (!waiting.length && performance.now() < until)) return write(rows);
+    waiting.push(() => write(rows));
+    return soon();
+  });
 
   function build() {
-    const now = JSON.stringify([selection(), S.nestPath]);
+    const now = pickedNow();
     const same = now === picked;
     if (!same) open.clear();
     picked = now;
     late = false;
-    const { scrollTop } = root;
-    const focus = focusIn(root);
+    const back = same ? placeIn(root, scrolled) : null;
+    // Before anything changes, so that the page is not laid out in between.
+    if (!same && scrolled) root.scrollTop = 0;
+    // Rows that stand there already do not go away for a moment.
+    until = same ? Infinity : performance.now() + BUILDING;
     begin();
     root.replaceChildren();
     if (mode === 'fx') renderFxTab(env, root);
@@ -88,12 +132,8 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       if (mode === 'stack') for (const write of STACK[kind]) write(env, root);
       else tabs(kind);
     }
-    repaint();
-    shape = shapeNow();
-    if (same) {
-      root.scrollTop = scrollTop;
-      focus();
-    } else root.scrollTop = 0;
+    settle();
+    back?.();
   }
 
   function heading() {
@@ -141,11 +181,14 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   const repaint = () => env.fields.forEach((update) => update());
 
   function update(detail) {
-    const same = JSON.stringify([selection(), S.nestPath]) === picked;
-    if (same && shapeNow() === shape) {
+    if (pickedNow() !== picked) {
+      // What is being typed is meant for what was picked until now. Writing it may bring us here again.
+      if (root.contains(document.activeElement)) document.activeElement.blur();
+      if (pickedNow() !== picked) build();
+    } else if (!hasOtherRows()) {
       repaint();
       if (!detail?.live) env.changes.forEach((paint) => paint());
-    } else if (pressed && same) {
+    } else if (pressed) {
       late = true; // what is under the pointer stays until it is let go
       repaint();
     } else build();
@@ -166,6 +209,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     window.addEventListener('pointercancel', release);
   };
   root.addEventListener('pointerdown', press, true);
+  root.addEventListener('scroll', () => (scrolled = root.scrollTop), { passive: true });
 
   build();
   const tick = raf(repaint);
@@ -182,11 +226,16 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     typeWords() {
       kept.tabs.title = 'text';
       if (mode === 'tabs') build();
-      const area = root.querySelector('textarea');
-      area?.closest('.sec').querySelector('.sec-head[aria-expanded="false"]')?.click();
-      area?.select();
+      writeWaiting(Infinity);
+      const heads = [...root.querySelectorAll('.sec-head')];
+      heads
+        .find((head) => head.matches('[aria-expanded="false"]') && head.textContent === 'Words')
+        ?.click();
+      root.querySelector('textarea')?.select();
     },
     destroy() {
+      soon.cancel();
+      waiting.length = 0;
       ends.forEach((end) => end());
       env.ends.forEach((end) => end());
       root.remove();
@@ -194,13 +243,16 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   };
 }
 
-/** Remembers which field has the keys; the answer gives them back to the field of that name. */
-function focusIn(root) {
-  const field = document.activeElement;
-  if (!root.contains(field)) return () => {};
-  const name = field.getAttribute('aria-label') ?? field.textContent;
-  return () =>
-    [...root.querySelectorAll(field.localName)]
-      .find((one) => (one.getAttribute('aria-label') ?? one.textContent) === name)
-      ?.focus({ preventScroll: true });
+/** Remembers how far the panel is scrolled, and which field has the keys; the answer brings both back. */
+function placeIn(root, scrolled) {
+  const field = root.contains(document.activeElement) && document.activeElement;
+  const nameOf = (one) => one.getAttribute('aria-label') ?? one.textContent;
+  const name = field && nameOf(field);
+  return () => {
+    if (scrolled) root.scrollTop = scrolled;
+    if (field)
+      [...root.querySelectorAll(field.localName)]
+        .find((one) => nameOf(one) === name)
+        ?.focus({ preventScroll: true });
+  };
 }

@@ -1,6 +1,4 @@
-// Cubic Bézier curves from (0, 0) to (1, 1): reading them, and finding the one closest to an ease.
-
-import { clamp, roundTo } from '../model/numbers.js';
+// Cubic Bézier curves from (0, 0) to (1, 1): reading them, and those closest to the eases.
 
 const { abs } = Math;
 
@@ -29,52 +27,30 @@ export function bezierValue([x1, y1, x2, y2], p) {
   return at(y1, y2, s);
 }
 
-const FIT_STARTS = [
-  [0.25, 0.1, 0.25, 1],
-  [0.42, 0, 0.58, 1],
-  [0.3, 0, 0.7, 0],
-  [0.2, 0.6, 0.4, 1],
-  [0.6, 0, 0.8, 0.4],
-  [0.3, 1.4, 0.5, 1],
-  [0.5, -0.4, 0.7, 0],
-];
-
-/** The closest four numbers to a curve. Nelder–Mead search for the four numbers with the smallest squared distance to the curve. */
-export function fitBezier(curve) {
-  const error = (b) => {
-    if (b[0] < 0 || b[0] > 1 || b[2] < 0 || b[2] > 1) return 1e9;
-    let sum = 0;
-    for (let i = 1; i < 40; i++) sum += (bezierValue(b, i / 40) - curve(i / 40)) ** 2;
-    return sum;
-  };
-  const point = (b) => ({ b, e: error(b) });
-  const mix = (from, to, k) => point(from.map((v, i) => v + k * (to[i] - v)));
-  let best = null;
-  for (const start of FIT_STARTS) {
-    const step = (i) => start.map((v, k) => (k === i ? v + (i % 2 ? 0.2 : 0.1) : v));
-    let simplex = [start, ...[0, 1, 2, 3].map(step)].map(point);
-    for (let round = 0; round < 400; round++) {
-      simplex.sort((a, b) => a.e - b.e);
-      const worst = simplex[4];
-      if (worst.e - simplex[0].e < 1e-12) break;
-      const centre = [0, 1, 2, 3].map(
-        (k) => simplex.slice(0, 4).reduce((s, p) => s + p.b[k], 0) / 4,
-      );
-      const reflected = mix(centre, worst.b, -1);
-      let next = null;
-      if (reflected.e < simplex[0].e) {
-        const expanded = mix(centre, worst.b, -2);
-        next = expanded.e < reflected.e ? expanded : reflected;
-      } else if (reflected.e < simplex[3].e) next = reflected;
-      else {
-        const contracted = mix(centre, worst.b, 0.5);
-        if (contracted.e < worst.e) next = contracted;
-      }
-      if (next) simplex[4] = next;
-      else simplex = simplex.map((p) => mix(simplex[0].b, p.b, 0.5));
-    }
-    simplex.sort((a, b) => a.e - b.e);
-    if (!best || simplex[0].e < best.e) best = simplex[0];
-  }
-  return best.b.map((v, i) => roundTo(i % 2 ? clamp(v, -1, 2) : clamp(v, 0, 1), 3));
-}
+/**
+ * The curve closest to each ease that has one, by the sum of squared distances at 39 places. Searching for them
+ * takes a page longer than a frame.
+ */
+export const CLOSEST = {
+  'sine-in': [0.361, 0, 0.674, 0.487],
+  'sine-out': [0.326, 0.513, 0.639, 1],
+  'sine-in-out': [0.363, -0.002, 0.637, 1.002],
+  'quad-in': [0.299, 0, 0.634, 0.268],
+  'quad-out': [0.315, 0.63, 0.649, 1],
+  'quad-in-out': [0.476, 0.035, 0.524, 0.965],
+  'cubic-in': [0.333, 0, 0.667, 0],
+  'cubic-out': [0.333, 1, 0.667, 1],
+  'cubic-in-out': [0.619, -0.048, 0.381, 1.048],
+  'quart-in': [0.436, 0.006, 0.731, -0.071],
+  'quart-out': [0.269, 1.071, 0.564, 0.994],
+  'quart-in-out': [0.708, -0.096, 0.292, 1.096],
+  'quint-in': [0.521, 0.012, 0.774, -0.117],
+  'quint-out': [0.226, 1.117, 0.479, 0.988],
+  'quint-in-out': [0.77, -0.129, 0.23, 1.129],
+  'expo-in': [0.64, 0.019, 0.845, -0.056],
+  'expo-out': [0.155, 1.056, 0.36, 0.981],
+  'expo-in-out': [0.844, -0.117, 0.156, 1.117],
+  'back-in': [0.333, 0, 0.667, -0.567],
+  'back-out': [0.333, 1.567, 0.667, 1],
+  'back-in-out': [0.701, -0.358, 0.299, 1.358],
+};
