@@ -257,6 +257,22 @@ test('a picture is cropped, and shown through a soft mask', async () => {
   assert.deepEqual(page.errors, []);
 });
 
+test('what a crop leaves of a picture on top stays in its place', async () => {
+  await start({ clips: [CLIP], overlays: [{ id: 'o1', start: 0, duration: 4 }] }, [
+    'overlay',
+    'o1',
+  ]);
+  await page.click('.ch-modes [data-mode="crop"]');
+  const right = await middle('.ch-bar[data-side="r"]');
+  const [x, y] = await middle('.ch-bar[data-side="l"]');
+  await drag([x, y], [60, 0]);
+  await settled();
+  near((await middle('.ch-bar[data-side="l"]'))[0], x + 60, 1.5, 'the side that was pulled');
+  near((await middle('.ch-bar[data-side="r"]'))[0], right[0], 1.5, 'the other one');
+  assert.deepEqual(await steps(), [1, 'Crop']);
+  await page.click('.ch-modes [data-mode="transform"]');
+});
+
 test('a mask that was added to one item does not keep the next one from being moved', async () => {
   await start({ clips: [CLIP], shapes: [{ id: 's1', start: 0, duration: 3 }] }, ['clip', 'c1']);
   await page.getByRole('tab', { name: 'Effect Control' }).click();

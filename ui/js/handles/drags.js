@@ -93,6 +93,21 @@ export function crop(pose, side, dx, dy) {
   return { values: { [`crop.${side}`]: value }, tip: `${name} ${percent(value)}` };
 }
 
+/**
+ * What keeps a fitted picture where it was while its crop was pulled, as `before` has it: `now` is where it would
+ * stand otherwise, in the middle and as large as fits.
+ */
+export function keepPlace(before, now) {
+  const scale = round(clamp((before.scale * before.w) / now.w, ...SCALE), 3);
+  const at = (from, to, size) => round(clamp(from + to / size, ...PLACE), 5);
+  const values = {
+    scale,
+    x: at(before.x, before.cx - now.cx, before.W),
+    y: at(before.y, before.cy - now.cy, before.H),
+  };
+  return { values };
+}
+
 // --- The mask, in the item's own frame --------------------------------------------------------------
 
 const MASK_PLACE = rangeOf('mask.x');

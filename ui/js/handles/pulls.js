@@ -1,7 +1,7 @@
 // What each handle of the frame does while it is pulled, and what the arrow keys do. How the numbers follow
 // the pointer stands in drags.js.
 import { startDrag } from '../drag.js';
-import { findItem, updateItem, val, write } from '../items/item-api.js';
+import { findItem, hasKeys, updateItem, val, write } from '../items/item-api.js';
 import { M } from '../stage-api.js';
 import * as drags from './drags.js';
 
@@ -122,7 +122,15 @@ export function createPulls(S, { target, companions, onCanvas, zoom, showTip, en
     },
 
     crop(event, { side }, cursor) {
-      const end = () => M.holdPicture(null);
+      // Footage fills the frame anew with what is left of it; what lies over it stays in its place.
+      const end = () => {
+        const held = target();
+        M.holdPicture(null);
+        const now = target();
+        if (!held?.pose.fitted || held.type !== 'overlay') return;
+        if (['x', 'y', 'scale'].some((prop) => hasKeys(held.item, prop))) return;
+        put(now, drags.keepPlace(held.pose, now.pose), 'Crop', { live: true });
+      };
       const step = (pose, way, id) => {
         M.holdPicture(id, pose.crop);
         return drags.crop(pose, side, way.dx, way.dy);
