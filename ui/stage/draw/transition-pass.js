@@ -9,7 +9,7 @@ import { clamp } from '../model/numbers.js';
 import { rgbOf } from './colour-grade.js';
 import {
   fontBytes,
-  FRAGMENT,
+  fragmentOf,
   MAX_TAPS,
   MAX_TEARS,
   noiseBytes,
@@ -17,13 +17,14 @@ import {
 } from './transition-shader.js';
 
 const LONGEST = 4096; // px of the canvas's longer side
+const PLACE = 0; // of the corners, in every program
 const kits = new WeakMap(); // document -> its WebGL program, or null when it has none
 
-function compile(gl) {
+function compile(gl, words) {
   const program = gl.createProgram();
   for (const [type, text] of [
     [gl.VERTEX_SHADER, VERTEX],
-    [gl.FRAGMENT_SHADER, FRAGMENT],
+    [gl.FRAGMENT_SHADER, fragmentOf(words)],
   ]) {
     const shader = gl.createShader(type);
     gl.shaderSource(shader, text);
@@ -32,10 +33,39 @@ function compile(gl) {
       throw new Error(`transition pass: ${gl.getShaderInfoLog(shader)}`);
     gl.attachShader(program, shader);
   }
+  gl.bindAttribLocation(program, PLACE, 'place');
   gl.linkProgram(program);
   if (!gl.getProgramParameter(program, gl.LINK_STATUS) && !gl.isContextLost())
     throw new Error(`transition pass: ${gl.getProgramInfoLog(program)}`);
-  return program;
+  gl.useProgram(program);
+  const places = new Map();
+  const count = gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS) ?? 0;
+  for (let i = 0; i < count; i++) {
+    const { name } = gl.getActiveUniform(program, i);
+    places.set(name.replace('[0]', ''), gl.getUniformLocation(program, name));
+  }
+  const at = (name) => places.get(name) ?? null;
+  gl.uniform1i(at('picture'), 0);
+  gl.uniform1i(at('randoms'), 1);
+  gl.uniform1i(at('font'), 2);
+  return { program, at };
+}
+
+/** What the shader has to hold for a cam. */
+function wordsOf({ code, tears, teeth, split }) {
+  if (code) return ['CODE'];
+  const words = { TORN: tears?.length, TEETH: teeth > 0, SPLIT: split > 0 };
+  return Object.keys(words).filter((word) => words[word]);
+}
+
+/** Takes the program that draws `cam`; answers where its uniforms are. */
+function useFor({ gl, programs }, cam) {
+  const words = wordsOf(cam);
+  const key = words.join();
+  if (!programs.has(key)) programs.set(key, compile(gl, words));
+  const { program, at } = programs.get(key);
+  gl.useProgram(program);
+  return at;
 }
 
 function bytesTexture(gl, unit, width, height, bytes) {
@@ -56,19 +86,10 @@ function makeKit(doc) {
     preserveDrawingBuffer: true,
   });
   if (!gl) return null;
-  const program = compile(gl);
-  gl.useProgram(program);
-  const places = new Map();
-  const count = gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS) ?? 0;
-  for (let i = 0; i < count; i++) {
-    const { name } = gl.getActiveUniform(program, i);
-    places.set(name.replace('[0]', ''), gl.getUniformLocation(program, name));
-  }
   gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer());
   gl.bufferData(gl.ARRAY_BUFFER, new Float32Array([-1, -1, 3, -1, -1, 3]), gl.STATIC_DRAW);
-  const place = gl.getAttribLocation(program, 'place');
-  gl.enableVertexAttribArray(place);
-  gl.vertexAttribPointer(place, 2, gl.FLOAT, false, 0, 0);
+  gl.enableVertexAttribArray(PLACE);
+  gl.vertexAttribPointer(PLACE, 2, gl.FLOAT, false, 0, 0);
   for (const [unit, filter] of [gl.LINEAR, gl.NEAREST, gl.NEAREST].entries()) {
     gl.activeTexture(gl.TEXTURE0 + unit);
     gl.bindTexture(gl.TEXTURE_2D, gl.createTexture());
@@ -81,10 +102,7 @@ function makeKit(doc) {
       gl.texParameteri(gl.TEXTURE_2D, key, value);
   }
   bytesTexture(gl, 2, 160, 7, fontBytes());
-  gl.uniform1i(places.get('picture'), 0);
-  gl.uniform1i(places.get('randoms'), 1);
-  gl.uniform1i(places.get('font'), 2);
-  return { canvas, gl, places, seed: null };
+  return { canvas, gl, programs: new Map(), seed: null };
 }
 
 function kitOf(doc) {
@@ -226,7 +244,7 @@ export function drawPass(out, host, stop, cam, W, H) {
   const source = sourceOf(host, out);
   const kit = source && kitOf(host.ownerDocument);
   if (!kit || !host.clientWidth || !host.clientHeight) return show(out, false) && false;
-  const { gl, places, canvas } = kit;
+  const { gl, canvas } = kit;
 
   const seed = cam.seed ?? cam.code?.seed ?? 1;
   if (kit.seed !== seed) {
@@ -246,11 +264,12 @@ export function drawPass(out, host, stop, cam, W, H) {
   const [width, height] = size.map((v) => Math.max(1, Math.round(v * q)));
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
   gl.viewport(0, 0, width, height);
-  setUniforms(kit, cam, { size, q, source, fit: fitOf(source, host), W, H });
+  const at = useFor(kit, cam);
+  setUniforms(gl, at, cam, { size, q, source, fit: fitOf(source, host), W, H });
   const place = placeOf(host, stop, W, H);
-  gl.uniformMatrix2fv(places.get('toFrame'), false, place.to);
-  gl.uniformMatrix2fv(places.get('toBox'), false, place.back);
-  gl.uniform2fv(places.get('base'), place.base);
+  gl.uniformMatrix2fv(at('toFrame'), false, place.to);
+  gl.uniformMatrix2fv(at('toBox'), false, place.back);
+  gl.uniform2fv(at('base'), place.base);
   gl.clearColor(0, 0, 0, 0);
   gl.clear(gl.COLOR_BUFFER_BIT);
   gl.drawArrays(gl.TRIANGLES, 0, 3);
@@ -268,8 +287,7 @@ export function drawPass(out, host, stop, cam, W, H) {
   return true;
 }
 
-function setUniforms({ gl, places }, cam, { size, q, source, fit, W, H }) {
-  const at = (name) => places.get(name) ?? null;
+function setUniforms(gl, at, cam, { size, q, source, fit, W, H }) {
   const a = poseOf(cam.a);
   const b = poseOf(cam.b ?? cam.a);
   const four = ({ x, y, scale, turn }) => [x * W, y * H, Math.log(scale), turn];
@@ -300,7 +318,6 @@ function setUniforms({ gl, places }, cam, { size, q, source, fit, W, H }) {
   gl.uniform1f(at('teeth'), cam.teeth ?? 0);
   gl.uniform1f(at('split'), cam.split ?? 0);
   gl.uniform1i(at('stepNo'), ((step % 997) + 997) % 997);
-  gl.uniform1i(at('isCode'), cam.code ? 1 : 0);
   gl.uniform1f(at('amount'), cam.code?.amount ?? 0);
   gl.uniform1f(at('cell'), Math.max(0.004, cam.code?.cell ?? 0.02));
   gl.uniform3fv(at('ink'), rgbOf(cam.code?.colour ?? '#FFFFFF'));

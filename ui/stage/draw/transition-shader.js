@@ -14,8 +14,12 @@ void main() {
   gl_Position = vec4(place, 0.0, 1.0);
 }`;
 
-export const FRAGMENT = `#version 300 es
-precision highp float;
+/**
+ * The fragment shader; `words` define what a picture needs: CODE, TORN, TEETH, SPLIT. Without a graphics
+ * card both sides of every branch are computed for every pixel.
+ */
+export const fragmentOf = (words) => `#version 300 es
+${words.map((word) => `#define ${word}\n`).join('')}precision highp float;
 precision highp int;
 in vec2 v;
 out vec4 result;
@@ -47,7 +51,6 @@ uniform float teeth;
 uniform float split;
 uniform int stepNo;
 
-uniform bool isCode;
 uniform float amount;
 uniform float cell;
 uniform vec3 ink;
@@ -94,19 +97,21 @@ vec4 sampleAt(vec2 F, float f) {
 }
 
 vec4 look(vec2 F, float dither) {
-  if (taps == 1) return sampleAt(F, 0.0);
   vec4 sum = vec4(0.0);
   for (int i = 0; i < ${MAX_TAPS}; i++) {
     if (i >= taps) break;
-    sum += sampleAt(F, (float(i) + dither) / float(taps));
+    sum += sampleAt(F, taps == 1 ? 0.0 : (float(i) + dither) / float(taps));
   }
   return sum / float(taps);
 }
 
+#if defined(CODE) || defined(TORN)
 bool within(vec4 part, vec2 g) {
   return g.x >= part.x && g.y >= part.y && g.x < part.z && g.y < part.w;
 }
+#endif
 
+#ifdef CODE
 vec4 character(vec2 corner, vec2 size, vec2 place, float cx, float cy) {
   float l = 0.0;
   for (int i = 0; i < 4; i++) {
@@ -120,6 +125,7 @@ vec4 character(vec2 corner, vec2 size, vec2 place, float cx, float cy) {
   if (!lit || l < 0.3) return vec4(0.0, 0.0, 0.0, 1.0);
   return vec4(mix(ink * 0.42, mix(ink, vec3(1.0), 0.35), smoothstep(0.3, 0.9, l)), 1.0);
 }
+#endif
 
 void main() {
   vec2 F = toFrame * (v * box) + base;
@@ -128,44 +134,45 @@ void main() {
   if (taps >= 6) dither = fract(52.9829189 * fract(dot(floor(gl_FragCoord.xy), vec2(0.06711056, 0.00583715))));
   float step = float(stepNo);
 
-  if (isCode) {
-    vec2 size = vec2(0.62, 1.0) * cell * frame.y;
-    vec2 at = (F + frame * 0.5) / size;
-    float cx = floor(at.x);
-    float cy = floor(at.y);
-    float chance = noise(cx * 7.0 + cy * 31.0 + 13.0 * step, cy + 5.0 * step);
-    bool black = amount >= 1.0 || chance < amount;
-    for (int i = 0; i < ${MAX_TEARS}; i++) {
-      if (i >= tearCount) break;
-      if (!within(tears[i], g)) continue;
-      if (shifts[i].x > 8.0) black = true;
-      else F += shifts[i] * frame;
-    }
-    vec2 corner = vec2(cx, cy) * size - frame * 0.5;
-    result = black ? character(corner, size, fract(at), cx, cy) : look(F, dither);
-    return;
+#ifdef CODE
+  vec2 size = vec2(0.62, 1.0) * cell * frame.y;
+  vec2 at = (F + frame * 0.5) / size;
+  float cx = floor(at.x);
+  float cy = floor(at.y);
+  float chance = noise(cx * 7.0 + cy * 31.0 + 13.0 * step, cy + 5.0 * step);
+  bool black = amount >= 1.0 || chance < amount;
+  for (int i = 0; i < ${MAX_TEARS}; i++) {
+    if (i >= tearCount) break;
+    if (!within(tears[i], g)) continue;
+    if (shifts[i].x > 8.0) black = true;
+    else F += shifts[i] * frame;
   }
-
+  vec2 corner = vec2(cx, cy) * size - frame * 0.5;
+  result = black ? character(corner, size, fract(at), cx, cy) : look(F, dither);
+#else
+#ifdef TORN
   for (int i = ${MAX_TEARS} - 1; i >= 0; i--) {
     if (i >= tearCount || !within(tears[i], g)) continue;
     F += shifts[i] * frame;
     break;
   }
+#endif
   vec4 c = look(F, dither);
-  if (teeth > 0.0) {
-    float column = floor(330.0 * g.x);
-    float h = noise(column, 3.0 * step + 1.0);
-    if (noise(floor(column / 24.0), 5.0 * step + 2.0) > 0.45) {
-      vec4 lower = look(F + vec2(0.0, h * h * teeth * frame.y), dither);
-      if (dot(lower.rgb, LUMA) > dot(c.rgb, LUMA) + 0.22) c = lower;
-    }
+#ifdef TEETH
+  float column = floor(330.0 * g.x);
+  float h = noise(column, 3.0 * step + 1.0);
+  if (noise(floor(column / 24.0), 5.0 * step + 2.0) > 0.45) {
+    vec4 lower = look(F + vec2(0.0, h * h * teeth * frame.y), dither);
+    if (dot(lower.rgb, LUMA) > dot(c.rgb, LUMA) + 0.22) c = lower;
   }
-  if (split > 0.0) {
-    vec2 aside = vec2(0.03 * split * frame.x, 0.0);
-    c.r = look(F + aside, dither).r;
-    c.b = look(F - aside, dither).b;
-  }
+#endif
+#ifdef SPLIT
+  vec2 aside = vec2(0.03 * split * frame.x, 0.0);
+  c.r = look(F + aside, dither).r;
+  c.b = look(F - aside, dither).b;
+#endif
   result = c;
+#endif
 }`;
 
 // 32 characters of 5 by 7 dots: seven rows each, the highest of 5 bits on the left.

@@ -42,7 +42,7 @@ export function isWebKitGtk(win) {
 export function numbersFor(win) {
   if (!isWebKitGtk(win)) return { preroll: PREROLL, follow: FOLLOW };
   return {
-    preroll: { ...PREROLL, lead: 0, seek: 0.8 },
+    preroll: { ...PREROLL, lead: 0, seek: 0.8, minRate: 1, maxRate: 1 },
     follow: { ...FOLLOW, dead: 0.08, holds: true },
   };
 }

@@ -81,7 +81,8 @@ export function next(state, clock, { shown, spare }) {
   if (comes && prerollWait(err, speed, spare.seeking || !spare.ready, waited)) {
     // The sound goes on; without it, time itself waits on the last moment of the clip.
     const last = Math.max(track.segs[shown.seg].start, start - LAST);
-    const catchUp = spare.seeking ? null : Math.min(4, 2 * speed);
+    const faster = follow.holds ? speed : Math.min(4, 2 * speed);
+    const catchUp = spare.seeking ? null : faster;
     return { do: 'hold', time: isClock ? time : Math.min(time, last), seg: shown.seg, catchUp };
   }
   return { do: 'cut', time: at, seg, take: 'spare', to: want + ahead };
