@@ -136,7 +136,7 @@ test('a wide film opens in Simple, where picked files are added at once; a chose
   await card('c')
     .locator('.bc-pic')
     .click({ modifiers: ['Shift'] });
-  await card('b').getByRole('button', { name: 'Add all 2' }).click();
+  await card('b').getByRole('button', { name: 'Add 2' }).click();
   const clips = () => window.__S.project.clips.map((clip) => clip.media);
   assert.deepEqual(await page.evaluate(clips), ['b', 'c']);
 

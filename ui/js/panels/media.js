@@ -107,7 +107,7 @@ export function mediaPanel(S, ctx) {
       const { length } = withPicked(key);
       card.classList.toggle('on', picked.sel.has(key));
       const add = $('[data-add="clip"]', card);
-      if (add) add.textContent = length > 1 ? `Add all ${length}` : 'Add';
+      if (add) add.textContent = length > 1 ? `Add ${length}` : 'Add';
     }
   }
   function addAll(keys) {

@@ -257,7 +257,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   let sized = false;
   function resize() {
     // The window may still grow while it opens.
-    const fitted = sized && view.fitted;
+    const fitted = sized && view.untouched;
     if (!view.measure()) return;
     if (fitted) view.fit();
     if (!sized && view.width > 100) {
@@ -392,7 +392,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     destroy() {
       for (const stop of stops) stop();
       ctx.keyHooks.delete(cutKey);
-      if (view.fitted) ctx.ui.pps = 0; // in another workspace it fits again
+      if (view.untouched) ctx.ui.pps = 0; // in another workspace it fits again
       endStrip?.();
       endCards();
       presses.destroy();
