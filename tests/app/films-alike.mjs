@@ -30,7 +30,7 @@ async function exported(name, project, { isWhole = false } = {}) {
   // A film that had to be quick has nothing to be compared with.
   const onProgress = () => !isWhole && why() && app.api('jobs.cancel', { id: job });
   const record = await app.job(job, { every: 300, onProgress });
-  if (record.state !== 'done' && !why()) throw new Error(`${name}: ${record.message}`);
+  if (record.state !== 'done' && (isWhole || !why())) throw new Error(`${name}: ${record.message}`);
   return { file, why: why(), took: ((performance.now() - began) / 1000).toFixed(1) };
 }
 

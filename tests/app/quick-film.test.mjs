@@ -88,7 +88,7 @@ const short = {
     clip('wide', 0.2, 0.742),
     clip('old', 1, 1.292, { gap: 0.083 }), // stands in black
     clip('wide', 1.5, 2.083, { speed: 2 }),
-    clip('web', 0.5, 0.792),
+    clip('web', 0.5, 0.792, { transition: { type: 'wipe', dir: 'left', softness: 0.3 } }),
     clip('phone', 0.21, 0.543),
     clip('old', 2, 2.25, { speed: 0.5 }), // has more pictures than the film
   ],
@@ -126,7 +126,7 @@ test('every frame of a quick film is that of the whole page', async () => {
 
 test('a film is drawn whole only where it has to be', async () => {
   const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
-  Object.assign(clips[1], { scale: 1.3, x: 0.1 });
+  Object.assign(clips[1], { scale: 1.3, x: 0.1, transition: { type: 'wipe', dir: 'up-right' } });
   clips[2].transition = { type: 'zoom', duration: 0.5 };
   clips[3].filter = { id: 'sepia', strength: 1 }; // with corners of its own
   clips[5].transition = { type: 'wipe', duration: 0.5 };

@@ -132,6 +132,10 @@ test('only what ffmpeg can not repeat is drawn frame by frame', () => {
     ["a clip's colours", {}, look('soft-glow')],
     ["a clip's colours", {}, look('paper')], // has grain
     ['dark corners', {}, { look: corners }],
+    ['plain', { transition: { type: 'wipe', dir: 'up-left' } }],
+    ['plain', { transition: { type: 'wipe', softness: 0.3 } }],
+    ['plain', { transition: { type: 'dip' } }],
+    ['in part', { transition: { type: 'dip' } }, { shapes: [shape] }], // lies over the shape
     ['in part', { transition: { type: 'flash' } }],
     ['in part', { blur: 0.2 }],
     ['in part', { keys: { scale: [{ t: 0, v: 1 }] } }],

@@ -45,7 +45,18 @@ const SIZES = [
   { width: 426, height: 240, fps: 24 },
 ];
 const LOOKS = ['sepia', 'vivid', 'deep-blue', 'bright'];
-const TRANSITIONS = ['push', 'zoom', 'fade', 'film-burn', 'wipe'];
+const TRANSITIONS = [
+  { type: 'wipe' },
+  { type: 'wipe', dir: 'right' },
+  { type: 'wipe', dir: 'up-left' },
+  { type: 'wipe', dir: 'down', softness: 0.4 },
+  { type: 'wipe', dir: 'down-right', softness: 0.2 },
+  { type: 'dip' },
+  { type: 'dip', colour: '#2F6BFF' },
+  { type: 'push' },
+  { type: 'zoom' },
+  { type: 'film-burn' },
+];
 
 /** The layers of a varied project, top to bottom; V1 is the main one. */
 const TRACKS = [
@@ -109,7 +120,9 @@ function variedClips({ of, between, maybe, place }, videos, isLong) {
       ...maybe(0.3, () => ({ filter: { id: of(LOOKS), strength: between(0.3, 1) } })),
       ...maybe(0.1, () => ({ disabled: true })),
       ...maybe(0.2, () => ({ volume: between(0, 1.2) })),
-      ...maybe(i ? 0.1 : 0, () => ({ transition: { type: of(TRANSITIONS), duration: 0.4 } })),
+      ...maybe(i ? 0.5 : 0, () => ({
+        transition: { ...of(TRANSITIONS), duration: between(0.3, 1.5) },
+      })),
       ...(i === strange && of(STRANGE)),
     };
   });

@@ -57,6 +57,20 @@ function render(dir, page, out, { renderer, workers, how }, onProgress = () => {
   });
 }
 
+/** So many frames of a piece from its frame `first` on. */
+function partOf(piece, first, frames, fps) {
+  const own = (values) => values?.slice(first, first + frames);
+  const passed = first / fps;
+  const { layers, covers, flash } = piece;
+  return {
+    ...piece,
+    frames,
+    layers: layers?.map((layer) => ({ ...layer, at: layer.at + passed * layer.speed })),
+    covers: own(covers),
+    flash: flash && { ...flash, opacity: own(flash.opacity) },
+  };
+}
+
 /**
  * The pieces of a film with their first frames, parted into equal ones that `savers` save side by side.
  */
@@ -65,13 +79,13 @@ function partsOf(film, savers) {
   const longest = Math.ceil((film.to - film.from) / savers / rounds);
   const parts = [];
   let from = film.from;
-  for (const { frames, ...piece } of film.pieces) {
+  for (const piece of film.pieces) {
+    const { frames } = piece;
     const count = Math.ceil(frames / longest);
     for (let k = 0; k < count; k += 1) {
       const first = Math.floor((k * frames) / count);
       const own = Math.floor(((k + 1) * frames) / count) - first;
-      const at = piece.at + (first / film.fps) * (piece.speed ?? 1);
-      parts.push({ ...piece, at, from, frames: own });
+      parts.push({ ...partOf(piece, first, own, film.fps), from });
       from += own;
     }
   }
@@ -80,14 +94,15 @@ function partsOf(film, savers) {
 
 /** What is known of each file that the film lays down; fails when one can not be. */
 async function readAll(dir, film) {
-  const files = [...new Set(film.pieces.flatMap(({ file }) => file ?? []))];
+  const layers = film.pieces.flatMap((piece) => piece.layers ?? []);
+  const files = [...new Set(layers.map(({ file }) => file))];
   const read = new Map();
   await Promise.all(files.map(async (file) => read.set(file, await readFootage(join(dir, file)))));
   const strange = [...read.values()].find(({ why }) => why);
   if (strange) throw new Error(`The footage has ${strange.why}.`);
   if ([...read.values()].some(({ isClear }) => isClear))
     throw new Error('The footage is see-through.');
-  for (const { file, picture } of film.pieces.filter((piece) => piece.file)) {
+  for (const { file, picture } of layers) {
     const { width, height } = read.get(file);
     const off = (picture.w * height) / (picture.h * width);
     if (Math.abs(off - 1) > 0.01)
@@ -150,8 +165,10 @@ async function makeFilm(dir, values) {
   const queue = [...whole, ...plain]; // what takes longest comes first
   const name = (piece) => `piece-${piece.from}.mp4`;
   const save = async (piece, page) => {
-    const { file } = piece;
-    const ground = { ...piece, file: file && resolve(dir, file), footage: read.get(file) };
+    const layers = piece.layers?.map((layer) => {
+      const { file } = layer;
+      return { ...layer, file: resolve(dir, file), footage: read.get(file) };
+    });
     const shown = piece.drawn
       ? { draw: (stream) => page.draw(piece, stream, onDrawn) }
       : { over: await page?.look(piece) };
@@ -160,8 +177,8 @@ async function makeFilm(dir, values) {
       saved[i] = n;
       onProgress();
     };
-    const how = { dir, out: join(work, name(piece)), settings, onFrame };
-    await savePiece(ground, film, shown, how);
+    const how = { dir, work, out: join(work, name(piece)), settings, onFrame };
+    await savePiece({ ...piece, layers }, film, shown, how);
     onFrame(piece.frames);
   };
   const browser = process.env.HYPERFRAMES_BROWSER_PATH;

@@ -18,6 +18,7 @@ import {
   tablePrimitive,
   timesRows,
 } from './colour-grade.js';
+import { cornersLayer } from './corners.js';
 import { num } from './markup.js';
 
 export const FILTER_TABLE = 33;
@@ -191,14 +192,26 @@ export function filterSvg(id, strength, unit = 1, grade = null) {
   return filterElement(filterElementId(id, strength, unit, grade), svg);
 }
 
+// What a filter with the strongest vignette covers.
+const CORNERS = { x: 0.5, y: 0.46, rx: 0.78, ry: 0.62, light: false };
+const CORNER_STOPS = [
+  [0.42, 0],
+  [0.82, 0.55],
+  [1.18, 0.9],
+];
+
+/** The vignette of a filter as `cornersLayer` takes it; null without one. */
+export function filterCorners(id, strength) {
+  const amount = Math.min(1, filterParts(id, percent(strength) / 100).vignette);
+  return amount > 0
+    ? { ...CORNERS, stops: CORNER_STOPS.map(([at, cover]) => [at, amount * cover]) }
+    : null;
+}
+
 /** Vignette and grain of a filter, over the picture. `attrs` and `style` are finished markup. */
 export function filterLayers(id, strength, { attrs = '', style = '' } = {}) {
-  const { vignette, grain } = filterParts(id, percent(strength) / 100);
-  const layer = (name, opacity) =>
-    opacity > 0
-      ? `<i class="ovrf-l ${name}"${attrs} style="opacity:${num(opacity, 4)};${style}"></i>`
-      : '';
-  return (
-    layer('ovrf-vig', Math.min(1, vignette)) + layer('ovrf-grain', Math.min(0.6, 0.45 * grain))
-  );
+  const corners = filterCorners(id, strength);
+  const grain = Math.min(0.6, 0.45 * filterParts(id, percent(strength) / 100).grain);
+  const grains = `<i class="ovrf-l ovrf-grain"${attrs} style="opacity:${num(grain, 4)};${style}"></i>`;
+  return (corners ? cornersLayer(corners, { attrs, style }) : '') + (grain > 0 ? grains : '');
 }

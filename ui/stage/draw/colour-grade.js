@@ -12,6 +12,7 @@ import {
 } from '../grade.js';
 import { hashString } from '../components/random.js';
 import { clamp, roundTo } from '../model/numbers.js';
+import { TO_THE_CORNERS } from './corners.js';
 import { attr, num } from './markup.js';
 
 export const GRADE_TABLE = 65;
@@ -366,23 +367,17 @@ export function gradeDefs(list) {
   return hiddenSvg('ovrg-defs', [...filters.values()].join(''));
 }
 
-/**
- * The vignette of a grade as an element that fills its box; "" without one. `attrs` and `style` are
- * finished markup.
- */
-export function vignetteLayer(grade, { attrs = '', cls = 'ovrg-vig', style = '' } = {}) {
+/** The vignette of a grade as `cornersLayer` takes it; null without one. */
+export function gradeCorners(grade) {
   const vignette = cleanGrade(grade)?.vignette;
-  if (!vignette) return '';
+  if (!vignette) return null;
   const { amount, size, feather } = vignette;
-  const light = amount > 0 ? '255,255,255' : '0,0,0';
   const middle = 1.05 - 0.75 * size;
   const wide = 0.1 + 0.9 * feather;
   const [lo, hi] = [Math.max(0, middle - wide / 2), middle + wide / 2];
   const stops = Array.from({ length: 9 }, (_, i) => {
     const t = i / 8;
-    const alpha = Math.abs(amount) * t * t * (3 - 2 * t);
-    return `rgba(${light},${num(alpha, 4)}) ${num((lo + (hi - lo) * t) * 100, 4)}%`;
+    return [lo + (hi - lo) * t, Math.abs(amount) * t * t * (3 - 2 * t)];
   });
-  const look = `position:absolute;inset:0;display:block;pointer-events:none;z-index:1;background:radial-gradient(farthest-corner at 50% 50%,${stops.join(',')});`;
-  return `<i class="${cls}"${attrs} style="${look}${style}"></i>`;
+  return { ...TO_THE_CORNERS, light: amount > 0, stops };
 }

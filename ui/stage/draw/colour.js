@@ -1,14 +1,20 @@
 // What colour, blur, looks and overlays add to the drawing. `film` is true in the exported page and
 // false in the editor's preview, which draws the same numbers with WebGL.
 import { cleanFilter, filterDef, resolveFilter } from '../filters.js';
-import { cleanGrade, gradeIsEmpty, resolveGrade, scaleGrade } from '../grade.js';
+import { gradeIsEmpty, resolveGrade, scaleGrade } from '../grade.js';
 import { hasKeys, itemLength } from '../keyframes.js';
 import { pictureBox } from '../model/fit.js';
 import { findNest, itemsOf } from '../model/items.js';
 import { clampNum, isPlain, roundTo } from '../model/numbers.js';
 import { blurDefs, blurFilterSvg, blurSigma, updateBlur } from './colour-blur.js';
-import { filterElementId, filterFunction, filterLayers, filterSvg } from './colour-filter.js';
-import { gradeFunction, hiddenSvg, vignetteLayer } from './colour-grade.js';
+import {
+  filterCorners,
+  filterElementId,
+  filterFunction,
+  filterLayers,
+  filterSvg,
+} from './colour-filter.js';
+import { gradeCorners, gradeFunction, hiddenSvg } from './colour-grade.js';
 import {
   lookDrawer,
   lookFilter,
@@ -18,6 +24,7 @@ import {
   overlayLayers,
   shareAt,
 } from './colour-look.js';
+import { cornersLayer } from './corners.js';
 import { isBlurred, itemCss, modeBox } from './css.js';
 import { attr, num } from './markup.js';
 
@@ -96,13 +103,23 @@ export function colourDefs(P) {
   return hiddenSvg('ovrf-defs', [...filters.values()].join(''));
 }
 
+/** The vignette of a grade as an element that fills its box; "" without one. */
+function gradeLayer(grade, place) {
+  const corners = gradeCorners(grade);
+  return corners ? cornersLayer(corners, place) : '';
+}
+
 /** The vignette of the project's own grade, over every video layer; `z()` gives its z-index. */
 export function projectVignette(P, z) {
-  const layer = vignetteLayer(P.look?.grade, { cls: 'ovrf-l ovrg-vig' });
+  const layer = gradeLayer(P.look?.grade);
   return layer && `<div class="ovr-layer ovr-gvig" style="${z()}">${layer}</div>`;
 }
 
 // --- Footage ------------------------------------------------------------------------------------
+
+/** The layers over an item's picture. */
+const layersOver = (item, work, look) =>
+  (work ? filterLayers(work.id, work.strength) : '') + gradeLayer(item.grade) + overlayLayers(look);
 
 /**
  * What an item's picture gets: `style` and `attrs` for its box, `open` and `close` around the
@@ -114,8 +131,7 @@ export function itemColour(P, item, { film, kind }) {
   const work = itemColourWork(P, item);
   const look = lookOf(P, item, kind);
   const blurred = isBlurred(item);
-  const own = cleanGrade(item.grade) ? vignetteLayer(item.grade, { cls: 'ovrf-l ovrg-vig' }) : '';
-  let after = (work ? filterLayers(work.id, work.strength) : '') + own + overlayLayers(look);
+  let after = layersOver(item, work, look);
   // A main clip's box is always there: its layers show for the clip's time only.
   if (after)
     after = `<div class="ovrf-a"${kind === 'm' ? ' style="display:none"' : ''}>${after}</div>`;
@@ -128,15 +144,19 @@ export function itemColour(P, item, { film, kind }) {
 }
 
 /**
- * What an item's filters do to each pixel by itself: {id, change}, a function from colour to colour, or
- * {} when the colours stay. Null when they do more than that; the layers over the picture are apart.
+ * What an item's colours do to each pixel by itself: {id, change, corners}. `change` is a function from colour to
+ * colour, which is missing when the colours stay, and `corners` are what `cornersLayer` draws over them. Null
+ * when they do more than that.
  */
 export function pixelColour(P, item) {
   if (isBlurred(item) || item.vlook || item.vover) return null;
   const work = itemColourWork(P, item);
-  if (!work) return {};
+  const own = [work && filterCorners(work.id, work.strength), gradeCorners(item.grade)];
+  const corners = own.filter(Boolean);
+  if (layersOver(item, work) !== corners.map((one) => cornersLayer(one)).join('')) return null;
+  if (!work) return { corners };
   const [filter, grade] = [filterFunction(work.id, work.strength), gradeFunction(work.grade)];
-  return filter && { id: colourId(work), change: (rgb) => filter(grade(rgb)) };
+  return filter && { id: colourId(work), change: (rgb) => filter(grade(rgb)), corners };
 }
 
 function filmFilters(P, item, { kind, work, look, blurred }) {
@@ -232,7 +252,7 @@ function adjustLayers(P, item, z) {
   const place = { style: z() };
   const layers =
     (work ? filterLayers(work.id, work.strength, place) : '') +
-    vignetteLayer(work?.grade, { cls: 'ovrf-l ovrg-vig', ...place }) +
+    gradeLayer(work?.grade, place) +
     overlayLayers(look, [z(), z()]);
   return `${hiddenSvg('ovrl-defs', defs)}<div class="ovrf-a" data-j="${attr(adjustName(item))}" style="display:none">${layers}</div>`;
 }

@@ -32,20 +32,33 @@ export function clipCss(clip, W, H) {
   return `path(${clip.holes ? 'evenodd, ' : ''}"${outlines.join('') || 'M0 0Z'}")`;
 }
 
+/**
+ * The edge of a soft shape: [[place, cover], [place, cover]], where on its way it begins and ends to fade and how
+ * much it covers there.
+ */
+export function softEdge({ soft: softness = 0, at: part = 1, invert }) {
+  const soft = clamp(softness, 0, 1);
+  const at = clamp(part, 0, 1);
+  const a = at * (1 + soft) - soft;
+  const b = at * (1 + soft);
+  const from = Math.max(0, a);
+  // The edge begins outside of the frame: what the frame shows first is on its way already.
+  const begun = a < 0 && b > 0 ? b / soft : 1;
+  return [
+    [from, invert ? 1 - begun : begun],
+    [Math.max(from, b), invert ? 1 : 0],
+  ];
+}
+
+const coverCss = (cover) =>
+  cover === 1 ? '#000' : cover === 0 ? 'transparent' : `rgba(0, 0, 0, ${n4(cover)})`;
+
 /** A soft shape as a mask image. */
 export function maskCss(mask, W, H) {
   if (!mask) return '';
   if (mask.css) return mask.css;
-  const soft = clamp(mask.soft ?? 0, 0, 1);
-  const at = clamp(mask.at ?? 1, 0, 1);
-  const a = at * (1 + soft) - soft;
-  const b = at * (1 + soft);
-  const [on, off] = mask.invert ? ['transparent', '#000'] : ['#000', 'transparent'];
-  const from = Math.max(0, a);
-  const to = Math.max(from, b);
-  // The edge begins outside of the frame: what the frame shows first is on its way already.
-  const part = mask.invert ? 1 - b / soft : b / soft;
-  const first = a < 0 && b > 0 ? `rgba(0, 0, 0, ${n4(part)})` : on;
+  const [[from, begin], [to, end]] = softEdge(mask);
+  const [first, off] = [begin, end].map(coverCss);
   if (mask.circle) {
     const R = farCorner(...mask.circle, W, H);
     const stops = `${first} ${n3(from * R)}px, ${off} ${n3(to * R)}px`;
@@ -54,7 +67,7 @@ export function maskCss(mask, W, H) {
   if (mask.clock) {
     const start = `conic-gradient(from ${n4(mask.from ?? 0)}deg at ${place(mask.clock)}`;
     if (!mask.ccw) return `${start}, ${first} ${n4(360 * from)}deg, ${off} ${n4(360 * to)}deg)`;
-    return `${start}, ${off} ${n4(360 * Math.max(0, 1 - b))}deg, ${first} ${n4(360 * (1 - from))}deg)`;
+    return `${start}, ${off} ${n4(360 * Math.max(0, 1 - to))}deg, ${first} ${n4(360 * (1 - from))}deg)`;
   }
   const angle = `${n4(mask.angle ?? 90)}deg`;
   if (mask.bars > 1) {

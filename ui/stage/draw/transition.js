@@ -29,11 +29,9 @@ function cutInto(P, L, i) {
 
 const cuts = (P, L) => L.clips.map((_, i) => cutInto(P, L, i));
 
-/** When the transitions of the main clips are seen, as [{start, end}]. */
-export const transitionTimes = (P, L) =>
-  cuts(P, L).flatMap((one) =>
-    one ? [{ start: one.cut - one.span.pre, end: one.cut + one.span.post }] : [],
-  );
+/** The transitions between main clips: [{i (index of the second clip), tr, def, cut, span}]. */
+export const mainTransitions = (P, L) =>
+  cuts(P, L).flatMap((one, i) => (one ? [{ ...one, i }] : []));
 
 /** The film burn with painted streaks has a canvas of its own. */
 const isPaintedBurn = ({ def, tr }) => !!def.burn && !isStyledBurn(tr);
@@ -218,6 +216,7 @@ function drawnByColourPass(xf) {
  * host}], `canvas` the stage's element.
  */
 export function animateTransitions(tl, P, L, { canvas, clips, film }) {
+  if (!clips.length) return; // what lies over them may be drawn alone
   const clock = clockOf(tl);
   const { width: W, height: H } = P.canvas;
   const boxes = new Map(clips.map(({ seg, box }) => [seg.index, kitBoxes(box, film)]));

@@ -58,8 +58,8 @@ export function drawn(project, { clean = false } = {}) {
  * The markup of a project. `mode` is "render" for the film's page, whose media the renderer plays,
  * or "preview"; `asset(type, id, use)` gives the address of a file. `parts` leaves out of a film's
  * page what plays only outside of them, a list of {in, out}. `only` is "sound", which leaves out the
- * pictures of footage, "picture", which leaves out all sound, or "over", which leaves out both and what
- * lies below the main layer.
+ * pictures of footage, "picture", which leaves out all sound, or "over", which also leaves out the main
+ * layer and what lies below it.
  * The map `footage` gets {file, at, speed} of each video by its id. `slowed({file, fps, at, speed, length})` may answer {file, at} of a copy
  * that is in slow motion already, where the renderer would leave out pictures.
  */
@@ -89,8 +89,8 @@ export function stageMarkup(project, options) {
       const near = items.filter(isItemNear(P));
       picture = adjustBelow(P, near, picture, { name: ['data-ovr-adj', track.id], z });
     }
-    if (track.main) {
-      if (only === 'over') picture = '';
+    if (track.main && only === 'over') picture = '';
+    else if (track.main) {
       const hidden = track.hidden ? 'opacity:0;' : '';
       const nestOf = (seg) => (outer) =>
         nestMarkup(ctx, clipEntries(P, seg, heldAround(P, L, seg.index)), outer);
@@ -113,7 +113,7 @@ export function stageMarkup(project, options) {
   const shade = P.look?.shade;
   if (shade > 0)
     text += `<div class="ovr-layer ovr-shade" style="${z()}opacity:${num(shade, 3)};"></div>`;
-  text += `<div class="ovr-layer ovr-flash" style="${z()}"></div>`;
+  if (only !== 'over') text += `<div class="ovr-layer ovr-flash" style="${z()}"></div>`;
   for (const track of rows) {
     const name = { captions: 'ovr-captions', text: 'ovr-titles' }[track.kind];
     if (name)

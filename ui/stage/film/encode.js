@@ -3,7 +3,8 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { clamp } from '../model/numbers.js';
 import { ffmpeg } from './ffmpeg.js';
-import { FROM_JPEG, groundOfPiece } from './footage.js';
+import { FROM_JPEG, TO_FILM } from './footage.js';
+import { groundOfPiece } from './lay-down.js';
 
 const COLOURS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 
@@ -46,46 +47,42 @@ export function saversOf({ width, height, pieces }, workers, memory) {
   return clamp(Math.floor(memory / one), 1, Math.max(2, workers));
 }
 
-const TO_FILM = 'scale=out_color_matrix=bt709:out_range=tv';
-
-/** Pictures of the whole frame that come one after the other, as `draw(stream)` writes them. */
+/** Pictures of the whole frame that come one after the other through a pipe. */
 const pictures = (fps) => ({
-  input: ['-f', 'image2pipe', '-c:v', 'mjpeg', '-framerate', String(fps), '-i', 'pipe:0'],
-  filters: [FROM_JPEG, 'format=yuv420p'],
+  inputs: ['-f', 'image2pipe', '-c:v', 'mjpeg', '-framerate', String(fps), '-i', 'pipe:0'],
+  graph: `[0:v]${FROM_JPEG},format=yuv420p[ground]`,
+  feeds: [],
 });
 
-/** What lies `over` the ground, whose graph it adds to. */
-function layOver(ground, isScreen, { x, y, width, height }) {
-  const over = `[1:v]format=gbrap,crop=${width}:${height}:0:0[o]`;
-  if (isScreen) return `${ground}[c];${over};[c][o]overlay=${x}:${y}:format=gbrp`;
-  // Only the part below the pictures goes through the colours of a screen and back.
-  return (
-    `${ground},split[a][b];[b]crop=${width}:${height}:${x}:${y},` +
-    `scale=in_color_matrix=bt709:in_range=tv,format=gbrp[c];${over};` +
-    `[c][o]overlay=format=gbrp,${TO_FILM}:flags=neighbor,` +
-    `format=yuv420p[d];[a][d]overlay=${x}:${y}:format=yuv420`
-  );
-}
+/** What comes `from` an input over the ground. Only the part below it goes through the colours of a screen and back. */
+const layOver = (from, { x, y, width, height }) =>
+  `[ground]split[a][b];[b]crop=${width}:${height}:${x}:${y},` +
+  `scale=in_color_matrix=bt709:in_range=tv,format=gbrp[c];` +
+  `${from}format=gbrap,crop=${width}:${height}:0:0[o];` +
+  `[c][o]overlay=format=gbrp,scale=${TO_FILM}:flags=neighbor,` +
+  `format=yuv420p[d];[a][d]overlay=${x}:${y}:format=yuv420[ground]`;
 
 /**
- * Saves one piece, {from, frames, …}: footage with what is `over` it, {box, draw}, if there is anything, or
- * what `draw` writes. The film's page lies in the folder `dir`.
+ * Saves one piece, {from, frames, …}: its layers with what is `over` them, {box, draw}, if there is anything, or
+ * what `draw` writes. The film's page lies in the folder `dir`, and `work` is for files that are needed meanwhile.
  */
-export async function savePiece(piece, film, { over, draw }, { dir, out, settings, onFrame }) {
-  const { input, filters, isScreen } = draw ? pictures(film.fps) : groundOfPiece(piece, film);
-  const inputs = [...input];
-  let graph = `[0:v]${filters.join(',') || 'null'}`;
-  if (over) {
-    // The first picture tells all that there is to know of the others.
-    inputs.push('-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0');
-    graph = layOver(graph, isScreen, over.box);
-  }
-  if (isScreen) graph += `,${TO_FILM}:flags=area,format=yuv420p`;
-  const picture = ['-filter_complex', `${graph}[v]`, '-map', '[v]'];
+export async function savePiece(
+  piece,
+  film,
+  { over, draw },
+  { dir, work, out, settings, onFrame },
+) {
+  const { inputs, graph, feeds, count } = draw
+    ? pictures(film.fps)
+    : groundOfPiece(piece, film, work);
+  // The first picture tells all that there is to know of the others.
+  const more = over ? ['-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'] : [];
+  const all = over ? `${graph};${layOver(`[${count}:v]`, over.box)}` : graph;
+  const picture = ['-filter_complex', all, '-map', '[ground]'];
   const frames = ['-frames:v', String(piece.frames)];
-  const how = [...picture, ...frames, ...encoder(settings, film.fps)];
-  const feed = draw ?? over?.draw;
-  const { frames: saved } = await ffmpeg([...inputs, ...how, out], { onFrame, feed, cwd: dir });
+  const how = [...picture, ...frames, ...encoder(settings, film.fps), out];
+  const options = { onFrame, feeds: [draw ?? over?.draw, ...feeds], cwd: dir };
+  const { frames: saved } = await ffmpeg([...inputs, ...more, ...how], options);
   if (saved !== piece.frames) throw new Error(`A piece has ${saved} of ${piece.frames} frames.`);
 }
 

@@ -5,15 +5,16 @@ import { promisify } from 'node:util';
 const run = promisify(execFile);
 
 /**
- * Runs ffmpeg; `onFrame(n)` hears how many frames are saved, `feed(stream)` writes what it reads from
- * "pipe:0", `cwd` is its folder, and `level` how much it says. Answers {frames, said}, and fails with what it said last.
+ * Runs ffmpeg; `onFrame(n)` hears how many frames are saved, `feeds` write what it reads from
+ * the pipes 0, 3, 4 and so on, `cwd` is its folder, and `level` how much it says. Answers {frames, said}, and fails with what it said last.
  */
-export async function ffmpeg(args, { onFrame = () => {}, feed, cwd, level = 'error' } = {}) {
+export async function ffmpeg(args, { onFrame = () => {}, feeds = [], cwd, level = 'error' } = {}) {
   // By itself it ends well on a file that it could not read or write to the end.
   const strict = ['-xerror', '-hide_banner', '-nostdin', '-v', level];
   const quiet = [...strict, '-nostats', '-progress', 'pipe:1', '-y'];
   let frames = 0;
-  const child = spawn('ffmpeg', [...quiet, ...args], { cwd, stdio: ['pipe', 'pipe', 'pipe'] });
+  const stdio = ['pipe', 'pipe', 'pipe', ...feeds.slice(1).map(() => 'pipe')];
+  const child = spawn('ffmpeg', [...quiet, ...args], { cwd, stdio });
   let said = '';
   child.stderr.on('data', (text) => (said = (said + text).slice(-4000)));
   child.stdout.on('data', (text) => {
@@ -27,10 +28,13 @@ export async function ffmpeg(args, { onFrame = () => {}, feed, cwd, level = 'err
       else reject(new Error(said.trim() || `ffmpeg ended with ${code}.`));
     });
   });
-  child.stdin.on('error', () => {}); // it may end before it has read everything
-  const fed = feed ? feed(child.stdin) : child.stdin.end();
+  const pipes = [child.stdin, ...child.stdio.slice(3)];
+  const fed = pipes.map((stream, i) => {
+    stream.on('error', () => {}); // it may end before it has read everything
+    return feeds[i] ? feeds[i](stream) : stream.end();
+  });
   try {
-    return (await Promise.all([ended, fed]))[0];
+    return (await Promise.all([ended, ...fed]))[0];
   } finally {
     child.kill();
   }

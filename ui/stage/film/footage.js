@@ -9,6 +9,9 @@ const CLEAR = { vp8: 'libvpx', vp9: 'libvpx-vp9' }; // only these decoders read 
 // With their names in the filter that keeps colours best.
 const MATRICES = { bt709: '709', smpte170m: '170m', bt470bg: '470bg', fcc: 'fcc' };
 
+/** What brings the colours of a screen into a film's. */
+export const TO_FILM = 'out_color_matrix=bt709:out_range=tv';
+
 /** The filters that bring a video's colours into those of a JPEG, and back into a film's. */
 export const toJpeg = (matrix, full) =>
   `zscale=min=${MATRICES[matrix]}:rin=${full ? 'full' : 'limited'}:m=170m:r=full`;
@@ -61,8 +64,8 @@ function pixelsOf(box, { x, y, w, h }) {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-/** A picture of a piece in whole pixels, and what is seen of it: it ends with its window and the frame. */
-function inPixels({ picture, window }, { width, height }) {
+/** A layer's picture in whole pixels, and what is seen of it: it ends with its window and the frame. */
+export function inPixels({ picture, window }, { width, height }) {
   const [w, h] = [picture.w, picture.h].map((side) => Math.max(1, Math.round(side)));
   const whole = { x: Math.round(picture.x), y: Math.round(picture.y), w, h };
   const seen = pixelsOf(pixelsOf(window, whole), { x: 0, y: 0, w: width, h: height });
@@ -72,25 +75,24 @@ function inPixels({ picture, window }, { width, height }) {
 /** The table of a clip's colours, by its id, in the folder of a film's page. */
 export const colourFile = (id) => `assets/${id}.cube`;
 
-/**
- * Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. One with a
- * `table` for them stays in those of a screen.
- */
-function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, { from, to, table }) {
+/** Brings a picture to its place in the frame, to the pixel: therefore with all of its colours. */
+function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, { from, table }) {
   const size = `${seen.w}:${seen.h}`;
   const cut = size === `${w}:${h}` ? [] : [`crop=${size}:${seen.x - x}:${seen.y - y}:exact=1`];
   const pad = size === `${W}:${H}` ? [] : [`pad=${W}:${H}:${seen.x}:${seen.y}:black`];
-  const scale = `scale=${w}:${h}:${from}:${table ? '' : to}flags=area+accurate_rnd`;
+  const scale = `scale=${w}:${h}:${from}`;
+  const exact = 'flags=area+accurate_rnd';
+  const place = [...cut, ...pad];
   // Tables are quickest with fine colours.
-  const coloured = () => ['format=gbrp16', `lut3d=${table}`, 'scale', 'format=gbrp'];
-  if (table) return [scale, ...coloured(), ...cut, ...pad];
-  if (!cut.length && !pad.length) return [scale, 'format=yuv420p'];
-  return [scale, 'format=yuv444p', ...cut, ...pad, 'scale=flags=area', 'format=yuv420p'];
+  const coloured = ['format=gbrp16', `lut3d=${table}`, ...place, `scale=${TO_FILM}:flags=area`];
+  if (table) return [`${scale}:${exact}`, ...coloured, 'format=yuv420p'];
+  const all = place.length ? ['format=yuv444p', ...place, 'scale=flags=area'] : [];
+  return [`${scale}:${TO_FILM}:${exact}`, ...all, 'format=yuv420p'];
 }
 
-/** The input and the filters of what is on screen from the second `at` of a file on. */
+/** The input and the filters of what is on screen from the second `at` of a file on, or of that one picture. */
 export function shownFrom({ file, at, speed }, fps) {
-  const pace = speed === 1 ? '' : `/${num(speed, 4)}`;
+  const pace = speed === 1 || !speed ? '' : `/${num(speed, 4)}`;
   // The times of a file and of a film are rounded: a frame may come this late and still be on time.
   const late = 20; // µs
   return {
@@ -100,42 +102,24 @@ export function shownFrom({ file, at, speed }, fps) {
       'settb=1/1000000',
       `setpts=(PTS-${late})${pace}`,
       `fps=${fps}:start_time=0:round=up`,
+      ...(speed ? [] : ['trim=end_frame=1']),
       'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
     ],
   };
 }
 
-/**
- * The input and the filters of one piece, whose `footage` was read before; `isScreen` tells whether they
- * leave it in the colours of a screen.
- */
-export function groundOfPiece(piece, film) {
-  const { fps, width, height } = film;
-  const pixels = piece.file && inPixels(piece, film);
-  if (!pixels?.seen.w || !pixels.seen.h) {
-    const source = `color=black:s=${width}x${height}:r=${fps},format=yuv420p`;
-    return { input: ['-f', 'lavfi', '-i', source], filters: [] };
-  }
-  const { matrix, full, plain, width: w, height: h } = piece.footage;
-  const { picture } = piece;
-  const fills = (box) => box.width === width && box.height === height;
-  const inPlace = picture.x === 0 && picture.y === 0;
-  const isWhole =
-    plain &&
-    fills({ width: w, height: h }) &&
-    inPlace &&
-    fills({ width: picture.w, height: picture.h });
+/** The input and the filters of a layer, whose `footage` was read before; null when it is outside of the frame. */
+export function shownOf(layer, film) {
+  const pixels = inPixels(layer, film);
+  if (!pixels.seen.w || !pixels.seen.h) return null;
+  const { matrix, full, plain, width: w, height: h } = layer.footage;
+  const isSame = (one) => one.w === film.width && one.h === film.height;
+  const { x, y } = layer.picture;
+  const isReady = plain && isSame({ w, h }) && isSame(layer.picture) && !x && !y && !layer.colour;
   const colours = {
     from: `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`,
-    to: 'out_color_matrix=bt709:out_range=tv:',
-    table: piece.colour && colourFile(piece.colour),
+    table: layer.colour && colourFile(layer.colour),
   };
-  const isScreen = !!piece.colour;
-  const { input, filters } = shownFrom(piece, fps);
-  const isReady = isWhole && !isScreen;
-  return {
-    input,
-    filters: [...filters, ...(isReady ? [] : placing(pixels, film, colours))],
-    isScreen,
-  };
+  const { input, filters } = shownFrom(layer, film.fps);
+  return { input, filters: [...filters, ...(isReady ? [] : placing(pixels, film, colours))] };
 }

@@ -2,17 +2,16 @@
 // stage draws only what lies over it, and the stretches between whole.
 import { captionGroups } from '../model/captions.js';
 import { captionSettings } from '../model/captions-settings.js';
-import { ON_FRAME, onFrame } from '../model/frames.js';
+import { firstFrame, ON_FRAME, onFrame } from '../model/frames.js';
 import { findMedia, itemsOf, LAYER_TYPES } from '../model/items.js';
 import { layersOf, visible } from '../model/layers.js';
 import { layout } from '../model/time.js';
-import { transitionTimes } from '../draw/transition.js';
+import { transitionPieces } from '../draw/transition.js';
+import { passings } from './passing.js';
 import { plainPlace } from './plain.js';
 
 const NEAR = 12; // frames: drawing fewer takes no longer than to part a film there
-
-/** The first frame at or after `t`. */
-export const firstFrame = (t, fps) => Math.ceil((t - ON_FRAME) * fps);
+const NEXT = 1e-4; // seconds: by how much times may be rounded apart
 
 const isBlended = (item) => !!item.blend && item.blend !== 'normal';
 
@@ -42,15 +41,15 @@ function openTimes(P, clips) {
 
 /**
  * When the stage is needed for the whole picture, as [{start, end, why}]. `clips` are the main ones that
- * are seen, with their `plainPlace`.
+ * are seen, with their `plainPlace`, and `passes` the transitions between them.
  */
-function wholeTimes(P, L, clips) {
+function wholeTimes(P, clips, passes) {
   const isMoving = (item) => item.nest || findMedia(P, item.media)?.kind === 'video';
   const during = (why, items) =>
     items.map(({ start, duration }) => ({ start, end: start + duration, why }));
   const video = layersOf(P).filter(({ kind }) => kind === 'video');
-  const lower = video.slice(video.findIndex(({ main }) => main) + 1).map(({ id }) => id);
-  const isBelow = (item) => lower.includes(item.track);
+  const rows = video.slice(video.findIndex(({ main }) => main) + 1).map(({ id }) => id);
+  const isBelow = (item) => rows.includes(item.track);
   const laid = shownIn(P, LAID);
   const over = laid.filter((item) => !isBelow(item));
   const below = during('an item below the main layer', laid.filter(isBelow));
@@ -61,9 +60,23 @@ function wholeTimes(P, L, clips) {
       end: Math.min(end, one.end),
     })),
   );
+  const isPlain = (i) => clips.some(({ index, why }) => index === i && !why);
+  const lower = shownIn(
+    P,
+    LAID.filter((type) => type !== 'title'),
+  );
+  const isUnder = ({ start, end }) =>
+    P.look?.shade > 0 ||
+    lower.some((item) => item.start < end && item.start + item.duration > start);
+  const strange = passes.filter(
+    ({ i, moments, ...time }) =>
+      !(moments && isPlain(i - 1) && isPlain(i)) ||
+      // Such a light lies over other layers, too.
+      (moments.some(({ flash }) => flash) && isUnder(time)),
+  );
   return [
     ...clips,
-    ...transitionTimes(P, L).map((time) => ({ ...time, why: 'a transition' })),
+    ...strange.map(({ start, end }) => ({ start, end, why: 'a transition' })),
     ...during('an adjustment layer', shownIn(P, ['adjust'])),
     ...during('a blend mode', over.filter(isBlended)),
     ...during('a video on another layer', over.filter(isMoving)),
@@ -94,18 +107,61 @@ function wholeStretches(times, film, fps) {
 const IN_CLIPS = ['fit', 'filter', 'grade', 'lut'];
 
 /** Whether anything at all may lie over the main clips. */
-const hasOver = (P, clips) =>
-  clips.some(({ layer }) => layer) ||
+const hasOver = (P) =>
   LAID.some((type) => itemsOf(P, type).length) ||
   Object.entries(P.look ?? {}).some(([name, value]) => value && !IN_CLIPS.includes(name)) ||
   (captionSettings(P).enabled && captionGroups(P).length > 0);
 
 /**
- * The ground of a drawn project from frame `from` to `to`: {pieces, over, colours, drawn}, or {why} not. Each of
- * the pieces, one after the other, has {frames} of black, or also {file, at (second of the file), speed,
- * picture, window, colour (an id)}, or {frames, drawn} when it is the stage's. `over` tells whether
- * something lies over the others, `colours` what each id does to a colour, and `drawn` when the stage draws whole pictures. `footage` gives {file, at,
- * speed} of a main clip by the id of its tag.
+ * What is seen of each main clip, and when, also beyond its own time: [{from, to (frames), file, at (second of the file at
+ * that frame), speed, …place}], the earlier clip first. `footage` is that of `groundOf`.
+ */
+function runsOf(P, L, clips, footage) {
+  const { fps } = P.canvas;
+  const ghosts = transitionPieces(P, L);
+  return clips.flatMap(({ clip, index, start, end, picture, window, colour }) => {
+    const own = { id: `v-${clip.id}`, start, end };
+    const held = ghosts
+      .filter((piece) => piece.i === index)
+      .map((piece, k) => ({
+        ...piece,
+        id: `v-${clip.id}-g${k}`,
+        end: piece.start + piece.duration,
+      }));
+    return [own, ...held].flatMap(({ id, still, ...time }) => {
+      const source = footage.get(id); // none outside of the exported part
+      if (!source) return [];
+      const [from, to] = [firstFrame(time.start, fps), firstFrame(time.end, fps)];
+      const speed = still ? 0 : source.speed;
+      const at = source.at + (from / fps - onFrame(time.start, fps)) * speed;
+      return [{ from, to, index, file: source.file, at, speed, picture, window, colour }];
+    });
+  });
+}
+
+/** Whether a piece only goes on with what the one before it shows. */
+function goesOn(last, next, fps) {
+  const isNext = (one, i) => {
+    const other = last.layers[i];
+    const at = other.at + (last.frames / fps) * other.speed;
+    return one.clip === other.clip && one.speed === other.speed && Math.abs(one.at - at) < NEXT;
+  };
+  return (
+    last?.layers?.length === next.layers.length &&
+    !last.covers === !next.covers &&
+    !last.flash === !next.flash &&
+    next.layers.every(isNext)
+  );
+}
+
+/**
+ * The ground of a drawn project from frame `from` to `to`: {pieces, over, colours, drawn}, or {why} not. The
+ * pieces, one after the other, are {frames, drawn} when they are the stage's, else {frames, layers}: what is
+ * seen of the main clips, the lower one first, each {file, at (second of the file), speed (0 for one picture), picture,
+ * window, colour (an id), corners}. Of two, `covers` tells for each frame how much the upper one covers, and `flash`,
+ * {color, opacity: of each frame}, lies over them. `over` tells whether something else does, `colours` what each id
+ * does to a colour, and `drawn` when the stage draws whole pictures. `footage` gives {file, at, speed} of a main
+ * clip by the id of its tag.
  */
 export function groundOf(P, footage, { from, to }) {
   const { fps } = P.canvas;
@@ -113,38 +169,52 @@ export function groundOf(P, footage, { from, to }) {
   const clips = L.clips
     .filter(({ clip }) => !clip.disabled)
     .map((seg) => ({ ...seg, ...plainPlace(P, seg.clip) }));
-  const whole = wholeStretches(wholeTimes(P, L, clips), { from, to }, fps);
+  const passes = passings(P, L);
+  const whole = wholeStretches(wholeTimes(P, clips, passes), { from, to }, fps);
   const isAll = whole[0]?.from === from && whole[0].to === to;
   const why = allNeed(P) || (isAll ? whole[0].why : '');
   if (why) return { why };
 
-  const pieces = [];
+  const plain = clips.filter((clip) => !clip.why);
+  const runs = runsOf(P, L, plain, footage);
   const colours = new Map();
-  let frame = from;
-  const fill = (until) => {
-    if (until > frame) pieces.push({ frames: until - frame });
-    frame = Math.max(frame, until);
-  };
-  const layDown = (end) => {
-    for (const { clip, start, end: stop, picture, window, colour } of clips) {
-      const until = Math.min(end, firstFrame(stop, fps));
-      if (until <= frame || firstFrame(start, fps) >= end) continue;
-      fill(firstFrame(start, fps));
-      const { file, at, speed } = footage.get(`v-${clip.id}`);
-      const passed = frame / fps - onFrame(start, fps);
-      const place = { file, at: at + passed * speed, speed, picture, window, colour: colour.id };
-      if (colour.id) colours.set(colour.id, colour.change);
-      pieces.push({ frames: until - frame, ...place });
-      frame = until;
+  for (const { colour } of plain) if (colour.id) colours.set(colour.id, colour.change);
+  const pieces = [];
+  const add = (frame, until) => {
+    const isOn = (one) => one.from <= frame && one.to > frame;
+    const frames = until - frame;
+    if (whole.some(isOn)) {
+      pieces.push({ frames, drawn: true });
+      return;
     }
-    fill(end);
+    const layers = runs.filter(isOn).map((run) => {
+      const { index, file, speed, picture, window, colour } = run;
+      const at = run.at + ((frame - run.from) / fps) * speed;
+      const { id, corners } = colour;
+      return { clip: index, file, at, speed, picture, window, colour: id, corners };
+    });
+    const pass = passes.find(isOn);
+    const moments = pass?.moments.slice(frame - pass.from, until - pass.from) ?? [];
+    const piece = { frames, layers };
+    if (layers.length > 1) piece.covers = moments.map(({ cover }) => cover);
+    const flash = moments.find((one) => one.flash)?.flash;
+    if (flash) {
+      const opacity = moments.map((one) => one.flash?.opacity ?? 0);
+      piece.flash = { color: flash.color, opacity };
+    }
+    const last = pieces.at(-1);
+    if (!goesOn(last, piece, fps)) {
+      pieces.push(piece);
+      return;
+    }
+    last.frames += frames;
+    last.covers?.push(...piece.covers);
+    last.flash?.opacity.push(...piece.flash.opacity);
   };
-  for (const one of whole) {
-    layDown(one.from);
-    pieces.push({ frames: one.to - one.from, drawn: true });
-    frame = one.to;
-  }
-  layDown(to);
-  const times = whole.map((one) => ({ in: one.from / fps, out: one.to / fps }));
-  return { pieces, over: hasOver(P, clips), colours, drawn: times };
+  const edges = [...whole, ...runs, ...passes].flatMap((one) => [one.from, one.to]);
+  const inside = edges.filter((frame) => frame > from && frame < to);
+  const steps = [...new Set([from, ...inside, to])].sort((a, b) => a - b);
+  steps.slice(1).forEach((until, i) => add(steps[i], until));
+  const drawn = whole.map((one) => ({ in: one.from / fps, out: one.to / fps }));
+  return { pieces, over: hasOver(P), colours, drawn };
 }

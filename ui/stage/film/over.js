@@ -1,17 +1,15 @@
 // The pictures of what lies over a film's ground: only as large as that is, and one for all frames
 // that look the same.
-import { once } from 'node:events';
 import { pathToFileURL } from 'node:url';
 import { openPage } from './browser.js';
 import { lookThrough, moveTo, showFrame, watchPage } from './in-page.js';
-import { streamHead, streamed } from './stream.js';
+import { send, streamHead, streamed } from './stream.js';
 
 // Beside a picture, so that it has a see-through part: the browser saves others in another format, at
 // which ffmpeg would begin anew in the middle of a piece.
 const EDGE = 2;
 
 const EARLY = 0.005; // seconds: rounded times would show the picture before
-const AHEAD = 32e6; // bytes that wait for ffmpeg
 
 const even = (v) => 2 * Math.floor(v / 2);
 
@@ -52,10 +50,8 @@ export async function openOver(file, { browser, folder, film, pieces }) {
       if (!empty || !blank) await page.run(showFrame, frame);
       const png = (empty && blank) || (await pictureOf(page));
       if (empty) blank = png;
-      stream.write(streamed(png, Math.max(0, (frame - from) / film.fps - EARLY)));
-      if (stream.destroyed) return;
-      if (stream.writableLength > AHEAD)
-        await Promise.race([once(stream, 'drain'), once(stream, 'close')]);
+      const at = Math.max(0, (frame - from) / film.fps - EARLY);
+      if (!(await send(stream, streamed(png, at)))) return;
     }
     stream.end();
   }

@@ -1,6 +1,6 @@
 // Which main clips the stage shows as their file holds them, only moved, scaled and with other colours:
 // those ffmpeg can lay down. The stage's own records tell it, and what nobody here knows of is the stage's to draw.
-import { itemColour, pixelColour } from '../draw/colour.js';
+import { pixelColour } from '../draw/colour.js';
 import { itemCss } from '../draw/css.js';
 import { EFFECT_KEYS, hasEffect, membersOf } from '../model/effect-kinds.js';
 import { findMedia } from '../model/items.js';
@@ -42,8 +42,8 @@ function isBetween({ cover, picture }) {
 
 /**
  * Where the stage shows a main clip of a drawn project, in px of the frame: {picture, window}, the box of
- * the whole picture and the one that it is seen through, with the `colour` of `pixelColour`, and whether
- * a `layer` of its own lies over it; {why} when the stage does more than that.
+ * the whole picture and the one that it is seen through, with the `colour` of `pixelColour`; {why} when the
+ * stage does more than that.
  */
 export function plainPlace(P, clip) {
   const media = findMedia(P, clip.media);
@@ -67,7 +67,6 @@ export function plainPlace(P, clip) {
     picture: around(media.width * cover, media.height * cover),
     window: around(box.w * scale, box.h * scale),
     colour,
-    layer: !!itemColour(P, clip, { film: true, kind: 'm' }).after,
   };
   return isBetween({ cover, ...place }) ? { why: 'a place between pixels' } : place;
 }

@@ -1,5 +1,22 @@
-// Pictures on their way to ffmpeg while the next ones are drawn: a Matroska stream, in which each tells
-// when it comes.
+// Pictures on their way to ffmpeg while the next ones are drawn, some of them in a Matroska stream, in which
+// each tells when it comes.
+import { once } from 'node:events';
+
+const AHEAD = 16e6; // bytes that wait for ffmpeg
+
+/** Writes a picture, and waits while too many do; false when nobody reads them any more. */
+export async function send(stream, bytes) {
+  stream.write(bytes);
+  if (!stream.destroyed && stream.writableLength > AHEAD)
+    await Promise.race([once(stream, 'drain'), once(stream, 'close')]);
+  return !stream.destroyed;
+}
+
+/** Writes as many pictures as `count` says, each as `make(i)` answers it. */
+export async function sendAll(stream, count, make) {
+  for (let i = 0; i < count; i += 1) if (!(await send(stream, make(i)))) return;
+  stream.end();
+}
 
 /** An element of the stream: its number, its length in eight bytes, and what it holds. */
 function element(id, ...content) {

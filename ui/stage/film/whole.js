@@ -1,15 +1,14 @@
 // The frames of a film that only the stage can draw, footage and all.
-import { once } from 'node:events';
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { openPage } from './browser.js';
 import { watchPage } from './in-page.js';
 import { savePictures } from './pictures.js';
+import { send } from './stream.js';
 import { putPictures, showMoment } from './still-page.js';
 
 const BATCH = 60; // frames whose footage is read at once, while those before are drawn
-const AHEAD = 8e6; // bytes that wait for ffmpeg
 const JPEG = { format: 'jpeg', quality: 95, optimizeForSpeed: true };
 
 /**
@@ -63,11 +62,9 @@ export async function openWhole(dir, file, { browser, folder, film }) {
         await page.run(showMoment, (first + i) / fps);
         const pictures = ids.map((id) => ({ id, url: addresses.get(id)(i) }));
         await page.run(putPictures, pictures);
-        stream.write(await page.picture(JPEG));
+        const isRead = await send(stream, await page.picture(JPEG));
         onDrawn();
-        if (stream.destroyed) return;
-        if (stream.writableLength > AHEAD)
-          await Promise.race([once(stream, 'drain'), once(stream, 'close')]);
+        if (!isRead) return;
       }
       done();
     }

@@ -15,8 +15,11 @@ export function onFrame(t, fps, slack = ON_FRAME) {
 /** The time of the frame that is on screen at `t`. */
 export const frameAt = (t, fps) => Math.floor((t + ON_FRAME) * fps) / fps;
 
-/** The time of the first frame that shows what begins at `t`. */
-export const frameFrom = (t, fps) => Math.ceil((t - ON_FRAME) * fps) / fps;
+/** The first frame that shows what begins at `t`. */
+export const firstFrame = (t, fps) => Math.ceil((t - ON_FRAME) * fps);
+
+/** The time of that frame. */
+export const frameFrom = (t, fps) => firstFrame(t, fps) / fps;
 
 /** The exact rate of a file that tells 29.97 frames a second, or the like. */
 export function exactRate(fps) {
