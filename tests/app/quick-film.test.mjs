@@ -124,6 +124,28 @@ test('every frame of a quick film is that of the whole page', async () => {
   assertSame(quick, whole);
 });
 
+test('a wide picture that fills an upright frame shows its sides when it is moved', async () => {
+  const film = {
+    canvas: { width: 360, height: 640, fps: FPS },
+    look: { fit: 'fill' },
+    clips: [
+      clip('wide', 0, 0.25),
+      clip('wide', 1, 1.25, { x: -0.3 }),
+      clip('old', 2, 2.25, { x: 1 }), // further than there is picture
+      clip('wide', 0, 0.25, { x: -0.4, y: 0.1, scale: 1.25 }),
+      clip('wide', 0.75, 1, { x: -0.1012, y: 0.1007, scale: 1.75 }),
+    ],
+  };
+  const before = log().length;
+  const quick = await exported('upright', film);
+  assert.doesNotMatch(log().slice(before), /draws every frame/);
+  const look = { ...film.look, ...corners.look };
+  assertSame(quick, await exported('upright-whole', film, { look }));
+  const bright = (x, at) => Math.max(...colourAt(quick, { x, y: 0.4, at }).slice(0, 3));
+  assert.ok(bright(0.97, 0.3) > 40, 'there is picture where the clip was moved away');
+  assert.ok(bright(0.05, 0.6) < 20, 'and nothing beyond its end');
+});
+
 test('a film is drawn whole only where it has to be', async () => {
   const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
   Object.assign(clips[1], { scale: 1.3, x: 0.1, transition: { type: 'wipe', dir: 'up-right' } });

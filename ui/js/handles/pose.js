@@ -36,7 +36,7 @@ function baseBox(p, type, item, t, text) {
   if (type !== 'clip' && type !== 'overlay') return centred(W, H);
   const drawn = M.drawnItem(item);
   const { x, y, w, h } = M.pictureBox(p, drawn, t);
-  const fitted = M.fitLayout(p, drawn, t) !== undefined;
+  const fitted = M.resolveFit(p, drawn) === 'fit';
   return { cx: x + w / 2, cy: y + h / 2, w, h, fitted };
 }
 

@@ -65,14 +65,16 @@ export function itemCss(
     soft: false,
     spill: false,
   };
-  const y = title ? 0 : at('y') * H;
-  css.transform = `translate(${num(at('x') * W)}px, ${num(y)}px) rotate(${num(at('rotation'))}deg) scale(${num(at('scale'), 3)})`;
+  const fit = title ? undefined : fitLayout(P, item, local);
+  // What a move takes back leaves it before the browser rounds both.
+  const back = fit?.pans ? fit : { x: 0, y: 0 };
+  const [x, y] = [at('x') * W + back.x, title ? 0 : at('y') * H + back.y];
+  css.transform = `translate(${num(x)}px, ${num(y)}px) rotate(${num(at('rotation'))}deg) scale(${num(at('scale'), 3)})`;
   if (title) {
     css.top = clamp(at('y'), 0, 1) * H;
     return item.mask && text?.w ? { ...css, ...textMask(P, item, text, at) } : css;
   }
-  const fit = fitLayout(P, item, local);
-  if (fit !== undefined) css.fit = fit;
+  if (fit !== undefined) css.fit = fit?.pans ? { ...fit, x: 0, y: 0 } : fit;
   const bw = fit ? fit.w : (box?.w ?? W);
   const bh = fit ? fit.h : (box?.h ?? H);
   const shown = { x: 0, y: 0, w: bw, h: bh };

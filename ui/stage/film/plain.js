@@ -30,14 +30,24 @@ const NO_TURN = / \w+\(0(deg|px)?\)/g;
 /** How far an item is moved and scaled, {x, y, scale, fit}; null when its record holds more than that. */
 function moveOf({ transform, opacity, fit, ...more }) {
   const [, x, y, scale] = (MOVE.exec(transform.replace(NO_TURN, '')) ?? []).map(Number);
-  const isMore = opacity !== 1 || fit?.crop || Object.values(more).some(Boolean);
+  const isMore = opacity !== 1 || (fit?.crop && !fit.pans) || Object.values(more).some(Boolean);
   return scale > 0 && !isMore ? { x, y, scale, fit } : null;
 }
 
-/** Whether a sharp picture lies between the pixels of the frame, where only the stage can put it. */
+/** A box with its sides on the pixels next to them, where a browser draws what is only laid out. */
+function onPixels({ x, y, w, h }) {
+  const [left, top, right, bottom] = [x, y, x + w, y + h].map(Math.round);
+  return { x: left, y: top, w: right - left, h: bottom - top };
+}
+
+/**
+ * Whether a sharp picture lies between the pixels of the frame, where only the stage can put it. The more
+ * it is enlarged, the less a part of a pixel is seen.
+ */
 function isBetween({ cover, picture }) {
   const off = (v) => Math.abs(v - Math.round(v));
-  return cover > 0.9 && Math.max(...[picture.x, picture.y].map(off)) > 0.3;
+  const seen = Math.max(0.3, cover / 4);
+  return cover > 0.9 && Math.max(...[picture.x, picture.y].map(off)) > seen;
 }
 
 /**
@@ -60,13 +70,27 @@ export function plainPlace(P, clip) {
   const { width: W, height: H } = P.canvas;
   const { x, y, scale, fit } = move;
   const box = fit ?? { x: 0, y: 0, w: W, h: H };
-  const cover = scale * Math.max(box.w / media.width, box.h / media.height);
-  const [middle, centre] = [box.x + box.w / 2 + x, box.y + box.h / 2 + y];
-  const around = (w, h) => ({ x: middle - w / 2, y: centre - h / 2, w, h });
+  const { l, t, r, b } = fit?.crop ?? { l: 0, t: 0, r: 0, b: 0 };
+  const whole = { w: box.w / (1 - l - r), h: box.h / (1 - t - b) };
+  const cover = Math.max(whole.w / media.width, whole.h / media.height);
+  const [middle, centre] = [box.x + box.w / 2, box.y + box.h / 2];
+  const [w, h] = [media.width * cover, media.height * cover];
+  const laid = onPixels({
+    x: middle + ((r - l) / 2) * whole.w - w / 2,
+    y: centre + ((b - t) / 2) * whole.h - h / 2,
+    w,
+    h,
+  });
+  const moved = (one) => ({
+    x: middle + x + (one.x - middle) * scale,
+    y: centre + y + (one.y - centre) * scale,
+    w: one.w * scale,
+    h: one.h * scale,
+  });
   const place = {
-    picture: around(media.width * cover, media.height * cover),
-    window: around(box.w * scale, box.h * scale),
+    picture: moved(laid),
+    window: moved(box),
     colour,
   };
-  return isBetween({ cover, ...place }) ? { why: 'a place between pixels' } : place;
+  return isBetween({ cover: scale * cover, ...place }) ? { why: 'a place between pixels' } : place;
 }

@@ -36,10 +36,11 @@ const keptOf = (crop) => ({
 
 /**
  * Where a fitted picture goes, in canvas pixels: `{x, y, w, h, crop}`. Undefined when the item does
- * not fit; null when it fits but looks exactly like one that fills.
+ * not fit; null when it fits but looks exactly like one that fills. A main clip that fills the frame has
+ * a place, too: null, or where its picture is moved within the frame.
  */
 export function fitLayout(project, item, local) {
-  if (resolveFit(project, item) !== 'fit') return undefined;
+  if (resolveFit(project, item) !== 'fit') return panLayout(project, item, local);
   const media = findMedia(project, item.media);
   const { width: W, height: H } = project.canvas;
   if (!(media.width > 0) || !(media.height > 0)) return null;
@@ -47,6 +48,46 @@ export function fitLayout(project, item, local) {
   return held && held.id === item.id
     ? heldLayout(project, item, local, crop)
     : layoutWith(project, media, crop);
+}
+
+const KEEPS = 0.9; // scale from which a clip is a small picture that moves as a whole
+
+/**
+ * A picture that fills the frame has hidden sides. Where moving the clip would leave the frame bare, they
+ * come in instead: x and y take that part of the move back, and `crop` is what is hidden now.
+ */
+function panLayout(project, item, local) {
+  // Under a clip on another layer there is more to see than black.
+  if (item.nest || !item.media || item.mode || item.start !== undefined) return undefined;
+  const { canvas } = project;
+  const { width, height } = findMedia(project, item.media) ?? {};
+  if (!(width > 0) || !(height > 0)) return undefined;
+  if (item.mask || cropAt(item, local)) return null;
+  const at = (prop) => valueAt(item, prop, local);
+  const scale = at('scale');
+  const moves = clampNum((scale - KEEPS) / (1 - KEEPS), 0, 1, 0);
+  const cover = Math.max(canvas.width / width, canvas.height / height);
+  const [x, y] = [
+    [at('x'), canvas.width, width * cover],
+    [at('y'), canvas.height, height * cover],
+  ].map(([move, frame, picture]) => {
+    const hidden = (picture - frame) / 2;
+    const bare = Math.abs(move) * frame - (Math.max(1, scale) - 1) * (frame / 2);
+    const by = Math.sign(move) * moves * clampNum(bare / scale, 0, hidden, 0);
+    const share = (side) => Math.max(0, hidden + side * by) / picture;
+    return { by, before: share(-1), after: share(1) };
+  });
+  if (Math.hypot(x.by, y.by) < 0.01) return null;
+  const turn = (at('rotation') * Math.PI) / 180;
+  const [cos, sin] = [scale * Math.cos(turn), scale * Math.sin(turn)];
+  return {
+    x: sin * y.by - cos * x.by,
+    y: -sin * x.by - cos * y.by,
+    w: canvas.width,
+    h: canvas.height,
+    crop: { l: x.before, t: y.before, r: x.after, b: y.after },
+    pans: true,
+  };
 }
 
 function layoutWith({ canvas: { width: W, height: H } }, media, crop) {
