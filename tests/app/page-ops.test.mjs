@@ -121,6 +121,26 @@ test('a new shape at the end of the film ends with it; without a clip it comes b
   ]);
 });
 
+test('what is added lies over what is there, on a new layer where only lower ones are free', async () => {
+  const layers = await run(async () => {
+    const { addShapeAtPlayhead } = await import('./js/items/shapes-add.js');
+    const { S } = start();
+    S.edit('Layer', (project) => {
+      const at = project.tracks.findIndex(({ id }) => id === 'V2');
+      project.tracks.splice(at, 0, { id: 'V3', kind: 'video', name: 'Video 3' });
+      project.shapes = [{ id: 's', kind: 'rect', track: 'V3', start: 0, duration: 4 }];
+    });
+    for (const at of [1, 5]) {
+      S.seek(at);
+      S.activeTrack = null;
+      addShapeAtPlayhead(S, 'rect');
+    }
+    const videos = S.project.tracks.filter(({ kind }) => kind === 'video').map(({ id }) => id);
+    return [videos, S.project.shapes.map(({ track }) => track)];
+  });
+  assert.deepEqual(layers, [['V4', 'V3', 'V2', 'V1'], ['V3', 'V4', 'V4']]); // prettier-ignore
+});
+
 test('splitting everything under the playhead splits adjustment layers as well', async () => {
   const parts = await run(() => {
     const { S, ops } = start();

@@ -1,6 +1,7 @@
 // The layers of the timeline as the editor asks about them. Their rules are the model's.
 import { byType, listFor } from './adv/items.js';
-import { spotFinder } from '../stage/model/places.js';
+import { spansOn, spotFinder } from '../stage/model/places.js';
+import { overlaps } from '../stage/model/sounds.js';
 import { M } from './stage-api.js';
 
 const NAMES = [
@@ -87,6 +88,28 @@ export function pickTrack(S, type, start, duration, { id, fx } = {}) {
   const prefer = [S.activeTrack, ...fitting.map((track) => track.id)];
   const ignore = new Set([id]);
   return spotFinder(S.project).find(kind, start, duration, { prefer, ignore, add: false }) ?? '';
+}
+
+/** Whether something over a video layer would hide what is put there. */
+export function isBelow(project, id, start, duration) {
+  const rows = M.tracksOfKind(project, 'video');
+  const above = rows.slice(
+    0,
+    Math.max(
+      0,
+      rows.findIndex((row) => row.id === id),
+    ),
+  );
+  const meets = (span) => overlaps(start, start + duration, span.start, span.end);
+  return above.some((row) => !row.hidden && spansOn(project, row.id).some(meets));
+}
+
+/** The video layer on which something new is seen: a free one with nothing over it, else a new one. */
+export function topLayer(project, start, duration) {
+  const free = spotFinder(project).find('video', start, duration, { add: false });
+  return free && !isBelow(project, free, start, duration)
+    ? free
+    : M.addTrack(project, 'video', {}).id;
 }
 
 /** Layers whose sound is left out: {count, solo, names}. */

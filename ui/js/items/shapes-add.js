@@ -1,6 +1,7 @@
 // One click adds a shape or an adjustment layer at the playhead.
 import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
+import { topLayer } from '../tracks.js';
 import { toast } from '../ui.js';
 
 export const SHAPE_CARDS = [
@@ -58,11 +59,13 @@ export function addShapeAtPlayhead(S, kind) {
   const [picked] = S.selection;
   const near = ['overlay', 'shape'].includes(picked?.type) && S.trackOf(picked.type, picked.id);
   const made = add(S, 'Add shape', 'The shape could not be added.', (project) => {
-    if (!near) return M.addShape(project, spec);
+    const onTop = () =>
+      M.addShape(project, { ...spec, track: topLayer(project, spec.start, LENGTH) });
+    if (!near) return onTop();
     try {
       return M.addShape(project, { ...spec, track: near });
     } catch {
-      return M.addShape(project, spec); // its layer has no room there
+      return onTop(); // its layer has no room there
     }
   });
   if (made) S.select('shape', made.id);

@@ -7,7 +7,7 @@ import { LISTS, pageType } from '../adv/items.js';
 import { packSoundItem } from '../sounds/sound-packs-model.js';
 import { M } from '../stage-api.js';
 import { newMediaItem, usableRange } from '../tl-plan.js';
-import { lockMessage, mainTrackOf, pickTrack, trackKindOf } from '../tracks.js';
+import { isBelow, lockMessage, mainTrackOf, pickTrack, topLayer, trackKindOf } from '../tracks.js';
 import { toast } from '../ui.js';
 import { hasSound, newClip } from './items.js';
 import { step } from './step.js';
@@ -102,6 +102,14 @@ function addToLayer(S, type, item, label, opts = {}) {
     return put(S, type, item, label, () => track.id);
   }
   const found = !opts.newLayer && pickTrack(S, type, item.start, item.duration, { fx: !!opts.fx });
+  const { start, duration } = item;
+  if (
+    found &&
+    found !== S.activeTrack &&
+    kind === 'video' &&
+    isBelow(project, found, start, duration)
+  )
+    return put(S, type, item, label, (p) => topLayer(p, start, duration));
   if (found) return put(S, type, item, label, () => found);
 
   const layers = project.tracks.filter((track) => track.kind === kind && !track.main);
