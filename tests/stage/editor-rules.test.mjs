@@ -148,6 +148,8 @@ test('where a film is black is told before it is made', () => {
   assert.match(blackNote(film()), /^The picture is black 2 times, first at 0:04/);
   const titles = [{ id: 't', text: 'The end', start: 8, duration: 4 }];
   assert.match(blackNote(film({ titles })), /^The picture is black at 0:04/);
+  const late = [{ id: 't', text: 'A moment longer than the film', start: 14, duration: 1.5 }];
+  assert.match(blackNote(film({ titles: late })), /^The picture is black 3 times/);
   assert.equal(blackNote(film({ clips: [] })), '');
 });
 

@@ -91,7 +91,16 @@ export function layerNote(project, format) {
 
 const PICTURES = ['clip', 'overlay', 'comp', 'title', 'shape'];
 
-/** The stretches of a film in which nothing is seen: [{start, end}]. */
+const SHORT = 1; // seconds; a title over black is meant, a flash of black behind it is not
+
+/** Whether an item hides what lies below it. */
+const isGround = (type, { scale = 1, x, y }) =>
+  type === 'clip' || (type === 'overlay' && scale >= 1 && !x && !y);
+
+/**
+ * The stretches of a film in which nothing is seen, and the short ones in which something stands before
+ * nothing: [{start, end}].
+ */
 export function blackStretches(project) {
   const { clips, duration } = M.layout(project);
   const hidden = new Set((project.tracks ?? []).filter((t) => t.hidden).map((t) => t.id));
@@ -99,17 +108,26 @@ export function blackStretches(project) {
   const starts = new Map(clips.map(({ clip, start, end }) => [clip.id, { start, end }]));
   const seen = [...eachItem(project, PICTURES)]
     .filter(({ type, item }) => !item.disabled && !hidden.has(type === 'clip' ? main : item.track))
-    .map(
-      ({ item }) => starts.get(item.id) ?? { start: item.start, end: item.start + item.duration },
-    )
+    .map(({ type, item }) => ({
+      ground: isGround(type, item),
+      ...(starts.get(item.id) ?? { start: item.start, end: item.start + item.duration }),
+    }))
     .sort((a, b) => a.start - b.start);
-  const black = [];
-  let end = 0;
-  for (const span of [...seen, { start: duration, end: duration }]) {
-    if (span.start - end > 0.75 * frameTime(project)) black.push({ start: end, end: span.start });
-    end = Math.max(end, span.end);
-  }
-  return seen.length ? black : [];
+  const without = (spans) => {
+    const holes = [];
+    let end = 0;
+    for (const span of [...spans, { start: duration, end: duration }]) {
+      if (span.start - end > 0.75 * frameTime(project)) holes.push({ start: end, end: span.start });
+      end = Math.max(end, span.end);
+    }
+    return spans.length ? holes : [];
+  };
+  const black = without(seen);
+  const flashes = without(seen.filter(({ ground }) => ground)).filter(
+    ({ start, end }) =>
+      end - start < SHORT && !black.some((one) => one.start < end && one.end > start),
+  );
+  return [...black, ...flashes].sort((a, b) => a.start - b.start);
 }
 
 /** Where a film is black although it has pictures, or "". */
