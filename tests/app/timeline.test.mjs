@@ -213,7 +213,8 @@ test('picked items are copied with Ctrl+C, and with Alt held while they are drag
 });
 
 test('a film that fits stays where it is: scrolled, trimmed at its end, and played to it', async () => {
-  await start({ clips: [{ id: 'c1', in: 0, out: 6 }] });
+  const titles = [{ id: 't1', text: 'Hello', start: 2, duration: 2 }];
+  await start({ clips: [{ id: 'c1', in: 0, out: 6 }], titles });
   await page.keyboard.press('Shift+z');
   const left = () => page.evaluate(() => document.querySelector('.tl-scroll').scrollLeft);
   await page.mouse.move(...(await at('V1', 3)));
@@ -228,6 +229,13 @@ test('a film that fits stays where it is: scrolled, trimmed at its end, and play
       'The view ends where rows and ruler do.',
     );
   await page.keyboard.press('Shift+z');
+
+  // The end of the film is so near the edge that the view would scroll there.
+  const [x, y] = await at('T1', 4);
+  await pull([x - 3, y], [(await at('T1', 6))[0] - 2, y]);
+  await page.waitForTimeout(200);
+  await page.mouse.up();
+  assert.deepEqual([await left(), (await stored()).titles], [0, [[2, 4]]]);
 
   const end = await at('V1', 6);
   await drag([end[0] - 3, end[1]], [end[0] - 30, end[1]]);

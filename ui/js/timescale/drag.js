@@ -10,6 +10,7 @@ export function dragInTime(scale, press, on, { threshold = 3, edge = true, curso
   const { view } = scale;
   const from = view.timeAt(press.clientX);
   const limit = view.drawnWidth;
+  const { end } = view; // what is pulled may become the last thing itself
   const timed = (fn) =>
     fn && ((at) => fn({ ...at, t: view.timeAt(at.x), dt: view.timeAt(at.x) - from }));
   return startDrag(
@@ -38,7 +39,7 @@ export function dragInTime(scale, press, on, { threshold = 3, edge = true, curso
       scroll: edge && {
         step:
           edge === true
-            ? ({ x }) => view.drawnWidth <= limit + 1 && view.edgeStep(x, press.clientX)
+            ? ({ x }) => view.drawnWidth <= limit + 1 && view.edgeStep(x, press.clientX, end)
             : edge,
       },
     },

@@ -188,6 +188,10 @@ export function createView(host, source, { moved, settled }) {
     },
     zoomIn: () => view.zoomBy(ZOOM_STEP),
     zoomOut: () => view.zoomBy(1 / ZOOM_STEP),
+    /** Where the last thing ends, in seconds. */
+    get end() {
+      return source.end();
+    },
     get fitted() {
       return !left && Math.abs(pps - whole()) < 1e-6;
     },
@@ -226,11 +230,13 @@ export function createView(host, source, { moved, settled }) {
      * One step of scrolling while a drag is at a side of the view; answers whether it moved. What was
      * pressed at `from` beside that side scrolls only once it is pulled towards it.
      */
-    edgeStep(x, from) {
+    edgeStep(x, from, end = source.end()) {
       const left = scroller.getBoundingClientRect().left + headWidth;
       const before = scroller.scrollLeft;
       const by = edgeScrollStep(x, left, left + size.w);
       if (from !== undefined && by * (x - from) <= 0) return false;
+      // Who pulls something to the end of the film stands near the border when all of it is on show.
+      if (by > 0 && end * pps <= before + size.w && view.timeAt(x) <= end + 3 / pps) return false;
       // Beyond the end there is only emptiness, and who goes there with a clip wants the end.
       const most = Math.max(before, Math.min(width, source.end() * pps + 60) - size.w);
       if (by) scroller.scrollLeft = Math.min(before + by, most);
