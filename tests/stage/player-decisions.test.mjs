@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { normalizeProject } from '../../ui/stage/model.js';
+import { createDetail } from '../../ui/stage/play/detail.js';
 import { followRate, prerollPlan, prerollRate } from '../../ui/stage/play/follow.js';
 import { next, rollAhead } from '../../ui/stage/play/next.js';
 import { mainTrackOf } from '../../ui/stage/play/track.js';
@@ -121,4 +122,41 @@ test('small distances are left alone, until a correction has begun', () => {
   assert.equal(followRate(0.02, 1, 0.95), 0.95);
   assert.equal(followRate(0.5, 1, 1), null);
   assert.equal(followRate(-0.2, 2, 2), 2.6);
+});
+
+/** Plays on a machine that draws a whole picture in `cost` frames; answers the sizes by second. */
+function sizesOf(cost, seconds) {
+  const detail = createDetail();
+  const sizes = [];
+  // Half a frame passes between two steps at least, and each new frame is drawn.
+  let [time, last] = [0, 0];
+  while (time < 30 * seconds) {
+    const frame = Math.floor(time);
+    detail.step(frame - last);
+    const draws = frame > last ? cost * detail.size ** 2 : 0;
+    last = frame;
+    time += 0.5 * Math.max(1, Math.ceil(2 * draws - 1e-9));
+    sizes[Math.floor(time / 30)] = detail.size;
+  }
+  return sizes.slice(0, seconds);
+}
+
+for (const [why, cost, wanted] of [
+  ['a quick machine draws the whole picture', 0.4, 1],
+  ['a slow one draws it smaller', 1.7, 3 / 4],
+  ['and a very slow one much smaller', 3.8, 1 / 2],
+])
+  test(why, () => {
+    const sizes = sizesOf(cost, 120);
+    assert.equal(sizes[2], wanted, sizes.join());
+    const changes = sizes.filter((size, i) => i && size !== sizes[i - 1]).length;
+    assert.ok(changes <= 10, `no flicker: ${sizes.map((v) => v.toFixed(2)).join()}`);
+  });
+
+test('once there is time again, the picture grows again', () => {
+  const detail = createDetail();
+  for (let i = 0; i < 30; i += 1) detail.step(3);
+  assert.ok(detail.size < 1);
+  for (let i = 0; i < 30 * 20; i += 1) detail.step(i % 2);
+  assert.equal(detail.size, 1);
 });

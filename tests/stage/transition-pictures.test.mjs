@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { presetTransition } from '../../ui/stage/transitions.js';
-import { pixels, stageBrowser } from '../support/stage-pages.mjs';
+import { pixels, ssim, stageBrowser } from '../support/stage-pages.mjs';
 
 let stage;
 before(async () => {
@@ -23,18 +23,21 @@ function halves(id, left, right) {
 const canvas = { width: 320, height: 180, fps: 30 };
 
 /** A page of clips of 2 s each, alternating between two pictures, with these transitions. */
-const withTransitions = (media, transitions) =>
-  stage.open({
-    canvas,
-    media,
-    clips: [null, ...transitions].map((transition, i) => ({
-      id: `c${i}`,
-      media: media[i % 2].id,
-      in: 0,
-      out: 2,
-      transition,
-    })),
-  });
+const withTransitions = (media, transitions, mode) =>
+  stage.open(
+    {
+      canvas,
+      media,
+      clips: [null, ...transitions].map((transition, i) => ({
+        id: `c${i}`,
+        media: media[i % 2].id,
+        in: 0,
+        out: 2,
+        transition,
+      })),
+    },
+    mode,
+  );
 
 test('camera moves show the whole picture going on, never an empty corner', async () => {
   const media = [halves('a', 'white', 'yellow'), halves('b', 'yellow', 'white')];
@@ -69,4 +72,23 @@ test('going back in time leaves nothing of a later transition behind', async () 
   const first = await wandering.at(1);
   for (const t of [4, 2, 3.9, 1.8]) await wandering.at(t);
   assert.ok(first.equals(await wandering.at(1)));
+});
+
+test('a small player shows blurred moves as the film does, also while it plays', async () => {
+  const media = [halves('m', 'red', 'yellow'), halves('n', 'blue', 'lime')];
+  const moves = ['spin', 'slide'].map((type) => ({ type, duration: 1 }));
+  const [film, player] = await Promise.all(
+    ['render', 'preview'].map((mode) => withTransitions(media, moves, mode)),
+  );
+  for (const { page } of [film, player])
+    await page.addStyleTag({ content: '#root { transform: scale(0.4); transform-origin: 0 0 }' });
+  for (const playing of [false, true]) {
+    await player.page.evaluate((detail) => {
+      document.getElementById('root').ovrDetail = detail;
+    }, playing ? 1 : undefined); // prettier-ignore
+    for (const t of [1.9, 2.05, 3.95]) {
+      const alike = ssim(await film.at(t), await player.at(t));
+      assert.ok(alike > 0.99, `${t} s${playing ? ', playing' : ''}: ${alike}`);
+    }
+  }
 });

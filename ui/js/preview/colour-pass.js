@@ -2,11 +2,13 @@
 // colour work gets a canvas over its media, drawn with the same numbers. The film never uses it.
 import { filterSvg } from '../../stage/draw/colour-filter.js';
 import { hiddenSvg } from '../../stage/draw/colour-grade.js';
+import { detailOf } from '../../stage/draw/transition-pass.js';
 import { createColourGl } from './colour-pass-gl.js';
 
 const SETTLE = 12; // frames drawn after a change: a paused video can report a frame before it has it
 const REST = 8; // times as long as a picture took that is not on screen yet, before the next of them
 const READY = 2;
+const LATE = 0.25; // of a frame: how long a playing video may need to have its next picture
 const LARGEST = 4096;
 const EVENTS = ['seeked', 'loadeddata', 'canplay', 'canplaythrough', 'playing', 'resize'];
 
@@ -60,23 +62,33 @@ const isReady = (media) =>
 
 /**
  * Picture pixels per px of the box: as large as it is seen, never larger than the file can show. Looks of
- * fine lines and dots are drawn whole: smaller, they would show colours and patterns of their own.
+ * fine lines and dots are drawn whole, or half as large where time is short: at other sizes they would show
+ * colours and patterns of their own. `detail` is the share that is to be drawn.
  */
-function scaleOf(box, media, W, H, fine) {
+function scaleOf(box, media, W, H, fine, detail) {
   const seen = (box.getBoundingClientRect().width * (window.devicePixelRatio || 1)) / W;
   const own = media.offsetWidth ? sizeOf(media).w / media.offsetWidth : 1;
   const most = Math.min(2, Math.max(1, own || 1));
-  return Math.min(
+  const whole = Math.min(
     most,
     LARGEST / Math.max(W, H),
     Math.max(fine ? 1 : 0.25, Math.ceil(seen * 4 - 1e-3) / 4),
   );
+  return whole * (fine ? Math.ceil(2 * detail) / 2 : detail);
+}
+
+/** What changes with each picture of a video; WebKitGTK does not tell when a new one has come. */
+function momentOf(video, root, tells) {
+  if (video.paused || video.seeking) return video.currentTime;
+  const fps = root.ovrMasks?.fps ?? 30;
+  return tells ? -1 : Math.floor((video.currentTime / video.playbackRate) * fps - LATE);
 }
 
 /** Draws the colour work of every box under `root` until the answered function is called. */
 export function startFilterPreview(root) {
   const states = new WeakMap();
   const watched = new WeakMap(); // video -> whether it has a picture that was not drawn yet
+  const telling = new WeakSet(); // videos that tell of each picture
   let draw = null;
   let request = 0;
   let waiting = false; // whether pictures that are not on screen yet are still to be drawn
@@ -94,6 +106,7 @@ export function startFilterPreview(root) {
     fresh();
     for (const name of EVENTS) video.addEventListener(name, fresh);
     const frame = () => {
+      telling.add(video);
       fresh();
       video.requestVideoFrameCallback(frame);
     };
@@ -125,7 +138,7 @@ export function startFilterPreview(root) {
     const [W, H] = [box.offsetWidth || 1080, box.offsetHeight || 1920];
     const spill = spillOf(box);
     const works = worksOf(box, root);
-    const k = scaleOf(box, media, W, H, isFine(works));
+    const k = scaleOf(box, media, W, H, isFine(works), detailOf(root));
     const view = {
       x: media.offsetLeft,
       y: media.offsetTop,
@@ -135,7 +148,8 @@ export function startFilterPreview(root) {
     const { canvas, ctx } = canvasOf(box);
     const now = states.get(box);
     const key = JSON.stringify([media.currentSrc, W, H, k, spill, works, view]);
-    const moved = video && (watched.get(media) || media.currentTime !== now.time);
+    const time = video ? momentOf(media, root, telling.has(media)) : 0;
+    const moved = video && (watched.get(media) || time !== now.time);
     const from = performance.now();
     let ahead = false;
     if (key !== now.key || now.media !== media || moved) {
@@ -144,10 +158,10 @@ export function startFilterPreview(root) {
         waiting = true;
         return null;
       }
-      now.settle = video ? SETTLE : 0;
+      now.settle = video && media.paused ? SETTLE : 0;
     } else if (now.settle > 0) now.settle -= 1;
     else return null;
-    Object.assign(now, { key, media, time: video ? media.currentTime : 0 });
+    Object.assign(now, { key, media, time });
     if (video) watched.set(media, false);
 
     const alpha = !!media.dataset.alpha || !video;

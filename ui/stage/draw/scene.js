@@ -45,7 +45,7 @@ function finder(canvas) {
 function clipParts(box, seg) {
   const first = box.firstElementChild;
   if (!first) return { seg, box, fx: null, xf: null, host: null };
-  const fx = first.classList.contains('ovr-trx') ? first.firstElementChild : first;
+  const fx = first.classList.contains('ovr-trx') ? first.querySelector('.ovr-fx') : first;
   const xf = fx.firstElementChild;
   return { seg, box, fx, xf, host: mediaHost(xf) };
 }

@@ -78,8 +78,12 @@ export function maskCss(mask, W, H) {
   return `linear-gradient(${angle}, ${first} ${percent(from)}, ${off} ${percent(to)})`;
 }
 
-/** The values of a layer that CSS draws; `k` is pixels per pixel of a 1080 px frame. */
-export function layerCss(L, W, H, k) {
+/**
+ * The values of a layer that CSS draws; `k` is pixels per pixel of a 1080 px frame. `share` is the part of
+ * its size at which the picture is filtered: it is drawn that much smaller, and enlarged again. Below
+ * `least` px there is no blur.
+ */
+export function layerCss(L, W, H, k, { share = 1, least = 0 } = {}) {
   const transform = [];
   if (L.rotateX || L.rotateY)
     transform.push(`perspective(${n3((L.perspective ?? 1.2) * Math.max(W, H))}px)`);
@@ -102,7 +106,10 @@ export function layerCss(L, W, H, k) {
   if (Array.isArray(L.blur)) {
     streak = L.blur.map((v) => v * k);
     if (!streak.some((v) => v > 0.01)) streak = null;
-  } else if (L.blur > 0) filter.push(`blur(${n3(L.blur * k)}px)`);
+  } else if (L.blur > 0) {
+    const blur = L.blur * k * share;
+    if (blur >= least / 2) filter.push(`blur(${n3(Math.max(blur, least))}px)`);
+  }
   for (const [name, value, rest, unit] of [
     ['brightness', L.brightness, 1, ''],
     ['contrast', L.contrast, 1, ''],
@@ -112,9 +119,16 @@ export function layerCss(L, W, H, k) {
   ])
     if (value !== undefined && value !== rest) filter.push(`${name}(${n4(value)}${unit})`);
 
+  const [x, y] = L.origin ?? [0.5, 0.5];
+  const small = share < 1 && filter.length > 0;
+  if (small) {
+    transform.unshift(`translate(${n3(x * W)}px, ${n3(y * H)}px)`);
+    transform.push(`translate(${n3(-x * W)}px, ${n3(-y * H)}px)`, `scale(${n4(1 / share)})`);
+  }
   return {
     transform: transform.join(' '),
-    origin: place(L.origin ?? [0.5, 0.5]),
+    origin: small ? '0 0' : place([x, y]),
+    share: small ? share : 1,
     opacity: L.opacity === undefined || L.opacity === 1 ? '' : n4(clamp(L.opacity, 0, 1)),
     filter: filter.join(' '),
     streak,

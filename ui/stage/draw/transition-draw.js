@@ -2,18 +2,19 @@
 
 import { blendCss } from '../vfx.js';
 import { fullTransition, progressAt, transitionDef } from '../transitions.js';
+import { clamp } from '../model/numbers.js';
 import { putStyle } from './clock.js';
 import { num } from './markup.js';
 import { drawCommands } from './transition-canvas.js';
 import { layerCss } from './transition-css.js';
 import { drawingOf, frameOf, sizeOf } from './transition-frames.js';
-import { drawPass } from './transition-pass.js';
+import { detailOf, drawPass, seenScale } from './transition-pass.js';
 
 const PLAIN = { show: true };
 
 /**
- * The elements of one clip that transitions move: its `box`, the moving picture `trx` in it, the tint,
- * the canvas of the picture pass with its host, and the film's filters for a blur along a direction.
+ * The elements of one clip that transitions move: its `box`, the moving picture `trx` in it and, in the
+ * player, what that holds (`inner`), the tint, the canvas of the picture pass with its host, and the film's filters for a blur along a direction.
  */
 export function kitBoxes(box, film) {
   const trx = box.firstElementChild;
@@ -22,6 +23,7 @@ export function kitBoxes(box, film) {
   return {
     box,
     trx,
+    inner: trx.querySelector(':scope > .ovr-trs'),
     pass,
     host: pass?.parentElement ?? null,
     film,
@@ -48,6 +50,18 @@ function streakFilter(e, streak) {
   return text && !coloured.length ? `blur(${num((streak[0] + streak[1]) / 2.5, 3)}px)` : '';
 }
 
+/**
+ * How the player filters a picture: {share (of its size), least (px of a blur)}. WebKitGTK without a
+ * graphics card filters every px of the frame, however small that is seen, and takes ten times as long for
+ * blurs below 2 px: while the film plays, they get room to be larger, or are left out.
+ */
+function quickFilter({ inner }, sigma) {
+  const root = inner.closest('.ovr-canvas');
+  const seen = clamp((Math.ceil(8 * seenScale(root)) / 8) * detailOf(root), 1 / 8, 1);
+  if (root.ovrDetail === undefined) return { share: seen };
+  return { share: Math.max(seen, Math.min(5 / 8, 2 / sigma)), least: 2 };
+}
+
 /** Shows one clip's picture as a layer says. `k` is px per px of a 1080 px frame. */
 export function applyLayer(e, layer, W, H, k) {
   let L = layer;
@@ -61,19 +75,31 @@ export function applyLayer(e, layer, W, H, k) {
       }
     } else e.pass.style.display = 'none';
   }
-  const css = layerCss(L, W, H, k);
+  let css = layerCss(L, W, H, k);
+  if (css.filter && e.inner && !L.carry)
+    css = layerCss(L, W, H, k, quickFilter(e, (L.blur || 0) * k));
   const streak = streakFilter(e, css.streak);
+  const size = css.share < 1 ? `${num(100 * css.share, 4)}%` : '';
+  const whole = css.share < 1 ? `${num(100 / css.share, 4)}%` : '';
   const shape = { 'clip-path': css.clip, 'mask-image': css.mask };
   const none = { 'clip-path': '', 'mask-image': '' };
   // The film's pictures are set visible one by one, so only opacity hides a whole box.
   putStyle(e.box, { opacity: L.show ? '' : '0', ...(L.carry ? none : shape) });
   putStyle(e.trx, {
     transform: css.transform,
+    width: size,
+    height: size,
     opacity: css.opacity,
     'transform-origin': css.origin === '50% 50%' ? '' : css.origin,
     filter: [streak, css.filter].filter(Boolean).join(' '),
     ...(L.carry ? shape : none),
   });
+  if (e.inner)
+    putStyle(e.inner, {
+      transform: size && `scale(${num(css.share, 4)})`,
+      width: whole,
+      height: whole,
+    });
   putStyle(e.tint, {
     'background-color': css.tint?.color ?? '',
     opacity: css.tint ? num(css.tint.amount, 4) : '',
@@ -83,7 +109,8 @@ export function applyLayer(e, layer, W, H, k) {
 /** Gives a canvas the pixels that it is shown with, unless its size is fixed. */
 export function fitCanvas(canvas) {
   if (canvas.hasAttribute('data-fixed')) return;
-  const ratio = canvas.ownerDocument.defaultView.devicePixelRatio || 1;
+  const detail = detailOf(canvas.closest('.ovr-canvas'));
+  const ratio = detail * (canvas.ownerDocument.defaultView.devicePixelRatio || 1);
   const box = canvas.getBoundingClientRect();
   const width = Math.max(1, Math.round(box.width * ratio));
   const height = Math.max(1, Math.round(box.height * ratio));

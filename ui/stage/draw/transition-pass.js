@@ -222,14 +222,21 @@ export function camTaps(reach, q) {
   return reach * q < 1 ? 1 : clamp(Math.ceil((reach * q) / 3), 6, MAX_TAPS);
 }
 
+/** The share of its full size at which `root` is drawn: 1, unless it is a player's and plays. */
+export const detailOf = (root) => root?.ovrDetail ?? 1;
+
+/** How large a px of `root` is seen, in px of the screen. */
+export const seenScale = (root) =>
+  (root.getBoundingClientRect().width * (root.ownerDocument.defaultView.devicePixelRatio || 1)) /
+  (root.offsetWidth || 1);
+
 /** Canvas px per frame px. */
 function resolution(out, host, stop) {
   const root = host.closest('.ovr-canvas') ?? stop;
-  const ratio = host.ownerDocument.defaultView.devicePixelRatio || 1;
-  const shown = (root.getBoundingClientRect().width * ratio) / (root.offsetWidth || 1);
+  const shown = seenScale(root);
   const wanted = out.hasAttribute('data-fixed')
     ? Math.max(1, shown)
-    : clamp(Math.ceil(4 * shown) / 4, 0.25, 2);
+    : clamp(Math.ceil(4 * shown) / 4, 0.25, 2) * detailOf(root);
   return Math.min(LONGEST / Math.max(host.clientWidth, host.clientHeight), wanted);
 }
 

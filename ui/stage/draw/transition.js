@@ -160,8 +160,8 @@ export function transitionBox(P, L, i, film) {
       : '';
   const passes = !P.clips[i].nest && both.some(({ tr }) => hasPass(tr));
   return {
-    open: '<div class="ovr-trx">',
-    close: `<i class="ovr-trt"></i>${streak}</div>`,
+    open: `<div class="ovr-trx">${film ? '' : '<div class="ovr-trs">'}`,
+    close: `<i class="ovr-trt"></i>${streak}${film ? '' : '</div>'}</div>`,
     pass: passes ? `<canvas class="ovr-trp"${film ? ' data-fixed=""' : ''}></canvas>` : '',
     zoom: Math.max(USUAL_ZOOM, ...both.map(({ tr }) => zoomPeak(tr))),
   };

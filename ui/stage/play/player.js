@@ -15,6 +15,7 @@ import { layout } from '../model/time.js';
 import { mainKey } from '../sound/plan.js';
 import { createCanvas } from './canvas.js';
 import { createClock } from './clock.js';
+import { createDetail } from './detail.js';
 import { numbersFor } from './follow.js';
 import { createLayers, createSounds, createTicks } from './layers.js';
 import { lookDebug } from './look-report.js';
@@ -65,6 +66,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     audioEngine?.createAudioEngine({ win, urls, onChange: () => soundFilesChanged() }) ?? null;
   const { owns, undecided } = engine ?? noClock;
   const numbers = numbersFor(win);
+  const detail = createDetail();
   const deck = createDeck(engine, numbers.follow);
   const clock = createClock({
     win,
@@ -88,6 +90,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   let playing = false;
   let settling = 0;
   let fresh = true; // whether nothing of the project was shown yet
+  let lastFrame = 0; // the time of the frame that was drawn last
   let arriving = 0; // the request for the next look at a picture that is awaited
   let since = 0; // when that began
   let fontsTried = '';
@@ -113,6 +116,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   function render() {
     fresh = false;
     const at = shownAt();
+    lastFrame = frameAt(at, P.canvas.fps);
+    canvas.el.ovrDetail = playing ? detail.size : undefined;
     pool?.sync(at, playing);
     if (at > 0) scene.tl.time(Math.min(at, scene.tl.duration()), true);
     // A new timeline stands at 0 already and would not draw it.
@@ -151,6 +156,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     if (!reaches(time)) build();
     if (playing) clock.start(time);
     sync(true, !begins);
+    detail.rest();
     render();
     settle();
   }
@@ -195,6 +201,14 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     emit('ended');
   }
 
+  /** Draws the film's frame at the playhead, once. */
+  function drawFrame(isCut) {
+    const frames = Math.round((frameAt(time, P.canvas.fps) - lastFrame) * P.canvas.fps);
+    detail.step(frames);
+    if (frames || isCut) render();
+    emit('time', time);
+  }
+
   function step(passed) {
     const last = time;
     const decision = main.step(time, { sound: clock.heard(passed), passed });
@@ -203,14 +217,15 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       return;
     }
     time = decision.time;
-    if (!reaches(time)) build();
+    const isNew = !reaches(time);
+    if (isNew) build();
     const how = { playing, hard: false, clocked: clock.leads };
     if (decision.do !== 'hold' || decision.catchUp !== undefined) {
       layers.sync(time, how);
       sounds.sync(time, how);
       if (time > last) ticks.pass(last, time);
     }
-    draw();
+    drawFrame(isNew || decision.do === 'cut');
     engine?.pump();
     const seg = track.segs[track.videoAt(time)];
     clock.cutIn(seg ? seg.end - time : Infinity);
