@@ -46,6 +46,7 @@ async function rulerClicks(page, now) {
 for (const [name, rate, fps, filter] of [
   ['24 frames a second, none while nothing moves', '24', 24, "select='not(between(n,50,110))'"],
   ['29.97 in a film of 30', '30000/1001', 30],
+  ['30 frames a second', '30', 30],
   ['60 frames a second', '60', 60],
 ])
   test(name, async () => {
