@@ -6,7 +6,6 @@ import * as shaders from './colour-pass-shaders.js';
 
 const SPARE_UNIT = 7; // no pass samples it: a target made on a used unit would read itself
 const WHOLE = [0, 0, 1, 1];
-const SPREAD = { straight: true, own: false, most: 64 }; // a blur that fades at the edges
 
 /** Remembers the last answers of `make` by a text. */
 function remember(most, make) {
@@ -88,7 +87,8 @@ function createContext() {
   }
 
   const SET = {
-    [gl.FLOAT]: (at, v) => gl.uniform1f(at, v),
+    [gl.FLOAT]: (at, v) => gl.uniform1fv(at, [v].flat()),
+    [gl.INT_VEC2]: (at, v) => gl.uniform2iv(at, v),
     [gl.INT]: (at, v) => gl.uniform1i(at, v),
     [gl.BOOL]: (at, v) => gl.uniform1i(at, v ? 1 : 0),
     [gl.FLOAT_VEC2]: (at, v) => gl.uniform2fv(at, v),
@@ -116,15 +116,6 @@ function createContext() {
     gl.viewport(0, 0, out?.w ?? canvas.width, out?.h ?? canvas.height);
     gl.drawArrays(gl.TRIANGLES, 0, 3);
     return out;
-  }
-
-  /** Smaller copies of a picture, for blurs that skip pixels. */
-  function shrink(picture, on) {
-    gl.activeTexture(gl.TEXTURE0 + SPARE_UNIT);
-    gl.bindTexture(gl.TEXTURE_2D, picture.tex);
-    if (on) gl.generateMipmap(gl.TEXTURE_2D);
-    const filter = on ? gl.LINEAR_MIPMAP_LINEAR : gl.LINEAR;
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter);
   }
 
   const tables = new Map();
@@ -159,7 +150,7 @@ function createContext() {
     return film;
   }
 
-  return { canvas, gl, run, shrink, table, target, upload };
+  return { canvas, gl, run, table, target, upload };
 }
 
 const filterOf = remember(100, (key) => {
@@ -184,39 +175,47 @@ function colourKey(g, f) {
   return ['COLOUR', ...Object.keys(words).filter((word) => words[word])].join(' ');
 }
 
+/** The weights of a Gaussian blur by their distance, 1 together. */
+function weightsOf(sigma, radius) {
+  const all = Array.from({ length: radius + 1 }, (_, i) =>
+    i ? Math.exp((-0.5 * i * i) / (sigma * sigma)) : 1,
+  );
+  const total = 2 * all.reduce((sum, w) => sum + w) - 1;
+  return all.map((w) => w / total);
+}
+
 /** A drawer of boxes; throws when there is no WebGL 2. */
 export function createColourGl() {
-  const { canvas, gl, run, shrink, table, target, upload } = createContext();
+  const { canvas, gl, run, table, target, upload } = createContext();
 
-  // Blurs by sigmas in px of `picture`, at a size at which few samples are enough.
-  function blur(picture, name, sigmas, { straight, own, rect = WHOLE, least = 1, most }) {
+  // Blurs by sigmas in px of `picture`, or of its `lights`, at a size at which few samples are enough.
+  function blur(picture, name, sigmas, { own, rect = WHOLE, least = 1, lights }) {
+    const full = [picture.w, picture.h];
     const skip = sigmas.map((sigma) => Math.max(least, Math.floor(sigma / 3)));
-    const size = [picture.w, picture.h].map((px, i) => Math.max(8, Math.ceil(px / skip[i])));
-    const small = Math.min(...skip) > 1;
-    if (small) shrink(picture, true);
-    const pass = (from, side, detail, plain) => {
-      const sigma = Math.max(
-        own ? 0.3 : 0,
-        (sigmas[side] * size[side]) / [picture.w, picture.h][side],
-      );
-      return run(
-        'BLUR',
-        {
-          picture: from,
-          straight: plain,
-          own,
-          rect,
-          sigma,
-          detail,
-          jump: side ? [0, 1 / size[1]] : [1 / size[0], 0],
-          radius: sigmas[side] > 0 ? Math.min(most, Math.ceil(3 * sigma)) : 0,
-        },
-        target(`${name}${side}`, ...size),
-      );
+    const size = full.map((px, i) => Math.max(8, Math.ceil(px / skip[i])));
+    const isSmall = !!lights || size.some((px, i) => px < full[i]);
+    const reads = size.map((px, i) => Math.ceil(full[i] / px / 2));
+    const pixel = size.map((px) => 1 / px);
+    const words = own ? ' OWN' : '';
+    const values = {
+      low: size.map((px, i) => Math.max(0, rect[i] * px)),
+      high: size.map((px, i) => Math.min(px, rect[i + 2] * px)),
     };
-    const across = pass(picture, 0, small ? Math.log2(Math.min(...skip)) : 0, straight);
-    if (small) shrink(picture, false);
-    return pass(across, 1, 0, false);
+    const pass = (from, side, more) => {
+      const sigma = Math.max(own ? 0.3 : 0, (sigmas[side] * size[side]) / full[side]);
+      const radius = sigmas[side] > 0 ? Math.min(shaders.FARTHEST, Math.ceil(3 * sigma)) : 0;
+      const way = side ? [0, 1] : [1, 0];
+      const given = { ...values, picture: from, way, radius, weights: weightsOf(sigma, radius) };
+      return run(`BLUR${words}${more}`, given, target(`${name}${side}`, ...size));
+    };
+    // Half a pixel further in, nothing of what lies outside is mixed in.
+    const inner = rect.map((v, i) => v + ((i < 2 ? 1 : -1) * 0.5) / full[i % 2]);
+    const shrink = () => {
+      const given = { picture, rect: inner, pixel, reads, ...lights };
+      return run(lights ? 'SMALL LIGHTS' : 'SMALL', given, target(`${name}1`, ...size));
+    };
+    const small = isSmall ? shrink() : picture;
+    return pass(pass(small, 0, isSmall ? '' : ' STRAIGHT'), 1, '');
   }
 
   /**
@@ -254,33 +253,29 @@ export function createColourGl() {
           out,
         ),
     ];
-    if (f.soft > 0)
+    if (f.soft > 0 || f.glowSlope > 0)
       steps.push((out, picture) => {
-        const sigma = f.softBlur * k;
-        const soft = blur(picture, 'soft', [sigma, sigma], { ...SPREAD, least: 2 });
-        return run('SOFT', { ...source, picture, blurred: soft, amount: f.soft }, out);
-      });
-    if (f.glowSlope > 0)
-      steps.push((out, picture) => {
-        const light = run(
-          'LIGHT',
-          { picture: sharp, slope: f.glowSlope, cut: f.glowCut },
-          target('light', w, h),
-        );
-        const sigma = f.glowBlur * k;
-        const glow = blur(light, 'glow', [sigma, sigma], { ...SPREAD, least: 4 });
-        return run('GLOW', { picture, blurred: glow }, out);
+        const values = { ...source, picture, amount: f.soft };
+        if (f.soft > 0) {
+          const sigma = f.softBlur * k;
+          values.blurred = blur(picture, 'soft', [sigma, sigma], { least: 2 });
+        }
+        if (f.glowSlope > 0) {
+          const sigma = f.glowBlur * k;
+          const lights = { slope: f.glowSlope, cut: f.glowCut };
+          values.light = blur(picture, 'glow', [sigma, sigma], { least: 4, lights });
+        }
+        const words = [f.soft > 0 && ' SOFT', f.glowSlope > 0 && ' GLOW'];
+        return run(`HAZE${words.filter(Boolean).join('')}`, values, out);
       });
     if (look) steps.push((out, picture) => drawLook(out, picture, look, { w, h, k, pad, W, H }));
     if (blurred) steps.push((out, picture) => drawBlur(out, picture, work, box));
 
     let picture = null;
-    let sharp = null;
     steps.forEach((step, i) => {
       const end = i === steps.length - 1;
       const name = end ? `round${box.turn % 2}` : `step${i % 2}`;
       picture = step(end && last ? null : target(name, w, h), picture);
-      sharp ??= picture;
     });
     return picture;
   }
@@ -302,13 +297,13 @@ export function createColourGl() {
     if (look.bloom > 0) {
       const light = run(`${program} LIGHTS`, values, target('light', w, h));
       const sigma = Math.max(2, look.sigma * k);
-      values.glow = blur(light, 'glow', [sigma, sigma], { ...SPREAD, least: 4 });
+      values.glow = blur(light, 'glow', [sigma, sigma], { least: 4 });
     }
     return run(program, values, out);
   }
 
   function drawBlur(out, picture, work, { w, h, k, spill, drawn }) {
-    const own = { straight: true, own: true, rect: drawn, most: 48 };
+    const own = { own: true, rect: drawn };
     const sigma = Math.max(0.01, work.sigma * k);
     const sigmas = spill
       ? [sigma, sigma]

@@ -92,62 +92,91 @@ void main() {
   result = filled(uv) ? vec4(c, here.a) : vec4(0.0);
 }`;
 
-/** The bright parts of a picture, times `slope` plus `cut`. */
-export const LIGHT = `${HEAD}
+/**
+ * The part `rect` of a picture made smaller: the mean of what lies under each pixel, with premultiplied
+ * colours. With `LIGHTS` its bright parts only: times `slope` plus `cut`.
+ */
+export const SMALL = `${HEAD}
 uniform sampler2D picture;
+uniform vec4 rect;
+uniform vec2 pixel; // the size of a new one
+uniform ivec2 reads; // a read is the mean of up to 2 × 2 old ones
 uniform float slope, cut;
 void main() {
-  vec4 c = texture(picture, uv);
-  result = vec4(clamp(c.rgb * slope + cut, 0.0, 1.0), c.a);
+  vec4 sum = vec4(0.0);
+  for (int y = 0; y < reads.y; y++)
+    for (int x = 0; x < reads.x; x++) {
+      vec2 at = uv + ((vec2(x, y) + 0.5) / vec2(reads) - 0.5) * pixel;
+      vec4 c = texture(picture, clamp(at, rect.xy, rect.zw));
+#ifdef LIGHTS
+      c.rgb = clamp(c.rgb * slope + cut, 0.0, 1.0);
+#endif
+      sum += vec4(c.rgb * c.a, c.a);
+    }
+  result = sum / float(reads.x * reads.y);
 }`;
 
+/** How far a blur reads to each side at most, in pixels. */
+export const FARTHEST = 64;
+
 /**
- * One direction of a Gaussian blur, with premultiplied colours as its result. What lies outside
- * `rect` counts as nothing, or is left out when `own` is set.
+ * One direction of a Gaussian blur over a picture of the same size; the result has premultiplied colours,
+ * as the picture has unless it is `STRAIGHT`. What lies outside of `low` to `high`, in pixels, counts as
+ * nothing, or is left out when `OWN` is defined. The weights of a pixel and its neighbours add up to 1.
  */
 export const BLUR = `${HEAD}
 uniform sampler2D picture;
-uniform bool straight, own;
-uniform vec4 rect;
-uniform vec2 jump;
-uniform float sigma, detail;
+uniform ivec2 way;
+uniform vec2 low, high;
 uniform int radius;
+uniform float weights[${FARTHEST + 1}];
 void main() {
+  ivec2 here = ivec2(gl_FragCoord.xy);
+  ivec2 from = clamp(here, ivec2(low), ivec2(ceil(high)) - 1) * (1 - way);
+  int at = here.x * way.x + here.y * way.y;
+  float start = dot(low, vec2(way));
+  float end = dot(high, vec2(way));
+  int last = min(at + radius, int(ceil(end)) - 1);
   vec4 sum = vec4(0.0);
   float total = 0.0;
-  for (int i = -radius; i <= radius; i++) {
-    float w = sigma > 0.0 ? exp(-0.5 * float(i * i) / (sigma * sigma)) : 1.0;
-    vec2 at = uv + float(i) * jump;
-    vec2 along = abs(sign(jump));
-    bool inside = all(greaterThanEqual(at, mix(vec2(-1.0), rect.xy, along))) && all(lessThanEqual(at, mix(vec2(2.0), rect.zw, along)));
-    if (inside) {
-      vec4 c = textureLod(picture, clamp(at, rect.xy, rect.zw), detail);
-      sum += w * (straight ? vec4(c.rgb * c.a, c.a) : c);
-    }
-    if (inside || !own) total += w;
+  for (int i = max(at - radius, int(start)); i <= last; i++) {
+    float w = weights[abs(i - at)];
+#ifdef OWN
+    w *= min(float(i) + 1.0, end) - max(float(i), start);
+#endif
+    vec4 c = texelFetch(picture, from + i * way, 0);
+#ifdef STRAIGHT
+    c.rgb *= c.a;
+#endif
+    sum += w * c;
+    total += w;
   }
-  result = sum / max(total, 1e-5);
+#ifdef OWN
+  sum /= max(total, 1e-5);
+#endif
+  result = sum;
 }`;
 
-/** Soft focus: a part of the blur over the picture, and that over the untouched one. */
-export const SOFT = `${HEAD}${SOURCE}
-uniform sampler2D picture, blurred;
+/**
+ * `SOFT` focus: a part of the blur over the picture, and that over the untouched one. `GLOW`: blurred light
+ * is added.
+ */
+export const HAZE = `${HEAD}${SOURCE}
+uniform sampler2D picture, blurred, light;
 uniform float amount;
 void main() {
   vec4 c = texture(picture, uv);
+#ifdef SOFT
   vec4 mixed = mix(vec4(c.rgb * c.a, c.a), texture(blurred, uv), amount);
   vec4 under = filled(uv) ? pictureAt(uv) : vec4(0.0);
   vec4 c2 = mixed + vec4(under.rgb * under.a, under.a) * (1.0 - mixed.a);
-  result = vec4(c2.rgb / max(c2.a, 1e-5), c2.a);
-}`;
-
-/** Blurred light added to the picture. */
-export const GLOW = `${HEAD}
-uniform sampler2D picture, blurred;
-void main() {
-  vec4 c = texture(picture, uv);
-  vec3 light = texture(blurred, uv).rgb;
-  result = vec4(c.rgb + light - c.rgb * light, c.a);
+  c = vec4(c2.rgb / max(c2.a, 1e-5), c2.a);
+#endif
+#ifdef GLOW
+  vec3 more = texture(light, uv).rgb;
+  c.rgb += more - c.rgb * more;
+#endif
+  result = c;
 }`;
 
 /**
