@@ -121,6 +121,19 @@ test('a new shape at the end of the film ends with it; without a clip it comes b
   ]);
 });
 
+test('a component that is added near the end of the film ends with it', async () => {
+  const end = await run(async () => {
+    const { builtinKeys } = await import('./stage/components-builtin.js');
+    const { addProjectComp } = await import('./js/components/comp-lib.js');
+    const { S } = start();
+    S.seek(9);
+    await addProjectComp(S, [...builtinKeys()][0], { quiet: true });
+    const [{ start: from, duration }] = S.project.comps;
+    return from + duration;
+  });
+  assert.equal(end, 10);
+});
+
 test('what is added lies over what is there, on a new layer where only lower ones are free', async () => {
   const layers = await run(async () => {
     const { addShapeAtPlayhead } = await import('./js/items/shapes-add.js');

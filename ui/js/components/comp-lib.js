@@ -1,10 +1,14 @@
 // What a person does with "My components": the list, adding from it, its cards, saving and updating.
+import { builtinDef } from '../../stage/components-builtin.js';
 import { compDefs } from '../../stage/model/comp-use.js';
+import { compState } from '../../stage/model/comp-values.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { api } from '../api.js';
 import { lookup } from '../adv.js';
 import { el, esc } from '../dom.js';
+import { newStart } from '../items/shapes-add.js';
 import { step } from '../ops/step.js';
+import { M } from '../stage-api.js';
 import { confirmDialog, openDialog, toast } from '../ui.js';
 import { blockInfo } from './card-rules.js';
 import * as model from './comp-lib-model.js';
@@ -83,8 +87,15 @@ function addStep(S, add) {
   return lookup(S.project, made.id)?.item ?? null;
 }
 
-export async function addProjectComp(S, key, { at = roundMs(S.time), track, quiet = false } = {}) {
-  const item = addStep(S, (project) => model.addFromProject(project, key, at, track));
+/** Where a component goes that was not put anywhere: to the playhead, or so early that it ends with the clips. */
+function startHere(S, key, def = null) {
+  const { length } = def ?? builtinDef(key) ?? compState(S.project, key).def ?? {};
+  return S.time < M.mainLayout(S.project).mainEnd ? newStart(S, length) : roundMs(S.time);
+}
+
+export async function addProjectComp(S, key, { at, track, quiet = false } = {}) {
+  const start = at ?? startHere(S, key);
+  const item = addStep(S, (project) => model.addFromProject(project, key, start, track));
   if (item && !quiet) toast(LW.added(blockInfo(S.project, item).name), { timeout: 2500 });
   return !!item;
 }
@@ -94,11 +105,11 @@ export async function addLibraryComp(S, card, { at, track } = {}) {
     toast(model.cardReason(card) || 'This component can not be used.');
     return false;
   }
-  const start = at ?? roundMs(S.time);
   await flushQuietly(S);
   const args = { projectId: S.id, name: card.folder, write: false };
   const answer = await ask('component.use', args);
   if (!answer || S.closed) return false;
+  const start = at ?? startHere(S, answer.key, answer.def);
   const item = addStep(S, (project) => model.addFromLibrary(project, answer, start, track));
   if (item) toast(LW[at === undefined ? 'added' : 'addedAt'](card.name), { timeout: 2500 });
   return !!item;
