@@ -1,6 +1,7 @@
 // The longest frame of everyday edits, in a short film and in a long one: node tests/bench/edits.mjs
 // Needs the built program. What counts is the processor time of the page's thread, which other programs
-// on the machine do not change much. "profile" also names the functions that take it.
+// on the machine do not change much. "profile" also tells what the longest tasks did; numbers name the
+// films that are measured.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -14,6 +15,11 @@ const FILMS = [
   { items: 3000, words: 15000, most: 50 },
 ];
 const profiled = process.argv.includes('profile');
+const wanted = process.argv.slice(2).map(Number).filter(Boolean);
+const films = FILMS.filter(({ items }) => !wanted.length || wanted.includes(items));
+const BEGIN = 'the edit begins';
+const categories = ['toplevel', 'blink.user_timing', 'disabled-by-default-devtools.timeline'];
+if (profiled) categories.push('devtools.timeline', 'disabled-by-default-v8.cpu_profiler');
 
 /** A film of `items` items, a third of them main clips, with captions from beginning to end. */
 function film(items, words, media) {
@@ -56,44 +62,74 @@ function film(items, words, media) {
   };
 }
 
-/** The processor time of the longest task of the page's thread, in milliseconds. */
-function longest(trace) {
-  const { traceEvents } = JSON.parse(trace);
-  const threads = new Map();
+/** The tasks of the page's thread from the edit on, the longest first: {ms, from, to} as in the trace. */
+function tasksOf({ traceEvents }) {
+  const threads = new Set();
   for (const event of traceEvents)
     if (event.name === 'thread_name' && event.args.name === 'CrRendererMain')
-      threads.set(`${event.pid} ${event.tid}`, true);
-  const tasks = traceEvents.filter(
-    ({ name, pid, tid }) => /RunTask$/.test(name) && threads.has(`${pid} ${tid}`),
-  );
-  return Math.max(0, ...tasks.map((task) => task.tdur ?? task.dur ?? 0)) / 1000;
+      threads.add(`${event.pid} ${event.tid}`);
+  const begin = traceEvents.find(({ name }) => name === BEGIN).ts;
+  return traceEvents
+    .filter(({ name, pid, tid }) => /RunTask$/.test(name) && threads.has(`${pid} ${tid}`))
+    .filter(({ ts }) => ts > begin)
+    .map(({ ts, dur, tdur, pid, tid }) => ({
+      ms: (tdur ?? dur ?? 0) / 1000,
+      from: ts,
+      to: ts + (dur ?? 0),
+      thread: `${pid} ${tid}`,
+    }))
+    .sort((a, b) => b.ms - a.ms);
 }
 
-/** The functions of a profile that take most, with what they call: [name, ms]. */
-function heaviest({ nodes, samples, timeDeltas }) {
-  const byId = new Map(nodes.map((node) => [node.id, node]));
-  const parent = new Map(nodes.flatMap(({ id, children = [] }) => children.map((c) => [c, id])));
-  const self = new Map();
-  samples.forEach((id, i) => self.set(id, (self.get(id) ?? 0) + timeDeltas[i] / 1000));
-  const [whole, own] = [new Map(), new Map()];
-  const nameOf = ({ callFrame: { functionName, url, lineNumber } }) =>
+/** Without the inner names of tasks that have several. */
+const outer = (tasks) =>
+  tasks.filter(
+    ({ from, to }, i) => !tasks.slice(0, i).some((one) => one.from <= from && to <= one.to),
+  );
+
+/** What a task did: the browser's own steps and the functions that took most, as lines. */
+function insideOf({ traceEvents }, { from, to, thread }) {
+  const whole = new Map();
+  const add = (map, name, ms) => map.set(name, (map.get(name) ?? 0) + ms);
+  const steps = new Map();
+  for (const { name, ts, dur, pid, tid } of traceEvents)
+    if (dur && ts >= from && ts + dur <= to && `${pid} ${tid}` === thread && !/Task/.test(name))
+      add(steps, name, dur / 1000);
+
+  const nameOf = ({ functionName, url = '', lineNumber }) =>
     `${functionName || '(anonymous)'} ${url.split('/').slice(-2).join('/')}:${lineNumber + 1}`;
-  for (const [id, ms] of self) {
-    const seen = new Set();
-    own.set(nameOf(byId.get(id)), (own.get(nameOf(byId.get(id))) ?? 0) + ms);
-    for (let at = id; at; at = parent.get(at)) {
-      const name = nameOf(byId.get(at));
-      if (!seen.has(name)) whole.set(name, (whole.get(name) ?? 0) + ms);
-      seen.add(name);
+  for (const start of traceEvents.filter(({ name }) => name === 'Profile')) {
+    if (start.pid !== Number(thread.split(' ')[0])) continue;
+    const nodes = new Map();
+    let now = start.args.data.startTime;
+    for (const { name, id, pid, args } of traceEvents) {
+      if (name !== 'ProfileChunk' || id !== start.id || pid !== start.pid) continue;
+      const { cpuProfile = {}, timeDeltas = [] } = args.data;
+      for (const node of cpuProfile.nodes ?? []) nodes.set(node.id, node);
+      (cpuProfile.samples ?? []).forEach((sample, i) => {
+        now += timeDeltas[i];
+        if (now < from || now > to) return;
+        const seen = new Set();
+        for (let at = nodes.get(sample); at; at = nodes.get(at.parent)) {
+          const one = nameOf(at.callFrame);
+          if (!seen.has(one)) add(whole, one, timeDeltas[i] / 1000);
+          seen.add(one);
+        }
+      });
     }
   }
-  const top = (map, count) => [...map].sort((a, b) => b[1] - a[1]).slice(0, count);
-  return { whole: top(whole, 60), own: top(own, 16) };
+  const lines = (map, count) =>
+    [...map]
+      .sort((a, b) => b[1] - a[1])
+      .slice(0, count)
+      .filter(([, ms]) => ms >= 0.3)
+      .map(([name, ms]) => `${ms.toFixed(1).padStart(8)}  ${name}`);
+  return [...lines(steps, 14), '      --', ...lines(whole, 45)];
 }
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-edits-'));
 const video = path.join(folder, 'talk.mp4');
-const length = Math.max(...FILMS.map(({ items }) => (items / 3) * CLIP));
+const length = Math.max(...films.map(({ items }) => (items / 3) * CLIP));
 execFileSync('ffmpeg', [
   ...['-v', 'error', '-f', 'lavfi', '-i', `testsrc2=s=64x36:r=1:d=${length}`],
   ...['-f', 'lavfi', '-i', `sine=r=8000:d=${length}`, '-preset', 'ultrafast', '-g', '1', video],
@@ -111,9 +147,6 @@ async function measure({ items, words, most }) {
   const middle = Math.floor(items / 6) * CLIP;
   await page.evaluate((t) => window.__S.seek(t + 0.7), middle);
   await page.waitForTimeout(4000);
-  const cdp = await page.context().newCDPSession(page);
-  await cdp.send('Profiler.enable');
-  await cdp.send('Profiler.setSamplingInterval', { interval: 200 });
 
   const { mouse, keyboard } = page;
   /** The place of an item of a kind that is well in view. */
@@ -181,36 +214,29 @@ async function measure({ items, words, most }) {
     page.evaluate(() => JSON.stringify([window.__S.rev, window.__S.selection.length]));
   for (const [what, edit] of Object.entries(edits)) {
     const before = await state();
-    if (profiled) await cdp.send('Profiler.start');
-    else
-      await browser.startTracing(page, {
-        categories: ['toplevel', 'disabled-by-default-devtools.timeline'],
-      });
+    await browser.startTracing(page, { categories });
+    await page.evaluate((name) => performance.mark(name), BEGIN);
     await edit();
     if ((await state()) === before) throw new Error(`Nothing happened: ${what}`);
     await page.waitForTimeout(1200); // saving and the player come a little later
-    if (profiled) {
-      const { profile } = await cdp.send('Profiler.stop');
-      const { whole, own } = heaviest(profile);
-      console.log(`\n== ${items} items, ${what}`);
-      for (const [name, ms] of whole) console.log(`${ms.toFixed(0).padStart(6)}  ${name}`);
-      console.log('   -- by themselves');
-      for (const [name, ms] of own) console.log(`${ms.toFixed(0).padStart(6)}  ${name}`);
-      continue;
-    }
-    const ms = longest(await browser.stopTracing());
+    const trace = JSON.parse(await browser.stopTracing());
+    const tasks = tasksOf(trace);
+    const ms = tasks[0]?.ms ?? 0;
     const slow = ms > most;
     console.log(
       `${items} items, ${what}: ${ms.toFixed(0)} ms${slow ? `  TOO SLOW (${most})` : ''}`,
     );
     if (slow) process.exitCode = 1;
+    if (profiled)
+      for (const task of outer(tasks).slice(0, 3))
+        console.log([`  -- ${task.ms.toFixed(1)} ms`, ...insideOf(trace, task)].join('\n'));
   }
   if (page.errors.length) console.log(page.errors.slice(0, 5));
   await page.close();
 }
 
 try {
-  for (const one of FILMS) await measure(one);
+  for (const one of films) await measure(one);
 } finally {
   await browser.close();
   await app.stop();
