@@ -40,7 +40,8 @@ Result<Json> project_save(App& app, const Json& args) {
   if (!project) return fail("No project was sent.");
   const Json* base = member(args, "base");
   const auto modified = store_of(app).save(
-      *project, base && base->is_string() ? std::optional(base->get<std::string>()) : std::nullopt);
+      *project, base && base->is_string() ? std::optional(base->get<std::string>()) : std::nullopt,
+      list_in(args, "same"));
   if (!modified) return fail(modified.error());
   return Json{{"modified", *modified}};
 }

@@ -28,6 +28,7 @@ namespace {
 constexpr const char* kNotFound = "This project was not found. It may have been moved or deleted.";
 constexpr const char* kDamaged = "The project file is damaged and could not be read.";
 constexpr const char* kNotSaved = "Could not save the project.";
+constexpr const char* kChangedElsewhere = "This project was changed somewhere else.";
 
 // The last projects read or written by this process: an open editor asks every two seconds.
 class Recent {
@@ -284,7 +285,8 @@ Result<Stamps> Store::update(std::string_view id, const Change& change) const {
   });
 }
 
-Result<std::string> Store::save(Json project, const std::optional<std::string>& base) const {
+Result<std::string> Store::save(Json project, const std::optional<std::string>& base,
+                                const Json& same) const {
   const Json* id = member(project, "id");
   if (!id || !id->is_string()) return fail("The project has no id.");
   const std::string own = *id;
@@ -296,8 +298,15 @@ Result<std::string> Store::save(Json project, const std::optional<std::string>& 
     } else if (!now && base) {
       return fail(kNotSaved);
     }
-    if (base && now && now->modified != *base)
-      return fail("This project was changed somewhere else.");
+    if (base && now && now->modified != *base) return fail(kChangedElsewhere);
+    if (same.empty()) return std::move(project);
+    // Without that very version there is nothing to fill up from: the caller sends everything then.
+    auto file = base && now ? parse_json(*now->json) : std::nullopt;
+    for (const Json& one : same) {
+      const std::string name = one.is_string() ? one : "";
+      if (!file || !file->contains(name) || project.contains(name)) return fail(kChangedElsewhere);
+      project[name] = std::move((*file)[name]);
+    }
     return std::move(project);
   });
   if (!saved) return fail(saved.error());

@@ -49,8 +49,10 @@ class Store {
   using Change = std::function<Result<void>(Json& project)>;
   Result<Stamps> update(std::string_view id, const Change& change) const;
   // Puts the page's project in place of the file; answers the new `modified`. With `base`, a file
-  // that was changed since is left alone: "This project was changed somewhere else."
-  Result<std::string> save(Json project, const std::optional<std::string>& base) const;
+  // that was changed since is left alone: "This project was changed somewhere else." Members that
+  // are as in the version `base` can be left out of the project and named in `same`.
+  Result<std::string> save(Json project, const std::optional<std::string>& base,
+                           const Json& same = Json::array()) const;
 
   Result<void> rename(std::string_view id, std::string_view name) const;
   Result<void> remove(std::string_view id) const;  // to the Trash

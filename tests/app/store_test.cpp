@@ -49,6 +49,30 @@ TEST(Store, SavingWhatWasChangedElsewhereIsRefused) {
   EXPECT_FALSE(store.save(project, first));
 }
 
+TEST(Store, WhatDidNotChangeNeedNotBeSentAgain) {
+  const TempDir dir;
+  const Store store(dir.path);
+  Json project = *store.create("Film");
+  const std::string id = s(project, "id");
+  project["clips"] = {{{"id", "c1"}}};
+  project["markers"] = Json::array();
+  const std::string base = *store.save(project, s(project, "modified"));
+  // Neither sent nor named: the markers are gone.
+  const Json titles = {{{"id", "t1"}}};
+  const std::string next = *store.save({{"id", id}, {"titles", titles}}, base, {"name", "clips"});
+  EXPECT_EQ(*store.open(id), Json({{"id", id},
+                                   {"name", "Film"},
+                                   {"clips", project["clips"]},
+                                   {"titles", titles},
+                                   {"modified", next}}));
+  const std::string refused = "This project was changed somewhere else.";
+  const Json before = *store.open(id);
+  EXPECT_EQ(store.save({{"id", id}}, base, {"clips"}).error(), refused) << "an older version";
+  EXPECT_EQ(store.save({{"id", id}}, std::nullopt, {"clips"}).error(), refused) << "any version";
+  EXPECT_EQ(store.save({{"id", id}}, next, {"clips", "markers"}).error(), refused) << "not there";
+  EXPECT_EQ(*store.open(id), before);
+}
+
 TEST(Store, ASaveWithoutBaseIsSeenByWhoeverComparesStamps) {
   const TempDir dir;
   const Store store(dir.path);

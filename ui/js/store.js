@@ -1,14 +1,10 @@
 import { api } from './api.js';
+import { saveRequest } from './session/saver.js';
 import { Session as BareSession } from './session/session.js';
-import { jsonOf } from './session/steps.js';
 import { toast } from './ui.js';
 
 const services = {
-  save(project, base, texts) {
-    const body = new Map([['project', jsonOf(texts)]]);
-    if (base !== undefined) body.set('base', JSON.stringify(base));
-    return api('project.save', jsonOf(body));
-  },
+  save: (_, base, texts, held) => api('project.save', saveRequest(base, texts, held)),
   toast,
 };
 

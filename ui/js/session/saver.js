@@ -1,5 +1,5 @@
 // When and how the open project is written to its file.
-import { textsOf } from './steps.js';
+import { jsonOf, textsOf } from './steps.js';
 
 const SAVE_DELAY = 800;
 const GUARD_DELAY = 1500;
@@ -8,8 +8,22 @@ const TRIES_MAX = 5;
 export const CHANGED_ELSEWHERE = 'This project was changed somewhere else.';
 
 /**
- * `session` gives root, rev and guard; `save(project, base, texts)` writes and answers {modified}: `texts`
- * are the project's members as JSON.
+ * The JSON of a save: the members of a project that are not what the file holds already, and the names of the
+ * others. `texts` and `held`, which may be null, are members as JSON; `base` is the version of the file.
+ */
+export function saveRequest(base, texts, held) {
+  const isSame = (key) => key !== 'id' && !!held && held.get(key) === texts.get(key);
+  const changed = [...texts].filter(([key]) => !isSame(key));
+  const request = new Map([['project', jsonOf(changed)]]);
+  if (base !== undefined) request.set('base', JSON.stringify(base));
+  const same = [...texts.keys()].filter(isSame);
+  if (same.length) request.set('same', JSON.stringify(same));
+  return jsonOf(request);
+}
+
+/**
+ * `session` gives root, rev and guard; `save(project, base, texts, held)` writes and answers {modified}:
+ * `texts` and `held` as for `saveRequest`.
  * `changed()` is called whenever `state` changes: "saved", "dirty", "saving" or "error".
  */
 export class Saver {
@@ -24,6 +38,8 @@ export class Saver {
   known;
   /** What was sent since without an answer yet: the file may hold it. */
   unsure = [];
+  /** {texts, modified} of the last save that was answered; any other version of the file is a stranger's. */
+  #held = null;
   #timer = null;
   #running = null; // the last flush, which may wait for the guard
   #sending = null; // the request under way; there is never a second one beside it
@@ -39,6 +55,7 @@ export class Saver {
   read(texts, unsaved = false) {
     this.known = texts;
     this.unsure = [];
+    this.#held = null;
     this.#epoch++;
     this.#stopTimer();
     if (unsaved) this.dirty();
@@ -128,12 +145,18 @@ export class Saver {
     this.#set('saving');
     this.sent++;
     this.unsure = [...this.unsure, texts].slice(-UNSURE_MAX);
+    const base = session.root.modified;
+    const held = base && this.#held?.modified === base ? this.#held.texts : null;
+    this.#held = null; // whatever goes wrong now, the next save sends everything
     try {
-      const answer = await this.#services.save(session.root, session.root.modified, texts);
+      const answer = await this.#services.save(session.root, base, texts, held);
       if (epoch !== this.#epoch) return true;
       this.known = texts;
       this.unsure = [];
-      if (answer?.modified) session.root.modified = answer.modified;
+      if (answer?.modified) {
+        session.root.modified = answer.modified;
+        this.#held = { texts, modified: answer.modified };
+      }
       if (session.rev === rev) this.#set('saved');
       else this.dirty();
       return true;
