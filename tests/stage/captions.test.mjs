@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
+import { captionRuns } from '../../ui/stage/model/captions.js';
 import { holdsCaptions, noteCaptions } from '../../ui/stage/captions-used.js';
 
 /** A project whose clips (whole seconds of m1) speak `text`, a word every 0.35 s. */
@@ -169,4 +170,36 @@ test('the first captions of a sequence are noted once and for all', () => {
   const other = talk(COLOURS);
   other.clips[0].media = 'm2';
   assert.equal(holdsCaptions(other), false);
+});
+
+test('captions that are worked out from those before an edit are those of the whole film', async () => {
+  const text = `${COLOURS} the 5 dogs, who came home. Then we cut it all again in London`;
+  const style = { style: 'bold-pop', maxWords: 3 };
+  const clips = [0, 2, 4, 3, 1].map((from) => [from, from + 2]); // some words are shown twice
+  for (const mode of ['caption', 'stack', 'mixed']) {
+    const project = talk(text, { ...style, mode }, clips);
+    const word = (i) => project.captions.words[i];
+    const edits = [
+      () => (project.clips[1].out -= 0.4),
+      () => (project.clips[0].gap = 1),
+      () => project.clips.push({ ...project.clips.shift(), gap: 0 }),
+      () => (word(5).text = 'greyish'),
+      () => (word(4).line = { text: 'Typed *words* that are longer', shift: 0.2 }),
+      () => (project.clips[2].in += 0.3),
+      () => (word(4).line.x = 0.3),
+      () => (word(8).key = true),
+      () => (project.clips[3].speed = 1.5),
+      () => project.clips.splice(2, 1),
+      () => (word(4).line = undefined),
+      () => (word(9).off = true),
+      () => (project.captions.maxWords = 2),
+      () => project.clips.reverse(),
+    ];
+    for (const [i, edit] of edits.entries()) {
+      edit();
+      const fresh = await import(`../../ui/stage/model/captions.js?${mode}${i}`);
+      const kept = structuredClone(captionRuns(project));
+      assert.deepEqual(kept, fresh.captionRuns(project), `${mode}: ${edit}`);
+    }
+  }
 });

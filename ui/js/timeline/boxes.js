@@ -1,4 +1,5 @@
 // What is drawn on every row: plain records, made once per change of the project. No page needed.
+import { soundsOn } from '../../stage/model/layers.js';
 import { motionOf } from '../../stage/motion.js';
 import { K, LISTS, labelOf, listFor, speedOf } from '../adv.js';
 import { groups, plainText } from '../captions/caption-edit.js';
@@ -165,10 +166,12 @@ function mainBoxes(S) {
   return boxes;
 }
 
-const captionBoxes = (S, track) =>
-  groups(S)
-    .filter((group) => group.track === track.id)
-    .map((group) => ({
+const captions = new WeakMap(); // caption to its box; most edits leave most captions as they are
+
+function captionBox(group) {
+  let box = captions.get(group);
+  if (!box) {
+    box = {
       key: `caption ${group.id}`,
       what: 'item',
       type: 'caption',
@@ -178,7 +181,15 @@ const captionBoxes = (S, track) =>
       labels: [[22, plainText(group)]],
       marks: group.edited ? [['pencil', 'Changed by hand']] : [],
       keys: [],
-    }));
+    };
+    captions.set(group, box);
+  }
+  return box;
+}
+const captionBoxes = (S, track) =>
+  groups(S)
+    .filter((group) => group.track === track.id)
+    .map(captionBox);
 
 function soundBoxes(S, rooms) {
   return (rooms ?? []).map((room) => ({
@@ -208,12 +219,13 @@ function soundBoxes(S, rooms) {
  */
 export function boxesByTrack(S, before) {
   const { project } = S;
+  const isOn = soundsOn(project);
   const all = new Map(project.tracks.map((track) => [track.id, []]));
   for (const type of Object.keys(LISTS)) {
     if (type === 'clip') continue;
     for (const item of listFor(project, type)) {
       const end = item.start + item.duration;
-      const silent = type === 'audio' && !M.itemSoundOn(project, item);
+      const silent = type === 'audio' && !isOn(item);
       const box = boxOf(S, type, item, item.start, end);
       all.get(item.track)?.push(silent ? { ...box, off: true } : box);
     }

@@ -1,4 +1,5 @@
 // How loud the film is at the playhead.
+import { soundsOn } from '../../stage/model/layers.js';
 import { speedOf } from '../adv.js';
 import { el } from '../dom.js';
 import { M } from '../stage-api.js';
@@ -18,8 +19,9 @@ export function createMeter(tl) {
     const rooms = M.linkedSounds(S.project)
       .filter((room) => !room.muted && room.media)
       .map((room) => ({ ...room, speed: (room.out - room.in) / room.duration || 1 }));
+    const isOn = soundsOn(S.project);
     const music = (S.project.audio ?? [])
-      .filter((item) => item.media && M.itemSoundOn(S.project, item))
+      .filter((item) => item.media && isOn(item))
       .map((item) => ({ ...item, in: item.in ?? 0, speed: speedOf(item) }));
     known = { rev: S.rev, project: S.project, sounds: [...rooms, ...music] };
     return known.sounds;

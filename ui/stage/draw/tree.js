@@ -2,7 +2,7 @@
 import { captionTicks } from '../model/captions.js';
 import { normalizeProject } from '../model/clean.js';
 import { drawnProject } from '../model/drawn.js';
-import { itemSoundOn, layersOf, ticksAudible } from '../model/layers.js';
+import { layersOf, soundsOn, ticksAudible } from '../model/layers.js';
 import { layout } from '../model/time.js';
 import { adjustBelow, colourDefs, projectVignette } from './colour.js';
 import { componentSheets } from './components.js';
@@ -69,7 +69,7 @@ export function stageMarkup(project, options) {
   const film = mode === 'render';
   const L = layout(P);
   const rows = [...layersOf(P)].reverse();
-  const heard = (item) => itemSoundOn(P, item);
+  const heard = soundsOn(P);
   const pieces = transitionPieces(P, L);
   const plays = playsIn(parts, P.canvas.fps);
   const runs = film ? soundRuns(P, L) : [];

@@ -71,7 +71,10 @@ function spokenWords(words) {
     const media = word.media ?? '';
     if (!files.has(media)) files.set(media, []);
     const list = files.get(media);
-    const entry = { word, text: String(word.text), start, end, br: word.br, nb: word.nb };
+    // What is kept for the next time must not change with the project.
+    const { id, key, line } = word;
+    const own = { id, text: word.text, key, line: line && structuredClone(line) };
+    const entry = { word: own, text: String(word.text), start, end, br: word.br, nb: word.nb };
     // Two typed captions may be on screen at once, and their words do not mix.
     entry.first = word.free && word.nb && list.length ? list.at(-1).first : entry;
     list.push(entry);
@@ -140,8 +143,8 @@ function breaksOf(run, target, strict, extra) {
 // ---- captions -------------------------------------------------------------------------------
 
 // The page asks for the same captions many times: the timeline, the player and the panels do for every change,
-// and most changes leave them as they are.
-const worked = []; // {key, words, runs}, the newest first
+// and most changes leave them as they are, or move those of some clips.
+const worked = []; // {base, places, told, wordsOf, made, runs}, the newest first
 const WORKED_MOST = 2;
 const TOLD = ['id', 'media', 'text', 'start', 'end', 'off', 'key', 'br', 'nb', 'free'];
 
@@ -168,6 +171,8 @@ function tell(words) {
   return told;
 }
 
+const sameList = (a, b) => a.length === b.length && a.every((one, i) => one === b[i]);
+
 /**
  * The captions of each clip, in the order of their words: [{clip, start, end, groups}].
  * `captionGroups` is the same in one list. Both are shared by all who ask: nobody changes them.
@@ -177,20 +182,38 @@ export function captionRuns(project) {
   const segments = captionSegments(project);
   const { words: _, ...settings } = project.captions ?? {};
   const layers = layersOf(project).filter(({ kind }) => kind === 'captions');
-  const places = segments.map(({ clip, start, end }) => [
-    ...[clip.id, clip.media, clip.in, clip.out, clip.speed],
-    ...[start, end],
-  ]);
-  const key = JSON.stringify([settings, project.canvas, layers, places]);
-  const known = worked.find((one) => one.key === key && areTold(words, one.told));
-  if (known) return known.runs;
-  const runs = workOut(project, segments);
-  worked.unshift({ key, told: tell(words), runs });
+  const base = JSON.stringify([settings, project.canvas, layers]);
+  const shown = segments.map(({ clip }) =>
+    [clip.id, clip.media, clip.in, clip.out, clip.speed].join('\n'),
+  );
+  const places = segments.map(({ start, end }, i) => `${shown[i]} ${start} ${end}`);
+  const like = worked.filter((one) => one.base === base);
+  const same = like.find((one) => sameList(one.places, places) && areTold(words, one.told));
+  if (same) return same.runs;
+  const known = like.find((one) => areTold(words, one.told));
+  const { told, wordsOf } = known ?? { told: tell(words), wordsOf: spokenWords(words) };
+  const before = { made: (known ?? like[0])?.made ?? [], sameWords: !!known };
+  const made = workOut(project, { segments, shown, places, wordsOf }, before);
+  const runs = segments.map((segment, i) => ({ ...segment, groups: made[i].groups }));
+  worked.unshift({ base, places, told, wordsOf, made, runs });
   worked.length = Math.min(worked.length, WORKED_MOST);
   return runs;
 }
 
-function workOut(project, segments) {
+const sameRun = (a, b) =>
+  a.length === b.length &&
+  sameWords(a, b) &&
+  a.every(({ word }, i) => {
+    const other = b[i].word;
+    return word.id === other.id && word.key === other.key && sameLine(word.line, other.line);
+  });
+
+/**
+ * Answers {shown, place, run, starts, groups} for each segment. Those `before`, made with the same settings,
+ * are taken over where a clip shows the same words at the same time; where it only moved, its captions are as
+ * they were, at other times.
+ */
+function workOut(project, { segments, shown, places, wordsOf }, before) {
   const cs = captionSettings(project);
   const style = captionStyleOf(cs.style);
   const layers = layersOf(project);
@@ -202,37 +225,34 @@ function workOut(project, segments) {
     settings: cs,
   };
   const geo = cs.mode === 'stack' ? captionGeometry(style, ctx) : null;
-  const wordsOf = spokenWords(wordsHere(project));
   const translated = cs.translation?.show !== false ? cs.translation?.lines : null;
   const textFor = (first, line) =>
     (translated && Object.hasOwn(translated, first) && translated[first]) || line?.text || null;
-  const times = new Map();
+  const placed = new Map(before.made.map((one) => [one.place, one]));
+  const moved = new Map(before.made.map((one) => [one.shown, one]));
 
-  const runs = segments.map(({ clip, start, end }) => {
-    const run = wordsOf(clip);
+  /** The captions of a clip but for what depends on those of other clips. */
+  function captionsOf({ clip, start, end }, run, old) {
     const speed = speedOf(clip);
     const at = (t) => start + (clampNum(t, clip.in, clip.out, clip.in) - clip.in) / speed;
-    const shown = run.map(({ word, text, start: from, end: to }) => {
+    const spoken = run.map(({ word, text, start: from, end: to }) => {
       const t = Math.max(start, at(from) - cs.lead);
       return { id: word.id, text, start: t, end: Math.max(t, at(to) - cs.lead), key: !!word.key };
     });
     const extra = geo && fitCost(run, geo, cs.maxWords);
-    const starts = breaksOf(run, cs.maxWords, style.words ?? 0, extra);
+    const starts = old?.starts ?? breaksOf(run, cs.maxWords, style.words ?? 0, extra);
 
     const groups = starts.map((from, k) => {
-      const words = shown.slice(from, starts[k + 1]);
-      const line = normalizeCaptionLine(run[from].word.line);
-      const first = words[0].id;
-      const uses = (times.get(first) ?? 0) + 1;
-      times.set(first, uses);
+      const words = spoken.slice(from, starts[k + 1]);
+      const line = old ? old.groups[k].line : normalizeCaptionLine(run[from].word.line);
       return {
-        id: `c-${first}${uses > 1 ? `-${uses}` : ''}`,
+        id: '',
         clip: clip.id,
         start: words[0].start,
         end: words.at(-1).end,
         words,
-        first,
-        source: words.map(({ id }) => id),
+        first: words[0].id,
+        source: old ? old.groups[k].source : words.map(({ id }) => id),
         track: captionLayers.has(line?.track) ? line.track : home,
         raw: null,
         line,
@@ -252,11 +272,12 @@ function workOut(project, segments) {
       });
       applyCaptionTimes(layer, start, end);
     }
-    return { clip, start, end, groups };
-  });
+    groups.forEach((g, k) => write(g, old?.groups[k]));
+    return { run, starts, groups };
+  }
 
-  const all = runs.flatMap(({ groups }) => groups).sort((a, b) => a.start - b.start);
-  all.forEach((g, i) => {
+  /** Where a caption stands and what is written there. */
+  function write(g, old) {
     const layer = captionLayers.get(g.track);
     g.x = clampNum(g.line?.x ?? layer?.x, 0, 1, cs.x);
     g.y = clampNum(g.line?.y ?? layer?.y, 0, 1, cs.y);
@@ -264,13 +285,44 @@ function workOut(project, segments) {
     const typed = text ? parseCaptionText(text) : [];
     g.text = typed.length ? text : null;
     if (typed.length) g.words = spreadCaptionWords(g, typed);
-    const ends = i === 0 || i === all.length - 1;
-    g.mode = cs.mode === 'stack' || (cs.mode === 'mixed' && ends) ? 'stack' : 'caption';
-    g.keyIndex = pickKey(g.words);
+    g.keyIndex = old ? old.keyIndex : pickKey(g.words);
     g.key = g.words[g.keyIndex].id;
-    Object.assign(g, captionLines(g.words, g.keyIndex, g.mode, style, ctx));
+    if (!old) return Object.assign(g, linesOf(g, cs.mode === 'stack' ? 'stack' : 'caption'));
+    const { mode, lines, roles } = old;
+    let next = 0; // the lines hold the words in their order, but for some stacks
+    const own = (word) => g.words[old.words[next] === word ? next++ : old.words.indexOf(word)];
+    return Object.assign(g, { mode, lines: lines.map((line) => line.map(own)), roles });
+  }
+  const linesOf = (g, mode) => ({
+    mode,
+    ...captionLines(g.words, g.keyIndex, mode, style, ctx),
   });
-  return runs;
+
+  const made = segments.map((segment, i) => {
+    const [what, place] = [shown[i], places[i]];
+    const old = placed.get(place) ?? moved.get(what);
+    if (old?.place === place && before.sameWords) return { ...old };
+    const run = before.sameWords && old ? old.run : wordsOf(segment.clip);
+    const same = !!old && (old.run === run || sameRun(old.run, run));
+    if (same && old.place === place) return { ...old };
+    return { shown: what, place, ...captionsOf(segment, run, same ? old : null) };
+  });
+
+  // The same words can be shown by several clips, and the first and the last caption of all may look otherwise.
+  const all = made.flatMap(({ groups }) => groups).sort((a, b) => a.start - b.start);
+  const ends = new Set(cs.mode === 'mixed' ? [all[0], all.at(-1)] : []);
+  const times = new Map();
+  function finish(g) {
+    const uses = (times.get(g.first) ?? 0) + 1;
+    times.set(g.first, uses);
+    const id = `c-${g.first}${uses > 1 ? `-${uses}` : ''}`;
+    const mode = cs.mode === 'stack' || ends.has(g) ? 'stack' : 'caption';
+    if (g.id === id && g.mode === mode) return g;
+    // Those that were there before are held by others.
+    return Object.assign(g.id ? { ...g } : g, { id }, g.mode === mode ? null : linesOf(g, mode));
+  }
+  for (const one of made) one.groups = one.groups.map(finish);
+  return made;
 }
 
 /** The captions of a sequence, in order. */

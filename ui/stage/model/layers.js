@@ -95,11 +95,19 @@ export function audible(project, trackId) {
   return partner ? audible(project, partner) : !!track.main || !solo;
 }
 
+/** Tells of the items of a project, as long as its layers stay as they are, whether their sound is heard. */
+export function soundsOn(project) {
+  const heard = new Map();
+  return (item) => {
+    if (item.disabled || item.detached) return false;
+    const id = item.track ?? mainTrack(project, 'video')?.id;
+    if (!heard.has(id)) heard.set(id, audible(project, id));
+    return heard.get(id);
+  };
+}
+
 /** Whether an item's sound is heard: the one rule for the preview and the export. */
-export const itemSoundOn = (project, item) =>
-  !item.disabled &&
-  !item.detached &&
-  audible(project, item.track ?? mainTrack(project, 'video')?.id);
+export const itemSoundOn = (project, item) => soundsOn(project)(item);
 
 export function visible(project, trackId) {
   const track = trackById(project, trackId);

@@ -143,9 +143,11 @@ function moveSelection(project, selection, opts) {
 
   // What is linked to a clip that is on the main layer afterwards goes where that clip goes.
   const links = new Set([...staying, ...arriving].map((m) => m.item.link).filter(Boolean));
-  const rest = moving.filter((m) => !staying.includes(m) && !arriving.includes(m));
-  const followers = rest.filter((m) => m.type !== 'clip' && links.has(m.item.link));
-  const movers = rest.filter((m) => !followers.includes(m));
+  const onMain = new Set([...staying, ...arriving]);
+  const rest = moving.filter((m) => !onMain.has(m));
+  const follows = (m) => m.type !== 'clip' && links.has(m.item.link);
+  const followers = rest.filter(follows);
+  const movers = rest.filter((m) => !follows(m));
   for (const m of movers) m.to = roundMs(Math.max(0, m.start + shift));
 
   const notes = new Set();

@@ -54,14 +54,16 @@ export function layout(project) {
  * The caption words of a project without those that were typed in another sequence. Spoken words belong
  * to their file, and older typed ones, which do not say where, to every sequence.
  */
-export function wordsHere(project) {
+export const wordsHere = (project) => wordsOf(project, () => true);
+
+function wordsOf(project, test) {
   const words = Array.isArray(project.captions?.words) ? project.captions.words : [];
   const here = project.seqId ?? 'main';
-  return words.filter((word) => !word?.free || !word.seq || word.seq === here);
+  return words.filter((word) => test(word) && (!word?.free || !word.seq || word.seq === here));
 }
 
 const typedWords = (project) =>
-  wordsHere(project).filter((word) => word?.free && !word.off && String(word.text ?? '').trim());
+  wordsOf(project, (word) => word?.free && !word.off && !!String(word.text ?? '').trim());
 
 /** The end of the last caption that was typed by hand, where it was typed. */
 export const freeCaptionEnd = (project) =>

@@ -2,8 +2,8 @@
 import { itemSource } from '../draw/sources.js';
 import { hasKeys, valueAt, VOLUME_MAX } from '../keyframes.js';
 import { DENOISE_LEVELS } from '../model/catalog.js';
-import { findMedia } from '../model/items.js';
-import { itemSoundOn } from '../model/layers.js';
+import { mediaIndex } from '../model/items.js';
+import { soundsOn } from '../model/layers.js';
 import { clamp } from '../model/numbers.js';
 import { layout } from '../model/time.js';
 import { AUDIO, WINDOW } from './wav.js';
@@ -130,14 +130,16 @@ export function mergeContiguous(list) {
  * `overlays` are the items of the video layers, `sounds` and `ticks` the stage's sound items.
  */
 export function planSegments(project, { overlays = [], sounds = [], ticks = [] } = {}) {
+  const files = mediaIndex(project);
+  const isOn = soundsOn(project);
   const heardMedia = (item) => {
-    const media = findMedia(project, item.media);
+    const media = files.get(item.media);
     const can = (media?.kind === 'video' || media?.kind === 'audio') && media.hasAudio !== false;
     return can ? media : null;
   };
   const segment = (kind, key, item, t0, t1, fade = false) => {
     const media = heardMedia(item);
-    if (!media || !itemSoundOn(project, item) || !(t1 - t0 > 0)) return [];
+    if (!media || !isOn(item) || !(t1 - t0 > 0)) return [];
     const source = itemSource(item, project);
     const fallback = source.rev ? 'reverse' : source.speed !== 1 ? 'speed' : null;
     const src = { wav: item.media, variant: soundVariant(item, media) };
@@ -168,7 +170,7 @@ export function planSegments(project, { overlays = [], sounds = [], ticks = [] }
     const end = item.start + item.duration;
     const key = soundKey(item);
     if (item.kind !== 'sfx') return segment('audio', key, item, item.start, end, true);
-    if (!itemSoundOn(project, item) || !(item.duration > 0)) return [];
+    if (!isOn(item) || !(item.duration > 0)) return [];
     return [effect('sfx', key, item, end, envelope(item, item.start, end, item.start, true))];
   });
   const soft = ticks.map((tick) => {
