@@ -268,9 +268,13 @@ export class Session extends Selection {
     const drag = this.#drag;
     if (!drag) return;
     this.#drag = null;
+    let now = textsOf(this.root);
     // The file got a new stamp when it was saved in the meantime.
-    const differs = (except = ['modified']) => !sameTexts(drag.texts, textsOf(this.root), except);
-    if (differs()) this.#settle();
+    const differs = (except = ['modified']) => !sameTexts(drag.texts, now, except);
+    if (differs()) {
+      this.#settle();
+      now = textsOf(this.root);
+    }
     if (differs()) {
       if (differs([...KEPT, 'mediaFolders'])) this.#push(drag.label, drag.texts);
       this.#changed({ label: drag.label, live: false }, true);
@@ -343,18 +347,23 @@ export class Session extends Selection {
     if (this.#drag) this.end();
     const step = from.pop();
     if (!step) return null;
-    to.push(step.label, textsOf(this.root));
-    const moved = this.#restore(step.texts);
+    const texts = textsOf(this.root);
+    to.push(step.label, texts);
+    const moved = this.#restore(step.texts, texts);
     this.#lastKey = '';
     this.#changed({ label: `${word} ${step.label}`, live: false, history: true }, true);
     if (moved) this.emit('nest', this.nestPath);
     return step.label;
   }
 
-  /** Puts the project of a step back, without what an undo leaves alone. */
-  #restore(texts) {
+  /**
+   * Puts the project of a step back, without what an undo leaves alone. With `held`, the texts of the project
+   * as it is, members that are the same stay.
+   */
+  #restore(texts, held) {
     const now = this.root;
-    const root = JSON.parse(jsonOf(texts));
+    const read = ([key, text]) => [key, held?.get(key) === text ? now[key] : JSON.parse(text)];
+    const root = Object.fromEntries([...texts].map(read));
     const had = root.media ?? [];
     for (const key of KEPT) if (now[key] !== undefined) root[key] = now[key];
     if (now.mediaFolders === undefined) delete root.mediaFolders;
