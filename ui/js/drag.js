@@ -9,6 +9,32 @@ let current = null;
 /** Ends the drag under way as if Escape had been pressed. */
 export const cancelDrag = () => current?.finish('cancel');
 
+const cover = document.createElement('div');
+cover.className = 'drag-cover';
+cover.addEventListener('wheel', (event) => {
+  // What lies below it scrolls as always; with these keys it does something else.
+  if (event.ctrlKey || event.metaKey || event.shiftKey) return;
+  const unit = event.deltaMode ? 16 : 1; // px of a line
+  cover.parentNode.scrollBy(event.deltaX * unit, event.deltaY * unit);
+});
+
+/**
+ * Shows one cursor everywhere, "" for each element's own. It is that of an element over the whole page: to
+ * style all elements anew takes longer than a frame of a drag may. The marked room around what was pressed,
+ * `from`, still hears the pointer and the wheel.
+ */
+export function holdCursor(cursor, from) {
+  if (!cursor) return cover.remove();
+  cover.style.setProperty('cursor', cursor, 'important');
+  (from?.closest('[data-drag-room]') ?? document.body).append(cover);
+}
+
+/** What lies at a place of the window, also during a drag. */
+export const elementAt = (x, y) =>
+  cover.isConnected
+    ? (document.elementsFromPoint(x, y).find((node) => node !== cover) ?? null)
+    : document.elementFromPoint(x, y);
+
 /** How far a position lies beyond the inner edge of a stretch: negative before it, 0 within. */
 export const edgePull = (at, from, to, edge = EDGE) =>
   Math.min(0, at - (from + edge)) + Math.max(0, at - (to - edge));
@@ -65,8 +91,7 @@ export function startDrag(press, on, { threshold = 4, scroll, cursor = '' } = {}
       if (Math.hypot(at.dx, at.dy) < threshold) return;
       drag.moved = true;
       if (on.start?.(at) === false) return finish('');
-      document.documentElement.style.setProperty('--drag-cursor', cursor || 'default');
-      document.body.classList.toggle('dragging', !!cursor);
+      holdCursor(cursor, press.target);
     }
     event.preventDefault();
     frame ||= requestAnimationFrame(step);
@@ -113,7 +138,7 @@ export function startDrag(press, on, { threshold = 4, scroll, cursor = '' } = {}
     current = null;
     cancelAnimationFrame(frame);
     for (const [name, fn] of listeners) window.removeEventListener(name, fn, true);
-    document.body.classList.remove('dragging');
+    holdCursor('');
     try {
       if (how === 'drop' || how === 'click') on[how]?.(at);
       else if (how === 'cancel' && drag.moved) on.cancel?.();

@@ -1,5 +1,6 @@
 // The number and colour fields of every panel.
 import { clamp, el, esc } from './dom.js';
+import { holdCursor } from './drag.js';
 import { MINUS, typedNumber } from './number-rules.js';
 import { toast } from './ui/toast.js';
 
@@ -153,7 +154,7 @@ export function numberField({
     const from = curve ? toPos(start) : 0;
     let moved = false;
     handle.setPointerCapture(down.pointerId);
-    document.body.classList.add('dragging-ew');
+    holdCursor('ew-resize');
     const move = (event) => {
       const dx = (event.clientX - down.clientX) * (event.shiftKey ? 0.1 : 1);
       if (!dx && !moved) return;
@@ -162,7 +163,7 @@ export function numberField({
       else change(start + dx * (ranged ? (max - min) / DRAG_WIDTH : step / 2), false);
     };
     const stop = () => {
-      document.body.classList.remove('dragging-ew');
+      holdCursor('');
       handle.removeEventListener('pointermove', move);
       handle.removeEventListener('pointerup', stop);
       handle.removeEventListener('pointercancel', stop);

@@ -2,7 +2,7 @@
 import { ic } from '../../icons/icons.js';
 import { PRESETS, PRESET_GROUPS, presetById } from '../../stage/motion.js';
 import { $, $$, el, esc } from '../dom.js';
-import { startDrag } from '../drag.js';
+import { elementAt, startDrag } from '../drag.js';
 import { dirSegHtml, paintDirSeg } from '../items/title-anim-ui.js';
 import { reducedMotion } from '../keyframes/ease-try.js';
 import { onCardKeys } from '../panels/gallery.js';
@@ -254,7 +254,7 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
 
   /** The item under a point, on the timeline or in the picture. */
   function itemAt(x, y) {
-    const inPicture = document.elementFromPoint(x, y)?.closest('.pv-area');
+    const inPicture = elementAt(x, y)?.closest('.pv-area');
     return (inPicture ? ctx.handles?.pickAt(x, y) : ctx.timeline?.hitAt(x, y)) ?? null;
   }
   if (on.onDropOn)

@@ -44,7 +44,7 @@ const transport = (frames) =>
 
 const PICTURE = `
   <div class="pv-frame">
-    <div id="pv-area" class="pv-area">
+    <div id="pv-area" class="pv-area" data-drag-room>
       <div id="pv-host" class="pv-host"></div>
       <div id="pv-guides" class="pv-guides"></div>
       <div id="pv-empty" class="pv-empty" hidden><b>Nothing to show yet</b><span>Add text, a shape or a file to start.</span></div>

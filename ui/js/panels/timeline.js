@@ -5,6 +5,7 @@ import { K, lookup, markersOf } from '../adv.js';
 import { isSameTime } from '../../stage/model/frames.js';
 import { hasCaptions } from '../captions/captions-gate.js';
 import { el, raf } from '../dom.js';
+import { elementAt } from '../drag.js';
 import { keysText } from '../keys.js';
 import { addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
 import { step } from '../ops/step.js';
@@ -34,7 +35,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   const root = el(`
     <div class="tl">
       <div class="tl-body">
-        <div class="tl-scroll" tabindex="-1">
+        <div class="tl-scroll" tabindex="-1" data-drag-room>
           <div class="tl-inner"><div class="tl-top"></div><div class="tl-list"></div></div>
         </div>
       </div>
@@ -117,7 +118,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
       return { y: row ? row.y + (before ? 0 : row.h + row.lines) : 0 };
     },
     hitAt(x, y) {
-      const thing = presses.thingAt(document.elementFromPoint(x, y));
+      const thing = presses.thingAt(elementAt(x, y));
       return thing?.what === 'item' ? presses.itemOf(thing) : null;
     },
     setTool(tool) {

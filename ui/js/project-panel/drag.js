@@ -1,5 +1,6 @@
 // Cards of the Project panel that are dragged: onto the timeline, and onto folders of the panel.
 import { $ } from '../dom.js';
+import { elementAt } from '../drag.js';
 import { mediaDrag } from './media-drag.js';
 import { moveTo } from './pj-actions.js';
 import { canDropOn, parseKey } from './pj-model.js';
@@ -35,8 +36,7 @@ export function dropOnFolders(S, root, { cardOf, setOf, filesOf }) {
 
   function drag({ detail: { phase, clientX, clientY, state } }) {
     if (phase === 'end') return light(null);
-    const place =
-      state.cards && document.elementFromPoint(clientX, clientY)?.closest('[data-drop]');
+    const place = state.cards && elementAt(clientX, clientY)?.closest('[data-drop]');
     if (!place || !root.contains(place)) return light(null);
     const folder = place.dataset.drop;
     const ok = canDropOn(S.root, state.cards, folder);

@@ -1,6 +1,7 @@
 // Which file the Source panel has open, and which part of every file is marked. It goes on while the
 // panel is hidden.
 import { $$ } from '../dom.js';
+import { elementAt } from '../drag.js';
 import { dragging } from '../tracks.js';
 import { toast } from '../ui.js';
 import { canMark, cleanRange, fromRecord, lengthOf, toRecord } from './media-range.js';
@@ -94,7 +95,7 @@ function followDrops() {
   return ({ detail: { phase, clientX, clientY } }) => {
     const id = dragging.media;
     const media = id && id !== source.id ? source.open.S.media(id) : null;
-    const under = phase !== 'end' && media && document.elementFromPoint(clientX, clientY);
+    const under = phase !== 'end' && media && elementAt(clientX, clientY);
     const over = !!under && KINDS.includes(media.kind) && places().some((el) => el.contains(under));
     for (const place of places()) place.classList.toggle('drop', over && phase === 'move');
     if (over && phase === 'drop') openInSource(id);

@@ -27,7 +27,7 @@ const SHAPE = `
   <div class="pv-main">
     <div class="pv-tools">${VIEW_TOOLS}</div>
     <div class="pv-frame">
-      <div id="pv-area" class="pv-area">
+      <div id="pv-area" class="pv-area" data-drag-room>
         <div class="pv-host"></div>
         <div class="zz-safe" hidden></div>
         <div id="tw-over" class="zz-over" tabindex="0" aria-label="Picture" hidden></div>

@@ -20,7 +20,7 @@ const SHAPE = `
   <div class="tl zz-tl">
     <div class="tl-bar" role="toolbar" aria-label="Timeline"></div>
     <div class="tl-body">
-      <div class="tl-scroll" tabindex="0" aria-label="Layers">
+      <div class="tl-scroll" tabindex="0" aria-label="Layers" data-drag-room>
         <div class="tl-inner">
           <div class="tl-top"><div class="tl-corner"><span class="tl-time">Layers</span></div>
             <div class="tl-ruler"><canvas></canvas></div></div>
