@@ -30,7 +30,10 @@ export const cutText = (text, n) => {
   return points.length > n ? points.slice(0, n).join('') : points.join('');
 };
 
-/** Runs `fn` once, `ms` after the last call. `cancel()` forgets it, `flush()` runs it now. */
+/**
+ * Runs `fn` once, `ms` after the last call. `cancel()` forgets it, `flush()` runs it now, and `waits()` tells
+ * whether it is still to run.
+ */
 export function debounce(fn, ms) {
   let timer = 0;
   let args = null;
@@ -54,6 +57,7 @@ export function debounce(fn, ms) {
   later.flush = () => {
     if (args) run();
   };
+  later.waits = () => !!args;
   return later;
 }
 
@@ -72,6 +76,33 @@ export function raf(fn) {
     cancelAnimationFrame(frame);
     frame = 0;
   };
+  return later;
+}
+
+/**
+ * Runs `fn` in a task of its own once the next frame is on screen, once for all calls before it: for what may
+ * come a moment after the answer to what the person did. `cancel()`, `flush()` and `waits()` as above.
+ */
+export function afterFrame(fn) {
+  let frame = 0;
+  let timer = 0;
+  const stop = () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+    frame = timer = 0;
+  };
+  const run = () => {
+    stop();
+    fn();
+  };
+  const later = () => {
+    frame ||= requestAnimationFrame(() => (timer = setTimeout(run)));
+  };
+  later.cancel = stop;
+  later.flush = () => {
+    if (frame) run();
+  };
+  later.waits = () => !!frame;
   return later;
 }
 

@@ -1,7 +1,7 @@
 // Keeps the stage's player in step with the editing session: the project, the playhead, the sound.
 import { filesIn } from '../../stage/model/comp-use.js';
 import { compUrl, fontUrl, mediaUrl, sfxUrl } from '../api.js';
-import { debounce, raf } from '../dom.js';
+import { afterFrame, debounce, raf } from '../dom.js';
 import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
 import { isPreviewMuted, setPreviewMuted } from './mute.js';
 import { ensureSound, makeSharp } from './preview-files.js';
@@ -24,6 +24,7 @@ export function linkStage(S, host, on) {
   let builds = 0;
   let seeking = false;
   let peeking = false; // a drag shows another moment than that of the playhead
+  let peeked = null; // the project that is loaded for it
   let trying = false; // something is shown for a moment that is not the project
   let destroyed = false;
   let sharpening = null;
@@ -105,15 +106,17 @@ export function linkStage(S, host, on) {
     if (!destroyed && isHigh(S) && (made || !sharp)) rebuild(made); // not again after a failure or a stop
   }
 
-  const reload = debounce(() => {
-    if (!stage || trying) return;
+  /** Hands the project to the stage, which goes to the moment `at`, if one is given. */
+  function load(at) {
+    if (!stage || trying || peeked) return;
     try {
-      stage.load(S.project);
+      stage.load(S.project, at);
     } catch (error) {
       console.error(error);
       on.failed(error);
     }
-  }, RELOAD);
+  }
+  const reload = debounce(load, RELOAD);
 
   /** During a drag the whole picture is built anew only as often as that leaves time for the page. */
   let next = 0;
@@ -125,15 +128,22 @@ export function linkStage(S, host, on) {
     reload.flush();
     next = performance.now() + 3 * (performance.now() - from);
   });
+  /** The picture must know the new end before the playhead goes there; the timeline answers before it. */
+  const catchUp = afterFrame(() => {
+    seeking = true;
+    if (reload.waits()) {
+      reload.cancel();
+      load(peeking ? undefined : S.time);
+    } else if (!peeking && !trying) stage?.seek(S.time);
+    seeking = false;
+  });
   function seekStage(t) {
     seeking = true;
-    // The picture must know the new end before the playhead goes there.
-    reload.flush();
-    stage?.seek(t);
-    seeking = false;
+    if (reload.waits()) catchUp();
+    else stage?.seek(t);
+    seeking = catchUp.waits();
   }
   const showPeek = raf((t) => peeking && stage?.seek(t));
-  let peeked = null; // the project that is loaded for it
 
   let videos = '';
   const ends = [
@@ -160,6 +170,7 @@ export function linkStage(S, host, on) {
       return stage;
     },
     play() {
+      catchUp.flush();
       reload.flush();
       if (stage?.duration > 0) stage.play();
     },
@@ -175,8 +186,9 @@ export function linkStage(S, host, on) {
         return showPeek(t);
       }
       showPeek.cancel();
-      if (peeked) reload();
+      const other = peeked;
       peeked = null;
+      if (other) reload();
       seekStage(S.time);
       peeking = false;
     },
@@ -207,6 +219,7 @@ export function linkStage(S, host, on) {
       destroyed = true;
       ends.forEach((end) => end());
       reload.cancel();
+      catchUp.cancel();
       showLive.cancel();
       showPeek.cancel();
       stage?.destroy();

@@ -33,8 +33,10 @@ export function createView(S, els, state, opts = {}) {
   let drawn = '';
 
   const canvas = () => S.project.canvas;
-  const geom = () =>
-    viewGeometry(canvas(), { width: area.clientWidth, height: area.clientHeight }, state);
+  // Read when it changes: at every edit it would lay the page out once more.
+  let size = { width: 0, height: 0 };
+  const measure = () => (size = { width: area.clientWidth, height: area.clientHeight });
+  const geom = () => viewGeometry(canvas(), size.width ? size : measure(), state);
 
   // --- Zoom and place --------------------------------------------------------------------------------
 
@@ -52,7 +54,7 @@ export function createView(S, els, state, opts = {}) {
   }
 
   /** The canvas point under the anchor (px in the area) stays under it. */
-  function zoomTo(z, ax = area.clientWidth / 2, ay = area.clientHeight / 2) {
+  function zoomTo(z, ax = geom().aw / 2, ay = geom().ah / 2) {
     const g = geom();
     const zoom = clamp(z, ZOOM_MIN, ZOOM_MAX);
     const { width, height } = canvas();
@@ -169,7 +171,10 @@ export function createView(S, els, state, opts = {}) {
   listen(layer, 'dblclick', guides.remove);
   listen(top, 'pointerdown', (event) => event.button === 0 && guides.pull(event, 'y'));
   listen(side, 'pointerdown', (event) => event.button === 0 && guides.pull(event, 'x'));
-  const observer = new ResizeObserver(apply);
+  const observer = new ResizeObserver(() => {
+    measure();
+    apply();
+  });
   observer.observe(area);
   ends.push(() => observer.disconnect(), redraw.cancel);
   frame.classList.toggle('cv-bare', !rulersOn());

@@ -2,7 +2,7 @@
 // its element as long as it is there.
 import { ic } from '../../icons/icons.js';
 import { keyName, keyProps } from '../adv.js';
-import { el } from '../dom.js';
+import { afterFrame, el } from '../dom.js';
 import { boxesByTrack } from './boxes.js';
 import { flagWidths } from '../motion/motion-ui-model.js';
 import { KROW, rowsHeight } from './rows.js';
@@ -16,6 +16,7 @@ const AHEAD = 0.2;
 const THIN = 12; // px below which a box has no content
 const THIN_ROW = 26; // px below which a row shows words only
 const CROWD = 1.5; // px between the starts of boxes that are drawn when there are very many
+const STRIP_TIME = 4; // ms that strips may take of a frame
 const MANY = 1000; // captions that take too long to be laid out at every step of a drag
 const ICON = /^[a-z][a-z-]*$/;
 
@@ -232,24 +233,34 @@ export function createLanes(tl) {
     return key;
   }
 
+  /** Draws the strips as far as there is time for them in this frame, and the others in the next ones. */
+  function paintStrips() {
+    const end = performance.now() + STRIP_TIME;
+    for (const entry of drawn.values()) {
+      if (performance.now() > end) return laterStrips();
+      if (entry.data.what === 'item') paintStrip(entry, entry.data, entry.height);
+    }
+  }
+  const laterStrips = afterFrame(paintStrips);
+
   /** Draws the strip of a box as far as it is on show. */
-  function paintStrip(entry, data, row) {
+  function paintStrip(entry, data, height) {
     const canvas = entry.el.querySelector('canvas');
     const { pps } = tl.view;
     const from = Math.max(0, range.from - data.start);
     const to = Math.min(data.end - data.start, range.to - data.start);
-    const shown = data.strip && row.h >= 22 && (to - from) * pps > 6;
+    const shown = data.strip && height >= 22 && (to - from) * pps > 6;
     if (canvas) canvas.hidden = !shown;
     if (!shown || !canvas) return;
     // While zooming the canvas is stretched with its box; it is drawn anew when that rests.
     if (!resting && entry.strip) return;
-    const sig = JSON.stringify([data.strip, from, to, pps, row.h, footage.version]);
+    const sig = JSON.stringify([data.strip, from, to, pps, height, footage.version]);
     if (entry.strip === sig) return;
     entry.strip = sig;
     const length = data.end - data.start;
     canvas.style.left = `${(from / length) * 100}%`;
     canvas.style.width = `${((to - from) / length) * 100}%`;
-    drawStrip(canvas, data, { from, to, pps, height: row.h - 4, footage, root: S.root });
+    drawStrip(canvas, data, { from, to, pps, height: height - 4, footage, root: S.root });
   }
 
   function drawItems() {
@@ -293,7 +304,7 @@ export function createLanes(tl) {
         node.classList.toggle('on', selected(data));
         if (data.what === 'cut') fillCut(entry, data);
         else fill(entry, data, width);
-        if (data.what === 'item') paintStrip(entry, data, row);
+        entry.height = row.h;
       }
     }
     for (const key of gone) {
@@ -302,6 +313,7 @@ export function createLanes(tl) {
       drawn.delete(key);
       rects.delete(`${data.type} ${data.id}`);
     }
+    paintStrips();
     drawKeyLines(all);
   }
 

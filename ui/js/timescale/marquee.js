@@ -9,18 +9,14 @@ const SIDE = 30;
  * rows.
  */
 export function dragMarquee(scale, press, { touch, height, ...on }) {
-  const { view, lines, scroller, headWidth } = scale;
+  const { view, lines } = scale;
   const clampY = (y) => Math.min(height(), Math.max(0, y));
   const origin = { t: view.timeAt(press.clientX), y: clampY(view.rowsY(press.clientY)) };
 
   /** Scrolls while the pointer rests near a side that it was pulled to; once a frame. */
   function scroll({ x, y }) {
-    const left = scroller.getBoundingClientRect().left + headWidth;
-    const before = [scroller.scrollLeft, scroller.scrollTop];
-    if (x > Math.max(left + view.width - SIDE, press.clientX)) scroller.scrollLeft += 7;
-    else if (x < Math.min(left + SIDE, press.clientX)) scroller.scrollLeft -= 7;
-    view.edgeRows(y);
-    return before[0] !== scroller.scrollLeft || before[1] !== scroller.scrollTop;
+    const aside = view.sideStep(x, press.clientX, SIDE);
+    return view.edgeRows(y) || aside;
   }
 
   dragInTime(

@@ -10,10 +10,17 @@ export function tickSteps(pps) {
   return { major, minor: major / (major >= 10 ? 5 : major >= 1 ? 4 : 2) };
 }
 
+const drawn = new WeakMap(); // canvas to what it shows
+
 /** Draws the part of the ruler that is on show on a canvas of the view's width. */
 export function paintTicks(canvas, view, height) {
   const { pps, width } = view;
   const scale = Math.min(2, devicePixelRatio || 1);
+  const { from, to } = view.span;
+  const now = [pps, width, from, height, scale].join();
+  // Text on a canvas has the page laid out before it is drawn.
+  if (drawn.get(canvas) === now) return;
+  drawn.set(canvas, now);
   if (canvas.width !== Math.ceil(width * scale) || canvas.height !== height * scale) {
     canvas.width = Math.ceil(width * scale);
     canvas.height = height * scale;
@@ -24,7 +31,6 @@ export function paintTicks(canvas, view, height) {
   g.setTransform(scale, 0, 0, scale, 0, 0);
   g.clearRect(0, 0, width, height);
   const { major, minor } = tickSteps(pps);
-  const { from, to } = view.span;
   const parts = Math.round(major / minor);
   g.font = '10px system-ui, sans-serif';
   for (let i = Math.max(0, Math.floor(from / major) * parts); i * minor <= to; i++) {

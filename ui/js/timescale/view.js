@@ -41,7 +41,10 @@ export function createView(host, source, { moved, settled }) {
   let keep = 0; // px that stay drawn after a drag beyond the end
   let width = 0;
   let size = { w: 0, h: 0 };
-  let left = 0; // px scrolled; reading it from the element would lay the page out at every step
+  // Reading these from the element would lay the page out at every step of a drag.
+  let left = 0; // px scrolled
+  let top = 0;
+  let place = null; // where the scroller lies in the window
   let frame = 0;
   let goal = 0; // the scale that a short movement leads to
   let timer = 0;
@@ -61,6 +64,25 @@ export function createView(host, source, { moved, settled }) {
       layer.style.width = `${LAYER * laid}px`;
       layer.style.transform = stretch ? `scaleX(${pps / laid})` : '';
     }
+  }
+
+  /** Called when the page is laid out anyway: the size changed, or a pointer begins something. */
+  const look = () => (place = scroller.getBoundingClientRect());
+  const LOOKS = ['pointerdown', 'wheel', 'dragover', 'contextmenu'];
+  for (const name of LOOKS) window.addEventListener(name, look, { capture: true, passive: true });
+
+  /** Scrolls sideways, as far as there is something; answers whether it did. */
+  function scrollTo(x) {
+    const wanted = clamp(x, 0, Math.max(0, width - size.w));
+    if (Math.abs(wanted - left) < 0.5) return false;
+    scroller.scrollLeft = left = wanted;
+    return true;
+  }
+  function scrollRows(by) {
+    const before = top;
+    scroller.scrollTop = top + by;
+    top = scroller.scrollTop;
+    return top !== before;
   }
 
   const things = () => [...layers].reduce((sum, layer) => sum + layer.childElementCount, 0);
@@ -102,6 +124,7 @@ export function createView(host, source, { moved, settled }) {
 
     /** Reads the size of the panel; answers whether it changed. */
     measure() {
+      look();
       const now = { w: Math.max(0, scroller.clientWidth - headWidth), h: scroller.clientHeight };
       const changed = now.w !== size.w || now.h !== size.h;
       size = now;
@@ -111,6 +134,7 @@ export function createView(host, source, { moved, settled }) {
     /** The view was scrolled. */
     scrolled() {
       left = scroller.scrollLeft;
+      top = scroller.scrollTop;
     },
 
     /** Gives the content the width that it needs. */
@@ -127,17 +151,15 @@ export function createView(host, source, { moved, settled }) {
     },
     /** After a drag beyond the end: what is on show stays drawn. */
     keepWidth() {
-      view.scrolled();
       keep = left + size.w;
       view.fitWidth();
     },
 
     // --- places of the pointer ---------------------------------------------------------------------
 
-    timeAt: (x) =>
-      (x - scroller.getBoundingClientRect().left - headWidth + scroller.scrollLeft) / pps,
+    timeAt: (x) => (x - place.left - headWidth + left) / pps,
     /** px below the top of the first row. */
-    rowsY: (y) => y - scroller.getBoundingClientRect().top - host.rulerHeight + scroller.scrollTop,
+    rowsY: (y) => y - place.top - host.rulerHeight + top,
     /** The row at a place of the pointer, or null. */
     rowAt(y) {
       const at = view.rowsY(y);
@@ -146,9 +168,8 @@ export function createView(host, source, { moved, settled }) {
     },
     /** Whether a point is over the rows themselves. */
     holds(x, y) {
-      const box = scroller.getBoundingClientRect();
-      const inX = x >= box.left + headWidth && x < box.left + headWidth + size.w;
-      return inX && y >= box.top + host.rulerHeight && y < box.top + size.h;
+      const inX = x >= place.left + headWidth && x < place.left + headWidth + size.w;
+      return inX && y >= place.top + host.rulerHeight && y < place.top + size.h;
     },
 
     // --- zoom ----------------------------------------------------------------------------------------
@@ -216,7 +237,7 @@ export function createView(host, source, { moved, settled }) {
         goal = 0;
         const lines = event.deltaMode === 1 ? 16 : 1;
         const factor = clamp(Math.exp(-event.deltaY * lines * 0.006), 0.8, 1.25);
-        const x = event.clientX - scroller.getBoundingClientRect().left - headWidth;
+        const x = event.clientX - place.left - headWidth;
         view.setPps(pps * factor, clamp(x, 0, size.w));
       } else if (event.shiftKey && event.deltaY && !event.deltaX) {
         event.preventDefault();
@@ -231,60 +252,65 @@ export function createView(host, source, { moved, settled }) {
      * pressed at `from` beside that side scrolls only once it is pulled towards it.
      */
     edgeStep(x, from, end = source.end()) {
-      const left = scroller.getBoundingClientRect().left + headWidth;
-      const before = scroller.scrollLeft;
-      const by = edgeScrollStep(x, left, left + size.w);
+      const start = place.left + headWidth;
+      const by = edgeScrollStep(x, start, start + size.w);
       if (from !== undefined && by * (x - from) <= 0) return false;
       // Who pulls something to the end of the film stands near the border when all of it is on show.
-      if (by > 0 && end * pps <= before + size.w && view.timeAt(x) <= end + 3 / pps) return false;
+      if (by > 0 && end * pps <= left + size.w && view.timeAt(x) <= end + 3 / pps) return false;
       // Beyond the end there is only emptiness, and who goes there with a clip wants the end.
-      const most = Math.max(before, Math.min(width, source.end() * pps + 60) - size.w);
-      if (by) scroller.scrollLeft = Math.min(before + by, most);
-      return scroller.scrollLeft !== before;
+      const most = Math.max(left, Math.min(width, source.end() * pps + 60) - size.w);
+      return by !== 0 && scrollTo(Math.min(left + by, most));
     },
     /** Scrolls the rows when the pointer is at their top or bottom. */
     edgeRows(y) {
-      const box = scroller.getBoundingClientRect();
-      if (y > box.top + size.h - 12) scroller.scrollTop += 10;
-      else if (y < box.top + host.rulerHeight + 3) scroller.scrollTop -= 10;
+      if (y > place.top + size.h - 12) return scrollRows(10);
+      return y < place.top + host.rulerHeight + 3 && scrollRows(-10);
+    },
+    /** Scrolls while the pointer `x` is within `side` px of a side that it was pulled to since `from`. */
+    sideStep(x, from, side) {
+      const start = place.left + headWidth;
+      if (x > Math.max(start + size.w - side, from)) return scrollTo(left + 7);
+      return x < Math.min(start + side, from) && scrollTo(left - 7);
     },
     /** Shows the playhead: `margin` px from the left when it is before the view, else from the right. */
     showTime(t, before = 40, after = 120) {
       const x = t * pps;
-      if (x < scroller.scrollLeft) scroller.scrollLeft = x - before;
-      else if (x > scroller.scrollLeft + size.w) scroller.scrollLeft = x - size.w + after;
+      if (x < left) scrollTo(x - before);
+      else if (x > left + size.w) scrollTo(x - size.w + after);
     },
     /** Keeps the playhead in view while playing, as long as there is film beyond the edge. */
     follow(t) {
       const x = t * pps;
       const right = left + size.w;
       const more = source.end() * pps > right;
-      if (x < left || (more && x > right - 60)) scroller.scrollLeft = x - 60;
+      if (x < left || (more && x > right - 60)) scrollTo(x - 60);
     },
     showSpan({ start, end }) {
       const { from, to } = view.span;
       if (start >= from && end <= to) return;
-      if (start < from || end - start > to - from) scroller.scrollLeft = start * pps - 40;
-      else scroller.scrollLeft = end * pps - size.w + 40;
+      if (start < from || end - start > to - from) scrollTo(start * pps - 40);
+      else scrollTo(end * pps - size.w + 40);
     },
     /** Whether enough of a row is in sight to press on it. */
     seesRow(id) {
       const row = source.rows().find((one) => one.id === id);
-      const [top, room] = [scroller.scrollTop, size.h - host.rulerHeight];
+      const room = size.h - host.rulerHeight;
       return !row || (row.y + row.h > top + 6 && row.y < top + room - 6);
     },
     showRow(id) {
       const row = source.rows().find((one) => one.id === id);
       if (!row) return;
       const room = size.h - host.rulerHeight;
-      if (row.y < scroller.scrollTop) scroller.scrollTop = row.y;
-      else if (row.y + row.h > scroller.scrollTop + room) scroller.scrollTop = row.y + row.h - room;
+      if (row.y < top) scrollRows(row.y - top);
+      else if (row.y + row.h > top + room) scrollRows(row.y + row.h - room - top);
     },
     destroy() {
+      for (const name of LOOKS) window.removeEventListener(name, look, true);
       cancelAnimationFrame(frame);
       clearTimeout(timer);
     },
   };
   scale();
+  look();
   return view;
 }

@@ -25,11 +25,14 @@ export function createCanvas(host, { asset, moved, shown }) {
   let project = null;
   let wanted = { zoom: null, x: 0, y: 0 };
   let placed = null;
+  let size = { width: 0, height: 0 }; // of the host; reading it at every edit would lay the page out again
   let safeArea;
   let gone = false;
 
+  const measure = () => (size = { width: host.clientWidth, height: host.clientHeight });
+
   function place() {
-    const size = { width: host.clientWidth, height: host.clientHeight };
+    if (!size.width || !size.height) measure();
     if (!project || !size.width || !size.height) return;
     const now = placeCanvas(wanted, project.canvas, size);
     el.style.transform = `translate(${now.left}px, ${now.top}px) scale(${now.zoom})`;
@@ -37,14 +40,18 @@ export function createCanvas(host, { asset, moved, shown }) {
     placed = now;
     if (changed) moved(now);
   }
-  const observer = win.ResizeObserver ? new win.ResizeObserver(place) : null;
+  function resized() {
+    measure();
+    place();
+  }
+  const observer = win.ResizeObserver ? new win.ResizeObserver(resized) : null;
   observer?.observe(host);
-  if (!observer) win.addEventListener('resize', place);
+  if (!observer) win.addEventListener('resize', resized);
 
   /** A window that was covered may have lost its layers. */
   function shownAgain() {
     if (doc.visibilityState === 'hidden' || !project) return;
-    place();
+    resized();
     wakeLayers(el);
     shown();
     win.setTimeout(() => !gone && wakeLayers(el), 250);
@@ -113,7 +120,7 @@ export function createCanvas(host, { asset, moved, shown }) {
     destroy() {
       gone = true;
       observer?.disconnect();
-      win.removeEventListener('resize', place);
+      win.removeEventListener('resize', resized);
       doc.removeEventListener('visibilitychange', shownAgain);
       win.removeEventListener('pageshow', shownAgain);
       el.remove();

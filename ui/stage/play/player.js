@@ -93,6 +93,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   let lastFrame = 0; // the time of the frame that was drawn last
   let arriving = 0; // the request for the next look at a picture that is awaited
   let since = 0; // when that began
+  let fetching = 0; // the task that asks for the sound at the playhead
   let fontsTried = '';
   let destroyed = false;
 
@@ -231,6 +232,11 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     clock.cutIn(seg ? seg.end - time : Infinity);
   }
 
+  function fetchSound() {
+    fetching = 0;
+    if (!destroyed) engine?.prefetch(time);
+  }
+
   function soundFilesChanged() {
     if (!scene) return;
     // What was not known yet when the film began is heard from now on.
@@ -317,14 +323,15 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   host.__ovrStage = null;
 
   const player = {
-    load(project) {
+    /** Shows a project at the playhead, or with the playhead at `at`. */
+    load(project, at) {
       const goOn = playing;
       if (playing) player.pause();
       end();
       given = project;
       P = drawn(project);
       track = mainTrackOf(P);
-      time = Math.min(time, track.length);
+      time = Math.min(at ?? time, track.length);
       connect();
       loadFonts(project);
       build();
@@ -364,7 +371,8 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       time = clamp(onFrame(Number(t) || 0, P.canvas.fps), 0, track.length);
       arrive();
       emit('time', time);
-      if (!playing || arriving) engine?.prefetch(time);
+      // A request for sound takes as long as the picture, which comes first.
+      if (!playing || arriving) fetching ||= win.setTimeout(fetchSound);
       return player;
     },
 
