@@ -11,6 +11,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
+import { saveRequest } from '../../ui/js/session/saver.js';
 import { Session } from '../../ui/js/session/session.js';
 import { isAlive } from '../support/home.mjs';
 import { randomFrom } from '../support/random-edits.mjs';
@@ -100,11 +101,11 @@ async function attack(t, seed, goOn) {
   function page(who, number) {
     let seen = new Set(); // the things in the version of the file that the next save replaces
     const api = (method, args) => programs[number].api(method, args);
-    async function save(project, base) {
+    async function save(project, base, texts, held) {
       const sent = thingsOf(project);
       const go = minus(seen, sent);
       try {
-        const answer = await api('project.save', { project: copy(project), base });
+        const answer = await api('project.save', JSON.parse(saveRequest(base, texts, held)));
         ledger.saved(answer.modified, sent, go);
         seen = sent;
         return answer;
