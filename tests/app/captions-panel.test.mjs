@@ -91,8 +91,17 @@ test('a person corrects captions, moves them and picks a style', async () => {
   await page.mouse.up();
   await saved(() => [captions().x, captions().y < 0.6], [0.5, true]);
 
+  // The way back to the style's colour shows only while there is another one.
+  await page.getByRole('tab', { name: 'Captions' }).first().click();
+  const follow = page.locator('[aria-label="Text colour: follow the style"]');
+  const paint = (colour) =>
+    page.evaluate((c) => window.__S.edit('Colour', (p) => (p.captions.color = c)), colour);
+  await paint('#ffffff');
+  assert.equal(await follow.isVisible(), false);
+  await paint('#123456');
+  assert.equal(await follow.isVisible(), true);
+
   await page.getByRole('tab', { name: 'Style' }).click();
-  await page.evaluate(() => window.__S.edit('Colour', (p) => (p.captions.color = '#123456')));
   await page.locator('.cap-card', { hasText: 'Karaoke' }).click();
   await saved(() => [captions().style, captions().color], ['karaoke', null]);
   assert.notEqual(await page.title(), '1');

@@ -8,6 +8,11 @@ const DRAG_WIDTH = 260; // pixels of dragging for the whole range
 const DIFFERENT = '–';
 const BOX_LETTERS = 9; // more need a wider box, and the slider a line of its own
 
+const typing = new WeakSet(); // boxes with text that is not written yet
+
+/** What is being typed in a number's box, for another box that takes its place: this one forgets it. */
+export const takeTyped = (box) => (typing.delete(box) ? box.value : null);
+
 /**
  * A label, a slider (with `min` and `max`) and a text box. `value` and what `onChange(value, final)`
  * gets are in the model's units; the box shows them times `mul` with `dec` decimals (with `trim` as few as
@@ -58,9 +63,12 @@ export function numberField({
   const fromPos = (p) => (curve ? curve.fromPos(p) : low + p * (high - low));
 
   function stretch() {
-    const held = range?.matches(':active') || handle.hasPointerCapture?.(pointer);
+    const held = () => range?.matches(':active') || handle.hasPointerCapture?.(pointer);
     const room = 10 * step; // to go on from there
-    const [from, to] = held ? [low, high] : [min ?? -Infinity, max ?? Infinity];
+    const usual = [min ?? -Infinity, max ?? Infinity];
+    const isUsual = low === usual[0] && high === usual[1];
+    const [from, to] = isUsual || !held() ? usual : [low, high];
+    if (current >= from && current <= to && low === from && high === to) return;
     low = current < from ? current - room : from;
     high = current > to ? current + room : to;
     if (hasSlider && !curve) Object.assign(range, { min: low, max: high });
@@ -110,10 +118,8 @@ export function numberField({
   range?.addEventListener('change', () => onChange(current, true));
 
   // --- Typing ---
-  let typed = false;
   const take = () => {
-    if (!typed) return;
-    typed = false;
+    if (!typing.delete(box)) return;
     const number = typedNumber(box.value, (n) => n / mul >= low && n / mul <= high) / mul;
     if (!Number.isFinite(number)) return;
     change(number, true);
@@ -121,11 +127,11 @@ export function numberField({
     if (isKept) toast(`Kept to ${shown(current)}.`, { timeout: 2500 });
   };
   box.addEventListener('focus', () => {
-    typed = false;
+    typing.delete(box);
     box.value = mixed ? '' : bare(current);
     box.select();
   });
-  box.addEventListener('input', () => (typed = true));
+  box.addEventListener('input', () => typing.add(box));
   box.addEventListener('blur', () => {
     take();
     paint();
@@ -134,7 +140,7 @@ export function numberField({
     const way = { ArrowUp: 1, ArrowDown: -1 }[event.key];
     if (event.key === 'Enter') box.blur();
     else if (event.key === 'Escape') {
-      typed = false;
+      typing.delete(box);
       box.blur();
     } else if (way) {
       take();

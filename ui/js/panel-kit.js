@@ -76,6 +76,16 @@ export function txSlider(S, parent, o) {
   return field;
 }
 
+/** `read()`, worked out once for every state of the project: many rows ask for the same. */
+export function perChange(S, read) {
+  let known = { rev: -1 };
+  return () => {
+    if (known.rev !== S.rev || known.project !== S.project)
+      known = { rev: S.rev, project: S.project, value: read() };
+    return known.value;
+  };
+}
+
 /** A row with a switch; `get()` answers true, false or "mixed". */
 export function switchRow(parent, { label, aria, get, on }) {
   const row = el(`
@@ -120,6 +130,22 @@ export function rowsOnce(body, rows) {
     if (run && !done) run(write, now);
     else write();
   };
+}
+
+/** Lets `head` open and close a `body` with the rows that `rows(body)` writes; `kept[key]` is whether it is open. */
+export function foldsUnder(head, body, kept, key, rows) {
+  const fill = rowsOnce(body, rows);
+  const paint = () => {
+    head.setAttribute('aria-expanded', String(kept[key]));
+    body.hidden = !kept[key];
+  };
+  head.addEventListener('click', () => {
+    kept[key] = !kept[key];
+    paint();
+    if (kept[key]) fill(true);
+  });
+  paint();
+  if (kept[key]) fill();
 }
 
 const FOLDED = 'inspector.folded';

@@ -4,7 +4,7 @@ import { ic } from '../../icons/icons.js';
 import { el, textEl } from '../dom.js';
 import { foldCard, iconButton } from '../inspector/fold-card.js';
 import { toggleDisabled } from '../ops.js';
-import { tryEdit } from '../panel-kit.js';
+import { perChange, tryEdit } from '../panel-kit.js';
 import {
   allComps,
   applyRow,
@@ -26,13 +26,7 @@ export function mountCompCard(host, env) {
   const { S, refs, rows, fields, watch, kept } = env;
   if (!allComps(refs)) return null;
   const ids = refs.map(({ id }) => id);
-  let read = { rev: -1 };
-  /** The state for the project as it is now, worked out once for all rows. */
-  const state = () => {
-    if (read.rev !== S.rev || read.project !== S.project)
-      read = { rev: S.rev, project: S.project, state: cardState(S.project, refs) };
-    return read.state;
-  };
+  const state = perChange(S, () => cardState(S.project, refs));
   const first = state();
   if (first.state === 'none') return null;
   const sig = rowsSignature(first);

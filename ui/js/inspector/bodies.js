@@ -281,13 +281,13 @@ const captionWords = titled('Words', (env, body) => {
 const caption = all(captionWords, captionLooks);
 
 function several(env, host) {
-  const { S, refs, rows, fields } = env;
+  const { S, refs, rows, ends } = env;
   env.cards.component?.(host, env);
   const { body } = section(host, '');
   noiseRow(env, body);
   if (fitRefs(S, refs).length) mountFitRow(body, refs, { S });
   const blend = mountBlendRow(body, refs, { S, rows });
-  if (blend) fields.push(blend.refresh);
+  if (blend) ends.push(blend.destroy);
   if (!body.children.length) body.parentElement.remove();
   colourSection(env, host);
   textFxSection(env, host);

@@ -45,11 +45,8 @@ const BROKEN = 'The settings of this effect could not be shown.';
 const MOTION =
   'Where the picture sits, how big it is, how much it turns and how see-through it is.';
 
-const mounted = (mount) => (env, body) => {
-  const panel = mount(body, env.refs, { ...env, title: '' });
-  env.fields.push(panel.refresh);
-  env.ends.push(panel.destroy);
-};
+const mounted = (mount) => (env, body) =>
+  env.ends.push(mount(body, env.refs, { ...env, title: '' }).destroy);
 
 /** The rows of each card. An effect that is nothing but numbers needs none here. */
 const ROWS = {

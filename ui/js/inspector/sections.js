@@ -47,12 +47,12 @@ const mediaOf = (env) => env.S.media(firstItem(env)?.media);
 
 /** Position, size and turn, with how the picture fits and mixes. */
 export function placeRows(env, body) {
-  const { S, refs, rows, fields } = env;
+  const { S, refs, rows, ends } = env;
   for (const prop of PLACE) number(env, body, prop);
   if (firstItem(env).nest) mountSequenceFit(body, refs[0], { S });
   else if (fitRefs(S, refs).length) mountFitRow(body, refs, { S });
   const blend = mountBlendRow(body, refs, { S, rows });
-  if (blend) fields.push(blend.refresh);
+  if (blend) ends.push(blend.destroy);
 }
 
 // --- Effects ------------------------------------------------------------------------------------------
@@ -173,11 +173,9 @@ export function colourSection(env, host, parts) {
 }
 
 export function textFxSection(env, host) {
-  const { S, refs, rows, fields } = env;
+  const { S, refs, rows, ends } = env;
   const panel = mountTextFxPanel(host, refs, { S, rows });
-  if (!panel) return;
-  fields.push(panel.refresh);
-  env.ends.push(panel.destroy);
+  if (panel) ends.push(panel.destroy);
 }
 
 // --- Words --------------------------------------------------------------------------------------------

@@ -10,8 +10,11 @@ const MIXED = '+mixed';
 const TIP = 'Drag to change';
 const SAME = 1e-6;
 
-const isSame = (a, b) =>
-  typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) < SAME : a === b;
+/** Whether a value is the usual one; colours may be written in small letters. */
+export function isSame(a, b) {
+  if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) < SAME;
+  return a === b || (typeof a === 'string' && a.toLowerCase() === String(b).toLowerCase());
+}
 
 /**
  * A row with room at both sides: for the button of its keyframes, and for the one that brings the
@@ -92,7 +95,9 @@ export function itemRows(S, { resets = false } = {}) {
     color(host, o) {
       const { label, title = '', current, own = current, write, mixed } = o;
       const row = frame(host, { ...o, current: own });
-      const field = colorField({ label, value: current() ?? undefined, onChange: write });
+      // Choosing the colour that shows already is no change.
+      const onChange = (v) => isSame(current(), v) || write(v);
+      const field = colorField({ label, value: current() ?? undefined, onChange });
       field.el.title = title;
       row.body.append(field.el);
       const update = () => {

@@ -1,7 +1,7 @@
 // The effects of texts (drop shadow, glow, outline) and how items mix with what lies below them.
 import { BLEND_MODES, TEXT_FX } from '../../stage/model/catalog.js';
 import { el } from '../dom.js';
-import { section, switchRow, tryEdit } from '../panel-kit.js';
+import { perChange, rowsOnce, section, switchRow, tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { findItem } from './item-api.js';
 import { itemRows } from './item-rows.js';
@@ -76,14 +76,15 @@ export function mountTextFxPanel(
 
 /** The rows of every effect; `updates` takes what repaints them. */
 function effectRows(body, texts, S, rows, updates) {
-  const titles = () => texts.map(({ type, id }) => findItem(S.project, type, id)).filter(Boolean);
+  const find = () => texts.map(({ type, id }) => findItem(S.project, type, id)).filter(Boolean);
+  const titles = perChange(S, find);
 
   const change = (label, patch, opts) =>
     tryEdit(
       S,
       label,
       (project) => {
-        for (const title of titles()) M.setTextFx(project, title.id, patch(title));
+        for (const title of find()) M.setTextFx(project, title.id, patch(title));
       },
       { src: 'insp', ...opts },
     );
@@ -108,19 +109,27 @@ function effectRows(body, texts, S, rows, updates) {
           [key]: on ? (title.fx?.[key] ?? true) : null,
         })),
     });
-    const settings = el('<div class="sec-body"></div>');
+    const settings = el('<div class="sec-body" hidden></div>');
     part.append(settings);
+    const inner = [];
+    const fill = rowsOnce(settings, () => inner.push(...controlRows()));
+    updates.push(() => {
+      toggle.paint();
+      settings.hidden = !having().length;
+      if (!settings.hidden) fill(true);
+      inner.forEach((update) => update());
+    });
 
     const set = (what, member, v, live) =>
       change(what, (title) => (title.fx?.[key] ? { [key]: { [member]: v } } : {}), {
         live: !!live,
         key: `textfx ${texts.map(({ id }) => id).join()} ${key} ${member}`,
       });
-    for (const [member, { label: control, ...range }] of Object.entries(controls)) {
-      const what = `${name} ${control.toLowerCase()}`;
-      const usual = standard(member);
-      updates.push(
-        rows.number(settings, {
+    const controlRows = () => [
+      ...Object.entries(controls).map(([member, { label: control, ...range }]) => {
+        const what = `${name} ${control.toLowerCase()}`;
+        const usual = standard(member);
+        return rows.number(settings, {
           label: control,
           txLabel: `Change ${what}`,
           usual,
@@ -128,10 +137,8 @@ function effectRows(body, texts, S, rows, updates) {
           current: () => now()[member] ?? usual,
           write: (v, live) => set(`Change ${what}`, member, v, live),
           reset: () => set(`Reset ${what}`, member, usual),
-        }),
-      );
-    }
-    updates.push(
+        });
+      }),
       rows.color(settings, {
         label: 'Colour',
         usual: standard('color'),
@@ -139,11 +146,7 @@ function effectRows(body, texts, S, rows, updates) {
         write: (v) => set(`Change ${name} colour`, 'color', v),
         reset: () => set(`Reset ${name} colour`, 'color', standard('color')),
       }),
-      () => {
-        toggle.paint();
-        settings.hidden = !having().length;
-      },
-    );
+    ];
   }
 }
 

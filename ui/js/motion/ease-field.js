@@ -13,10 +13,14 @@ import { DIFFERENT } from './motion-ui-model.js';
 
 const MIXED = '+mixed';
 
+/** What a list shows for an ease, or for null where several items differ. */
+export const easeName = (spec) =>
+  spec === null ? DIFFERENT : EASES.find(({ id }) => id === specChoice(spec))?.label;
+
 /**
  * `getSpec()` is the ease that plays, null where several items differ; `chosen()` what the list shows, where
  * that is another; `first` the name of an entry for "" on top; `write(ease, live)` sets one, and a drag of the
- * curve is one undo step `label`. Answers {parts, name, update, destroy}; `name` is what the list shows.
+ * curve is one undo step `label`. Answers {parts, update, destroy}.
  */
 export function easeField(S, { getSpec, chosen = getSpec, first, label, getDur, write }) {
   const select = el('<select class="select" aria-label="Easing"></select>');
@@ -50,9 +54,6 @@ export function easeField(S, { getSpec, chosen = getSpec, first, label, getDur, 
       else if (!mixed.isConnected) select.append(mixed);
       select.value = now === null ? MIXED : now && specChoice(now);
       graph.set();
-    },
-    get name() {
-      return select.selectedOptions[0]?.text ?? '';
     },
     destroy: graph.destroy,
   };

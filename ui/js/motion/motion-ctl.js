@@ -18,10 +18,10 @@ import { insideItem, span } from '../items/item-api.js';
 import { rowFrame } from '../items/item-rows.js';
 import { dirSegHtml, paintDirSeg } from '../items/title-anim-ui.js';
 import { reducedMotion, tryEase } from '../keyframes/ease-try.js';
-import { section } from '../panel-kit.js';
+import { foldsUnder, perChange, section } from '../panel-kit.js';
 import { openPopover, toast } from '../ui.js';
 import { logCurve } from './bezier-model.js';
-import { easeField } from './ease-field.js';
+import { easeField, easeName } from './ease-field.js';
 import { SIDES, clearSide, givePreset, motionAt, patchSide, readableAt } from './motion-api.js';
 import { browserState, createMotionBrowser } from './motion-browser.js';
 import {
@@ -86,13 +86,7 @@ export function mountMotion(host, env) {
 
 function motionRows(body, env, moving) {
   const { S, refs } = env;
-  let known = { rev: -1 };
-  /** The Motion of all of them, read once for a change: every row asks for it. */
-  const motions = () => {
-    if (known.rev !== S.rev || known.project !== S.project)
-      known = { rev: S.rev, project: S.project, list: moving.map((ref) => motionAt(S, ref)) };
-    return known.list;
-  };
+  const motions = perChange(S, () => moving.map((ref) => motionAt(S, ref)));
   for (const side of SIDES) block({ ...env, refs: moving, motions }, body, side);
   if (moving.length === refs.length) return;
   const line = el('<p class="col-hint"></p>');
@@ -281,22 +275,17 @@ function easing({ S, host, side, fields, ends }, shared, patch) {
   );
   const body = el('<div class="mo-easing"></div>');
   host.append(head, body);
-  const fold = () => {
-    head.setAttribute('aria-expanded', String(easeOpen[side]));
-    body.hidden = !easeOpen[side];
-  };
-  head.addEventListener('click', () => {
-    easeOpen[side] = !easeOpen[side];
-    fold();
+  const getSpec = () => shared((one) => one.ease);
+  foldsUnder(head, body, easeOpen, side, () => {
+    const field = easeField(S, {
+      getSpec,
+      label: 'Change easing',
+      getDur: () => shared((one) => one.dur),
+      write: (ease, live) => patch('ease', { ease }, { live: !!live, label: 'Change easing' }),
+    });
+    body.append(...field.parts);
+    ends.push(field.destroy);
+    fields.push(field.update);
   });
-  fold();
-  const field = easeField(S, {
-    label: 'Change easing',
-    getSpec: () => shared((one) => one.ease),
-    getDur: () => shared((one) => one.dur),
-    write: (ease, live) => patch('ease', { ease }, { live: !!live, label: 'Change easing' }),
-  });
-  body.append(...field.parts);
-  ends.push(field.destroy);
-  fields.push(field.update, () => putText(head.lastElementChild, field.name));
+  fields.push(() => putText(head.lastElementChild, easeName(getSpec())));
 }

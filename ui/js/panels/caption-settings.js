@@ -3,7 +3,7 @@ import { ic } from '../../icons/icons.js';
 import { captionStyleOf } from '../../stage/model/captions-styles.js';
 import { el } from '../dom.js';
 import { fontPickerRow } from '../fonts/fontpicker.js';
-import { itemRows } from '../items/item-rows.js';
+import { isSame, itemRows } from '../items/item-rows.js';
 import { section, switchRow, tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 
@@ -179,7 +179,10 @@ export function captionSettings(S, root, addStyle) {
       change('Follow the style colour', key, (captions) => (captions[key] = null)),
     );
     host.lastElementChild.append(follow);
-    updates.push(() => (follow.disabled = !own()[key]));
+    updates.push(() => {
+      const usual = captionStyleOf(now().style)[key];
+      follow.disabled = isSame(own()[key] || usual, usual);
+    });
   }
 
   const shown = switchRow(root, {

@@ -4,6 +4,7 @@ import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
 import { mountCompCard } from '../components/comp-card.js';
 import { mountCutoutCard } from '../cutout/card.js';
 import { el, putText, raf } from '../dom.js';
+import { takeTyped } from '../fields.js';
 import { mountTextFont } from '../fonts/text-font.js';
 import { STACK, TABS } from '../inspector/bodies.js';
 import { renderFxTab } from '../inspector/fx-control.js';
@@ -51,11 +52,20 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   let until = 0; // when the time for making rows is over
 
   const selection = () => (S.multi.length > 1 ? S.multi : S.sel ? [S.sel] : []);
-  const pickedNow = () => JSON.stringify([selection(), S.nestPath]);
+  let read = [];
+  let text = '';
+  /** What is picked as text; with thousands of items it is worked out for another selection only. */
+  function pickedNow() {
+    const now = [S.multi, S.sel, S.nestPath];
+    if (now.some((one, i) => one !== read[i])) text = JSON.stringify([selection(), S.nestPath]);
+    read = now;
+    return text;
+  }
 
-  function begin() {
+  /** Takes everything away; nothing that stood there can write any more. */
+  function clear() {
+    const ends = env?.ends ?? [];
     waiting.length = 0;
-    env?.ends.forEach((end) => end());
     const watched = [];
     env = {
       S,
@@ -74,6 +84,8 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       watch: (fn) => watched.push({ fn }),
       painted: 0, // so many of the fields have shown their values
     };
+    root.replaceChildren();
+    ends.forEach((end) => end());
   }
 
   const answer = ({ fn }) => JSON.stringify(fn()) ?? '';
@@ -112,6 +124,11 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     return soon();
   });
 
+  function toTop() {
+    if (scrolled) root.scrollTop = 0;
+    scrolled = 0;
+  }
+
   function build() {
     const now = pickedNow();
     const same = now === picked;
@@ -119,12 +136,10 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     picked = now;
     late = false;
     const back = same ? placeIn(root, scrolled) : null;
-    // Before anything changes, so that the page is not laid out in between.
-    if (!same && scrolled) root.scrollTop = 0;
+    if (!same) toTop(); // before anything changes, so that the page is not laid out in between
     // Rows that stand there already do not go away for a moment.
     until = same ? Infinity : performance.now() + BUILDING;
-    begin();
-    root.replaceChildren();
+    clear();
     if (mode === 'fx') renderFxTab(env, root);
     else {
       heading();
@@ -167,8 +182,8 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
         tab.setAttribute('aria-selected', String(id === current));
         tab.addEventListener('click', () => {
           kept.tabs[kind] = id;
+          toTop();
           build();
-          root.scrollTop = 0;
         });
         bar.append(tab);
       }
@@ -243,16 +258,26 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   };
 }
 
-/** Remembers how far the panel is scrolled, and which field has the keys; the answer brings both back. */
+/**
+ * Remembers how far the panel is scrolled, which field has the keys and what is being typed there; the answer
+ * brings it back.
+ */
 function placeIn(root, scrolled) {
-  const field = root.contains(document.activeElement) && document.activeElement;
+  const field = root.contains(document.activeElement) ? document.activeElement : null;
+  const typed = field && takeTyped(field);
+  const { selectionStart, selectionEnd } = field ?? {};
   const nameOf = (one) => one.getAttribute('aria-label') ?? one.textContent;
   const name = field && nameOf(field);
   return () => {
     if (scrolled) root.scrollTop = scrolled;
-    if (field)
-      [...root.querySelectorAll(field.localName)]
-        .find((one) => nameOf(one) === name)
-        ?.focus({ preventScroll: true });
+    if (!field) return;
+    const now = [...root.querySelectorAll(field.localName)].find((one) => nameOf(one) === name);
+    now?.focus({ preventScroll: true });
+    if (!now || (typed === null && now.localName !== 'textarea')) return;
+    if (typed !== null) {
+      now.value = typed;
+      now.dispatchEvent(new Event('input'));
+    }
+    now.setSelectionRange(selectionStart, selectionEnd);
   };
 }

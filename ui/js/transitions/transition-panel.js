@@ -13,6 +13,7 @@ import { durText } from '../format.js';
 import { rowFrame } from '../items/item-rows.js';
 import { logCurve } from '../motion/bezier-model.js';
 import { easeField } from '../motion/ease-field.js';
+import { foldsUnder } from '../panel-kit.js';
 import { toast } from '../ui.js';
 import { durRange, shortNote, snapDur, speedChips } from './transition-model.js';
 import {
@@ -36,7 +37,7 @@ const OFF_ON = [
 ];
 const EASING = 'Change easing';
 
-let easingOpen = false; // stays while the page runs
+const open = { easing: false }; // stays while the page runs
 
 function hint(host, text) {
   const line = el('<p class="col-hint"></p>');
@@ -246,25 +247,17 @@ function easing({ S, host, fields, ends, now, set }, param) {
   );
   const body = el('<div class="tr-easing"></div>');
   host.append(head, body);
-  const fold = () => {
-    head.setAttribute('aria-expanded', String(easingOpen));
-    body.hidden = !easingOpen;
-  };
-  head.addEventListener('click', () => {
-    easingOpen = !easingOpen;
-    fold();
+  foldsUnder(head, body, open, 'easing', () => {
+    const field = easeField(S, {
+      first: 'Standard',
+      label: EASING,
+      getSpec: spec,
+      chosen: () => now()?.ease ?? '',
+      getDur: () => now()?.duration,
+      write: (ease, live) => set('ease', ease || null, live, EASING),
+    });
+    body.append(...field.parts);
+    ends.push(field.destroy);
+    fields.push(field.update);
   });
-  fold();
-
-  const field = easeField(S, {
-    first: 'Standard',
-    label: EASING,
-    getSpec: spec,
-    chosen: () => now()?.ease ?? '',
-    getDur: () => now()?.duration,
-    write: (ease, live) => set('ease', ease || null, live, EASING),
-  });
-  body.append(...field.parts);
-  ends.push(field.destroy);
-  fields.push(field.update);
 }
