@@ -140,6 +140,13 @@ test('a wide film opens in Simple, where picked files are added at once; a chose
   const clips = () => window.__S.project.clips.map((clip) => clip.media);
   assert.deepEqual(await page.evaluate(clips), ['b', 'c']);
 
+  // As an upright film it is seen largest in the other one, now and whenever it is opened.
+  await page.evaluate(() => window.__S.clearSelection());
+  await page.getByRole('combobox', { name: 'Frame', exact: true }).selectOption('Vertical 9:16');
+  await page.getByRole('tab', { name: 'Project', exact: true }).waitFor();
+  await page.keyboard.press('Control+z');
+  await card('b').getByRole('button', { name: 'Add', exact: true }).waitFor();
+
   await choose('editing');
   await page.reload();
   await page.getByRole('tab', { name: 'Project', exact: true }).waitFor();

@@ -189,9 +189,18 @@ export async function mountEditor(root, projectId, { goHome }) {
     const now = JSON.stringify(room());
     if (now === fitted) return;
     fitted = now;
+    setTimeout(followFilm); // a panel may have made the change
     const own = readSizes(ctx.ws, frame());
     for (const [key, size] of Object.entries(usualSizes(ctx.ws, room())))
       layout.setSize(key, own[key] ?? size);
+  }
+
+  /** Until somebody chooses a workspace, it is the one where the film is seen largest. */
+  function followFilm() {
+    const fitting = firstWorkspace(frame());
+    if (S.closed || fitting === ctx.ws) return;
+    mountWorkspace(fitting);
+    setMenuState(fitting);
   }
 
   function switchWorkspace(id, { fresh = false } = {}) {
@@ -212,11 +221,6 @@ export async function mountEditor(root, projectId, { goHome }) {
     if (!from) return;
     const { importPaths, importUrl } = ctx.actions;
     const media = await (from.paths ? importPaths(from.paths) : importUrl(from.url));
-    const fitting = firstWorkspace(frame());
-    if (media?.length && !S.lastUndoLabel && !S.closed && fitting !== ctx.ws) {
-      mountWorkspace(fitting);
-      setMenuState(fitting);
-    }
     if (media?.length || S.root.media.length || S.lastUndoLabel || S.closed) return;
     await api('project.delete', { id: S.id }).catch(() => {});
     goHome();
