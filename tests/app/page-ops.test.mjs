@@ -54,6 +54,18 @@ test('the first video gives an empty project its shape, unless the person chose 
   ]);
 });
 
+test('a frame that is chosen while the first video comes in stays', async () => {
+  const canvas = await run(async () => {
+    const { setFrame } = await import('./js/sequences/rules.js');
+    const { S, ops, media } = start();
+    S.project = { ...S.root, clips: [], media: [] };
+    S.edit('Frame', (project) => setFrame(project, 'main', { width: 720, height: 720 }));
+    ops.addImportedMedia(S, media);
+    return S.root.canvas;
+  });
+  assert.deepEqual(canvas, { width: 720, height: 720, fps: 25 });
+});
+
 test('undoing what came before the first video leaves the video in its place', async () => {
   const steps = await run(() => {
     const { S, ops, media } = start();

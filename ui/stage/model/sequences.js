@@ -196,6 +196,8 @@ export function setSequence(project, id, opts = {}) {
   const canvas = framed ? needFrame(opts, sequenceCanvas(root, isMain ? 'main' : id)) : null;
   if (name) target.name = name;
   if (canvas) target.canvas = isMain ? { ...target.canvas, ...canvas } : canvas;
+  // The first video, which may be on its way, takes the frame that was chosen.
+  if (isMain && (opts.width || opts.height) && !root.clips?.length) root.canvasFixed = true;
   return isMain ? sequenceCanvas(root, 'main') : target;
 }
 
