@@ -16,6 +16,8 @@ for (const [what, got, want] of [
   ['tenths', F.clock(7.5, 1), '0:07.5'],
   ['rounding carries into the minutes', F.clock(59.96, 1), '1:00.0'],
   ['minutes are not wrapped', F.duration(3725), '62:05'],
+  ['a film is as long as its timecode says', F.duration(64.54), '01:04'],
+  ['a file that misses its last second by a frame', F.duration(5.97), '00:06'],
   ['whole seconds', F.secs(2), '2 s'],
   ['a gigabyte', F.bytes(2 ** 30), '1.0 GB'],
   ['whole megabytes from a hundred on', F.bytes(100 * 2 ** 20), '100 MB'],

@@ -20,9 +20,9 @@ export function clock(t, decimals = 0) {
   return `${Math.floor(all / (60 * unit))}:${text}`;
 }
 
-/** 01:05 */
+/** 01:05, whole seconds as in a timecode; a file may miss the last one by a frame */
 export function duration(t) {
-  const s = Math.round(Math.max(0, t || 0));
+  const s = Math.floor(Math.max(0, t || 0) + 0.042);
   return `${two(Math.floor(s / 60))}:${two(s % 60)}`;
 }
 
