@@ -286,7 +286,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   }
   /** What was added or picked elsewhere may lie on a layer out of sight, or on a new one. */
   function showPicked() {
-    if (!S.sel || tl.dragging) return;
+    if (!S.sel || S.multi.length || tl.dragging) return;
     const id = S.trackOf(S.sel.type, S.sel.id);
     if (!tl.rows.some((row) => row.id === id)) tl.draw();
     if (!view.seesRow(id)) view.showRow(id);
