@@ -25,6 +25,7 @@ import { M } from './stage-api.js';
 import { openDialog, toast } from './ui.js';
 
 const NOTICE = 15000;
+const LONG = 60000;
 
 const remembered = (key, list, usual) => {
   const value = getSetting(key, usual);
@@ -256,11 +257,12 @@ export function openExport(S, ctx, { sequence } = {}) {
   /** The dialog was closed, the work goes on: a card shows it, and a notice its end. */
   async function followAfterClosing() {
     const title = sound() ? 'Making your sound…' : 'Making your video…';
+    const from = Date.now();
     try {
       const { path } = await trackJob(job, { title });
       toast(sound() ? 'The sound is ready.' : 'Your video is ready.', {
         kind: 'ok',
-        timeout: NOTICE,
+        timeout: Date.now() - from < LONG ? NOTICE : 0, // who went away meanwhile finds it
         action: { label: 'Show in folder', run: () => reveal(path) },
       });
     } catch (error) {
