@@ -1,7 +1,7 @@
 // The second picture of transitions that show both clips at once, played by a few silent videos.
 import { pastEnd } from './draw/sources.js';
 import { isWithin, ON_FRAME } from './model/frames.js';
-import { isSeeking, placeOf, seekTo, setRate, setSource } from './play/media.js';
+import { isSeeking, justSought, placeOf, seekTo, setRate, setSource } from './play/media.js';
 
 const POOL = 4; // most videos at the same time
 const LEAD = 1.5; // seconds before its piece that a video is loaded
@@ -67,7 +67,9 @@ export function createGhosts({ doc, park, srcOf, alphaOf, hostOf }) {
     if (playing && !piece.still && !pastEnd(el, want)) {
       setRate(el, piece.rate);
       const off = Math.abs(placeOf(el) - want);
-      if (el.paused ? off > 0.02 : off > 0.12 && !isSeeking(el)) seekTo(el, want);
+      // A slow computer would do nothing but seek.
+      const far = off > 0.12 && !isSeeking(el) && !justSought(el);
+      if (el.paused ? off > 0.02 : far) seekTo(el, want);
       if (el.paused) el.play().catch(() => {});
       return;
     }
