@@ -66,6 +66,22 @@ test('a frame that is chosen while the first video comes in stays', async () => 
   assert.deepEqual(canvas, { width: 720, height: 720, fps: 25 });
 });
 
+test('captions that nobody moved stand where the frame has room for them', async () => {
+  const places = await run(async () => {
+    const { setFrame } = await import('./js/sequences/rules.js');
+    const { S } = start();
+    const [wide, upright] = [{ width: 1920, height: 1080 }, { width: 1080, height: 1920 }]; // prettier-ignore
+    const frame = (size) => {
+      S.edit('Frame', (project) => setFrame(project, 'main', size));
+      return S.root.captions.y;
+    };
+    const seen = [frame(wide), frame(upright)];
+    S.edit('Move', (project) => (project.captions.y = 0.3));
+    return [...seen, frame(wide), frame(upright)];
+  });
+  assert.deepEqual(places, [0.84, 0.66, 0.3, 0.3]);
+});
+
 test('undoing what came before the first video leaves the video in its place', async () => {
   const steps = await run(() => {
     const { S, ops, media } = start();

@@ -66,6 +66,7 @@ const FOOT = 0.84; // of the height
 
 /** Captions stand at the foot of a wide film, as long as nobody moved them; an upright one has buttons there. */
 export function placeCaptions(p) {
-  const { width, height } = p.canvas;
-  if (width > height && p.captions?.y === M.captionDefaults().y) p.captions.y = FOOT;
+  const usual = M.captionDefaults().y;
+  const [from, to] = p.canvas.width > p.canvas.height ? [usual, FOOT] : [FOOT, usual];
+  if (p.captions?.y === from) p.captions.y = to;
 }

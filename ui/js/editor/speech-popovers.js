@@ -58,6 +58,13 @@ function form(title) {
   return box;
 }
 
+/** Opens a form above its button, with Tab leading into it. */
+function openForm(anchor, box, width, label) {
+  const popover = openPopover(anchor, box, { width, above: true, label });
+  popover.el.focus({ preventScroll: true });
+  return popover;
+}
+
 /** `pre` is {minPause} that reference videos suggest. */
 export function openAutoCut(S, ctx, anchor, pre) {
   const locked = mainLock(S.project);
@@ -109,7 +116,7 @@ export function openAutoCut(S, ctx, anchor, pre) {
     }),
   );
   drawFillers();
-  const popover = openPopover(anchor, box, { width: 320, above: true, label: 'Auto cut pauses' });
+  const popover = openForm(anchor, box, 320, 'Auto cut pauses');
 }
 
 function fromSpeech(S, ctx, anchor) {
@@ -151,7 +158,7 @@ function fromSpeech(S, ctx, anchor) {
     const list = downloadable(ctx.status);
     if (list.length) box.append(button(missingLabel(list), download));
   }
-  const popover = openPopover(anchor, box, { width: 300, above: true, label: 'Auto captions' });
+  const popover = openForm(anchor, box, 300, 'Auto captions');
 }
 
 /** `typeCaption(anchor)` opens the box for a caption typed by hand. */
