@@ -129,7 +129,7 @@ test('several files come behind each other, as one step', async () => {
   assert.deepEqual(made, [main, [23], 'Add 3 files', [[2, 4], [6, 3]], [[0, 10]]]); // prettier-ignore
 });
 
-test('a new shape at the end of the film ends with it; without a clip it comes behind the others', async () => {
+test('a new shape at the end of the footage ends with it; without any it comes behind the others', async () => {
   const made = await run(async () => {
     const { addShapeAtPlayhead } = await import('./js/items/shapes-add.js');
     const shapes = (S) => {
@@ -137,13 +137,17 @@ test('a new shape at the end of the film ends with it; without a clip it comes b
       addShapeAtPlayhead(S, 'rect');
       return [S.project.shapes.at(-1).start, S.duration];
     };
-    const { S } = start();
+    const { S, media } = start();
     const bare = start().S;
     bare.edit('Clear', (p) => (p.clips = []));
-    return [shapes(S), shapes(bare), shapes(bare)];
+    const above = start().S;
+    const picture = { id: 'o', media: media[0].id, track: 'V2', start: 10, duration: 4 };
+    above.edit('Picture', (p) => (p.overlays = [picture]));
+    return [shapes(S), shapes(above), shapes(bare), shapes(bare)];
   });
   assert.deepEqual(made, [
     [7, 10],
+    [11, 14],
     [0, 3],
     [2.5, 5.5],
   ]);

@@ -6,9 +6,9 @@ import { roundMs } from '../../stage/model/numbers.js';
 import { api } from '../api.js';
 import { lookup } from '../adv.js';
 import { el, esc } from '../dom.js';
+import { groundEnd } from '../items/ground.js';
 import { newStart } from '../items/shapes-add.js';
 import { step } from '../ops/step.js';
-import { M } from '../stage-api.js';
 import { confirmDialog, openDialog, toast } from '../ui.js';
 import { blockInfo } from './card-rules.js';
 import * as model from './comp-lib-model.js';
@@ -87,10 +87,10 @@ function addStep(S, add) {
   return lookup(S.project, made.id)?.item ?? null;
 }
 
-/** Where a component goes that was not put anywhere: to the playhead, or so early that it ends with the clips. */
+/** Where a component goes that was not put anywhere: to the playhead, or so early that it ends with the footage. */
 function startHere(S, key, def = null) {
   const { length } = def ?? builtinDef(key) ?? compState(S.project, key).def ?? {};
-  return S.time < M.mainLayout(S.project).mainEnd ? newStart(S, length) : roundMs(S.time);
+  return S.time < groundEnd(S.project) ? newStart(S, length) : roundMs(S.time);
 }
 
 export async function addProjectComp(S, key, { at, track, quiet = false } = {}) {

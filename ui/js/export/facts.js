@@ -6,6 +6,7 @@ import { clock, count, dirName } from '../format.js';
 import { isMissing } from '../project-panel/media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
 import { isSfxSound } from '../sounds/sound-packs-model.js';
+import { isGround } from '../items/ground.js';
 import { M } from '../stage-api.js';
 
 const NEST_DEPTH = 4;
@@ -92,10 +93,6 @@ export function layerNote(project, format) {
 const PICTURES = ['clip', 'overlay', 'comp', 'title', 'shape'];
 
 const SHORT = 1; // seconds; a title over black is meant, a flash of black behind it is not
-
-/** Whether an item hides what lies below it. */
-const isGround = (type, { scale = 1, x, y }) =>
-  type === 'clip' || (type === 'overlay' && scale >= 1 && !x && !y);
 
 /**
  * The stretches of a film in which nothing is seen, and the short ones in which something stands before

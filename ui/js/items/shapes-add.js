@@ -3,6 +3,7 @@ import { roundMs } from '../../stage/model/numbers.js';
 import { M } from '../stage-api.js';
 import { topLayer } from '../tracks.js';
 import { toast } from '../ui.js';
+import { groundEnd } from './ground.js';
 
 export const SHAPE_CARDS = [
   { id: 'rect', label: 'Rectangle', path: 'M4 14h32v12H4z' },
@@ -18,12 +19,12 @@ export const SHAPE_CARDS = [
 const LENGTH = 3;
 
 /**
- * Where something new of a length starts: at the playhead, but over the main clips so early that it ends
- * with them, and never so late that nobody sees it.
+ * Where something new of a length starts: at the playhead, but over footage so early that it ends with that,
+ * and never so late that nobody sees it.
  */
 export function newStart(S, length = 0.5) {
-  const { mainEnd } = M.mainLayout(S.project);
-  const end = S.time <= mainEnd ? mainEnd - length : S.duration - 0.5;
+  const ground = groundEnd(S.project);
+  const end = S.time <= ground ? ground - length : S.duration - 0.5;
   return roundMs(Math.min(S.time, Math.max(0, end)));
 }
 
