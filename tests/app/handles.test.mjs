@@ -231,6 +231,10 @@ test('a press takes what lies on top; nothing can be pulled with two items picke
   assert.deepEqual(await inPage((S) => S.sel), { type: 'title', id: 't1' });
   assert.equal((await stored()).titles[0].y, 0.05, 'a text stays where it can be found');
   assert.equal(await page.locator('.ch-box').isVisible(), true);
+  // A press beside the text, for example beside its handle, picks the clip behind it and moves nothing.
+  await drag(await at(0.5, 0.8), [60, 40]);
+  assert.deepEqual(await inPage((S) => S.sel), { type: 'clip', id: 'c1' });
+  assert.equal((await stored()).clips[0].x ?? 0, 0);
   await inPage((S) =>
     S.selectMany([
       { type: 'clip', id: 'c1' },

@@ -17,11 +17,13 @@ export function followPresses(S, area, env) {
     return !!group && captions().press(event, group);
   }
 
+  /** Who misses a handle by a little must not pull away the clip behind it: that one is picked first. */
   function take(event, { type, id }) {
+    const missed = type === 'clip' && !!picked();
     S.select(type, id);
     drawNow();
     focusFrame();
-    if (canMove()) pulls.move(event);
+    if (canMove() && !missed) pulls.move(event);
   }
 
   /** The picked item is pulled even below others; what lies over a main clip comes first. */
