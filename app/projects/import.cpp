@@ -94,14 +94,19 @@ std::vector<Result<Media>> import_all(const Tools& tools, const ProjectDir& proj
 
   const auto one = [&](std::size_t i) {
     if (cancel.is_cancelled()) return;
-    const std::string which = batch.all > 1 ? std::to_string(batch.before + i + 1) + " of " +
-                                                  std::to_string(batch.all) + ": "
-                                            : "";
     read[i] = import_one(
         tools, project, files[i], std::nullopt,
         [&](double fraction, std::string_view text) {
-          const double at = static_cast<double>(done) + std::clamp(fraction, 0.0, 1.0);
-          const std::string sentence = text.empty() ? "" : which + std::string(text);
+          const std::size_t ready = done;
+          const double at = static_cast<double>(ready) + std::clamp(fraction, 0.0, 1.0);
+          // Files end in any order, so they are counted; one that is ready says nothing of the
+          // others.
+          std::string sentence(text);
+          if (batch.all > 1 && fraction >= 1) sentence.clear();
+          if (batch.all > 1 && !sentence.empty()) {
+            const std::size_t now = std::min(batch.all, batch.before + ready + 1);
+            sentence = std::to_string(now) + " of " + std::to_string(batch.all) + ": " + sentence;
+          }
           Bar{report, bar.from, bar.to, sentence}.at(std::min(1.0, at / count));
         },
         cancel);
