@@ -32,11 +32,12 @@ async function open(count) {
 
 /** Milliseconds until everything that shows what is picked has been laid out. */
 const pick = (page) =>
-  page.evaluate(() => {
+  page.evaluate(async () => {
     const times = [];
     for (let i = 0; i < 60; i++) {
       const start = performance.now();
       window.__S.select('title', `t${i % 5}`);
+      await null; // the inspector follows when everybody has heard of it
       document.body.getBoundingClientRect();
       times.push(performance.now() - start);
     }

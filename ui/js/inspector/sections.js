@@ -15,7 +15,7 @@ import { fitRefs, mountFitRow, mountSequenceFit } from '../items/fit-row.js';
 import { K, findItem, span } from '../items/item-api.js';
 import { mountBlendRow, mountTextFxPanel } from '../items/text-fx-panel.js';
 import { effectObject } from '../ops.js';
-import { section, tryEdit } from '../panel-kit.js';
+import { perChange, section, tryEdit } from '../panel-kit.js';
 import { M } from '../stage-api.js';
 import { openSpeed } from '../timeline/speed.js';
 import { toast } from '../ui.js';
@@ -38,8 +38,11 @@ import { noiseRow } from './noise-row.js';
 const PERCENT = { step: 0.01, mul: 100, unit: '%' };
 
 /** The effects that the first picked item can have, by key. */
-export const effectsOf = (env) =>
-  new Map(itemEffects(env.S.project, firstItem(env)).map((effect) => [effect.key, effect]));
+export function effectsOf(env) {
+  const read = () => itemEffects(env.S.project, firstItem(env)).map((one) => [one.key, one]);
+  env.effects ??= perChange(env.S, () => new Map(read()));
+  return env.effects();
+}
 
 const mediaOf = (env) => env.S.media(firstItem(env)?.media);
 

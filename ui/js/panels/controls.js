@@ -195,18 +195,34 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
 
   const repaint = () => env.fields.forEach((update) => update());
 
-  function update(detail) {
+  function update({ live = false } = {}) {
     if (pickedNow() !== picked) {
       // What is being typed is meant for what was picked until now. Writing it may bring us here again.
       if (root.contains(document.activeElement)) document.activeElement.blur();
       if (pickedNow() !== picked) build();
     } else if (!hasOtherRows()) {
       repaint();
-      if (!detail?.live) env.changes.forEach((paint) => paint());
+      if (!live) env.changes.forEach((paint) => paint());
     } else if (pressed) {
       late = true; // what is under the pointer stays until it is let go
       repaint();
     } else build();
+  }
+
+  // One edit often tells of several things. They are shown together, before anything else can happen, and
+  // after whoever measures the page for the same edit.
+  let due = null;
+  function soonUpdate(detail) {
+    const live = !!detail?.live;
+    if (due) due.live &&= live;
+    else {
+      due = { live };
+      queueMicrotask(() => {
+        const all = due;
+        due = null;
+        if (root.isConnected) update(all);
+      });
+    }
   }
 
   const press = () => {
@@ -229,9 +245,9 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   build();
   const tick = raf(repaint);
   const ends = [
-    S.on('change', update),
-    S.on('select', () => update()),
-    S.on('nest', () => update()),
+    S.on('change', soonUpdate),
+    S.on('select', () => soonUpdate()),
+    S.on('nest', () => soonUpdate()),
     S.on('time', tick),
     tick.cancel,
   ];
