@@ -137,9 +137,10 @@ export function linkStage(S, host, on) {
     } else if (!peeking && !trying) stage?.seek(S.time);
     seeking = false;
   });
+  const answer = afterFrame(() => {}); // waits while the page shows what was picked
   function seekStage(t) {
     seeking = true;
-    if (reload.waits()) catchUp();
+    if (reload.waits() || answer.waits()) catchUp();
     else stage?.seek(t);
     seeking = catchUp.waits();
   }
@@ -161,6 +162,7 @@ export function linkStage(S, host, on) {
       reload();
       stage?.refreshSound();
     }),
+    S.on('select', answer),
     S.on('seek', seekStage),
     markSeeThrough(host),
   ];
@@ -220,6 +222,7 @@ export function linkStage(S, host, on) {
       ends.forEach((end) => end());
       reload.cancel();
       catchUp.cancel();
+      answer.cancel();
       showLive.cancel();
       showPeek.cancel();
       stage?.destroy();

@@ -16,7 +16,7 @@ const AHEAD = 0.2;
 const THIN = 12; // px below which a box has no content
 const THIN_ROW = 26; // px below which a row shows words only
 const CROWD = 1.5; // px between the starts of boxes that are drawn when there are very many
-const STRIP_TIME = 4; // ms that strips may take of a frame
+const STRIP_TIME = 4; // ms after which no further strip is begun
 const MANY = 1000; // captions that take too long to be laid out at every step of a drag
 const ICON = /^[a-z][a-z-]*$/;
 
@@ -233,7 +233,7 @@ export function createLanes(tl) {
     return key;
   }
 
-  /** Draws the strips as far as there is time for them in this frame, and the others in the next ones. */
+  /** Draws the strips as far as there is time for them in one go, and the others after the next frame. */
   function paintStrips() {
     const end = performance.now() + STRIP_TIME;
     for (const entry of drawn.values()) {
@@ -313,7 +313,9 @@ export function createLanes(tl) {
       drawn.delete(key);
       rects.delete(`${data.type} ${data.id}`);
     }
-    paintStrips();
+    // What is pulled keeps its pictures in place; otherwise the boxes come first.
+    if (S.dragging) paintStrips();
+    else laterStrips();
     drawKeyLines(all);
   }
 

@@ -54,16 +54,20 @@ export function layout(project) {
  * The caption words of a project without those that were typed in another sequence. Spoken words belong
  * to their file, and older typed ones, which do not say where, to every sequence.
  */
-export const wordsHere = (project) => wordsOf(project, () => true);
+export const wordsHere = (project) => ofThisSequence(project, wordsOf(project));
 
-function wordsOf(project, test) {
-  const words = Array.isArray(project.captions?.words) ? project.captions.words : [];
+const wordsOf = (project) => (Array.isArray(project.captions?.words) ? project.captions.words : []);
+function ofThisSequence(project, words) {
   const here = project.seqId ?? 'main';
-  return words.filter((word) => test(word) && (!word?.free || !word.seq || word.seq === here));
+  return words.filter((word) => !word?.free || !word.seq || word.seq === here);
 }
 
+// Asked for with every layout, while there are thousands of spoken words and few typed ones.
 const typedWords = (project) =>
-  wordsOf(project, (word) => word?.free && !word.off && !!String(word.text ?? '').trim());
+  ofThisSequence(
+    project,
+    wordsOf(project).filter((word) => word?.free),
+  ).filter((word) => !word.off && String(word.text ?? '').trim());
 
 /** The end of the last caption that was typed by hand, where it was typed. */
 export const freeCaptionEnd = (project) =>
