@@ -50,9 +50,9 @@ for (const [why, at, want] of [
     { b: ['V1', 14, 16], a: ['V1', 0, 4], c: ['V1', 6, 10] },
   ],
   [
-    'a finger behind the last main clip joins on',
+    'a finger behind the last main clip joins on, and leaves no hole where it was',
     { type: 'clip', id: 'b', dt: 7, tp: 12, trackId: 'V1' },
-    { b: ['V1', 10, 12], a: ['V1', 0, 4], c: ['V1', 6, 10] },
+    { b: ['V1', 8, 10], a: ['V1', 0, 4], c: ['V1', 4, 8] },
   ],
   [
     'a finger behind the last main clip stays there with Alt held',

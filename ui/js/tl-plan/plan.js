@@ -94,7 +94,10 @@ export function mainClipPlan(
   const span = neighbours ? reach.end - reach.start : length;
   if (span > to - from + TOUCH) return reorder(before, stays(before));
   const wanted = Math.max(from, Math.min(reach.start + dt, to - span));
-  const start = roundMs(gap || !before || to < Infinity ? wanted : joinsOn(from, wanted, pps));
+  const joins = !gap && before > 0 && to === Infinity;
+  const start = roundMs(joins ? joinsOn(from, wanted, pps) : wanted);
+  // What becomes the last clip leaves no black hole where it was.
+  if (joins && start <= from + TOUCH) return reorder(before, stays(before));
   if (neighbours)
     return {
       mode: 'move',
