@@ -99,7 +99,7 @@ const short = {
   ],
 };
 
-/** Dark corners that lie outside of the frame, but are the renderer's to draw. */
+/** Dark corners that lie outside of the frame, but over shapes, where only the renderer draws them. */
 const corners = { look: { grade: { vignette: { amount: 0.1, size: 0, feather: 0 } } } };
 const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
 
