@@ -26,8 +26,7 @@ struct Options {
   bool sound_only() const;
   bool whole_video() const;
   bool in_4k() const;
-  std::uint32_t rate() const;  // the same as `fps`, as far as films of projects can have it
-  bool replaces() const;       // an earlier export at out_path
+  bool replaces() const;  // an earlier export at out_path
 };
 
 // None when the value does not fit.

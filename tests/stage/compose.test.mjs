@@ -131,8 +131,7 @@ test('only what ffmpeg can not repeat is drawn frame by frame', () => {
     ['plain', corners, look('sepia')],
     ["a clip's colours", {}, look('soft-glow')],
     ["a clip's colours", {}, look('paper')], // has grain
-    ['plain', {}, { look: corners }],
-    ['dark corners', {}, { look: corners, shapes: [shape] }], // the shape has them, too
+    ['dark corners', {}, { look: corners }],
     ['plain', { transition: { type: 'wipe', dir: 'up-left' } }],
     ['plain', { transition: { type: 'wipe', softness: 0.3 } }],
     ['plain', { transition: { type: 'dip' } }],

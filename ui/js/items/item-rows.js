@@ -95,9 +95,7 @@ export function itemRows(S, { resets = false } = {}) {
     color(host, o) {
       const { label, title = '', current, own = current, write, mixed } = o;
       const row = frame(host, { ...o, current: own });
-      // Choosing the colour that shows already is no change.
-      const onChange = (v) => isSame(current(), v) || write(v);
-      const field = colorField({ label, value: current() ?? undefined, onChange });
+      const field = colorField({ label, value: current() ?? undefined, onChange: write });
       field.el.title = title;
       row.body.append(field.el);
       const update = () => {

@@ -28,7 +28,8 @@ const CARDS = {
   transition: mountTransition,
 };
 
-const BUILDING = 4; // ms that rows may take at a time, so that no frame waits for them
+const BUILDING = 4; // ms that rows out of view may take at a time, so that no frame waits for them
+const ROW = 28; // px, the least that a row or a heading takes
 
 /** "clip", "title" and so on; "none" for nothing, "multi" for several items. */
 function kindOf({ multi, sel }) {
@@ -49,7 +50,8 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   let pressed = false;
   let late = false; // the rows change once the pointer is let go
   let scrolled = 0;
-  let until = 0; // when the time for making rows is over
+  let whole = false; // all rows are made at once
+  let room = window.innerHeight; // px of the panel
 
   const selection = () => (S.multi.length > 1 ? S.multi : S.sel ? [S.sel] : []);
   let read = [];
@@ -111,15 +113,16 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   }
   /** Makes rows that wait for as long as there is time; those of one section always. */
   function writeWaiting(time = BUILDING) {
-    until = performance.now() + time;
+    const until = performance.now() + time;
     do waiting.shift()?.();
     while (waiting.length && performance.now() < until);
     if (waiting.length) soon();
   }
   // After the frame that shows what there is already.
   const soon = raf(() => setTimeout(writeWaiting));
+  const fillsView = () => ROW * root.querySelectorAll('.irow, .sec-head, .fxc').length > room;
   makesRows(root, (rows, now) => {
-    if (now || (!waiting.length && performance.now() < until)) return write(rows);
+    if (now || whole || (!waiting.length && !fillsView())) return write(rows);
     waiting.push(() => write(rows));
     return soon();
   });
@@ -137,8 +140,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     late = false;
     const back = same ? placeIn(root, scrolled) : null;
     if (!same) toTop(); // before anything changes, so that the page is not laid out in between
-    // Rows that stand there already do not go away for a moment.
-    until = same ? Infinity : performance.now() + BUILDING;
+    whole = same; // rows that a person sees already do not go away for a moment
     clear();
     if (mode === 'fx') renderFxTab(env, root);
     else {
@@ -240,6 +242,8 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     window.addEventListener('pointercancel', release);
   };
   root.addEventListener('pointerdown', press, true);
+  const size = new ResizeObserver(([{ contentRect }]) => (room = contentRect.height));
+  size.observe(root);
   root.addEventListener('scroll', () => (scrolled = root.scrollTop), { passive: true });
 
   build();
@@ -266,6 +270,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     },
     destroy() {
       soon.cancel();
+      size.disconnect();
       waiting.length = 0;
       ends.forEach((end) => end());
       env.ends.forEach((end) => end());

@@ -31,11 +31,10 @@ export async function savePictures({ path, at, speed = 1 }, out, { fps, count, i
   const footage = await known(path);
   if (footage.why) throw new Error(`A video has ${footage.why}.`);
   const { type, filters } = formOf(footage, isExact);
-  const shown = shownFrom({ file: path, at, speed, frames: count, footage }, fps);
+  const shown = shownFrom({ file: path, at, speed }, fps);
   const decode = footage.decoder ? ['-c:v', footage.decoder] : [];
   const filter = [...shown.filters, ...filters].join(',');
   const how = ['-vf', filter, '-q:v', '2', '-frames:v', String(count)];
-  const names = `${out.replaceAll('%', '%%')}-%d.${type}`; // a person's folder is no pattern
-  await ffmpeg([...decode, ...shown.input, ...how, names]);
+  await ffmpeg([...decode, ...shown.input, ...how, `${out}-%d.${type}`]);
   return (i) => pathToFileURL(`${out}-${i + 1}.${type}`).href;
 }
