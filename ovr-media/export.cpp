@@ -75,7 +75,7 @@ Result<Saved> export_project(const Tools& tools, const ProjectDir& dir, const fs
        .sound_only = options.sound_only(),
        .whole_video = options.whole_video(),
        .short_side = options.in_4k() ? 2160u : 0u,
-       .fps = options.fps},
+       .fps = options.rate()},
       [&](double fraction, std::string_view words) {
         if (fraction > 0) start = 0.33;
         report(kCopies * fraction, words);

@@ -71,10 +71,8 @@ Result<bool> make_quickly(const Tools& tools, const Composed& page, const FilmPl
                           const fs::path& work, const fs::path& out, double from,
                           const Report& report, const Cancel& cancel) {
   if (page.quick.empty()) return false;
-  const bool other_rate = plan.fps && *plan.fps != page.fps;
-  if (other_rate || !plan.resolution.empty()) {
-    const char* why = other_rate ? "another frame rate" : "frames of 4K";
-    log(std::string("The renderer draws every frame, because of ") + why + ".");
+  if (!plan.resolution.empty()) {
+    log("The renderer draws every frame, because of frames of 4K.");
     return false;
   }
   auto command = renderer(tools);
@@ -230,7 +228,7 @@ FilmPlan plan_film(const Options& options, std::uint32_t width, std::uint32_t he
   plan.draft = options.quality == "draft";
   if (options.quality == "high") plan.quality = "high";
   if (plan.draft) plan.crf = 28;
-  if (options.fps > 0) plan.fps = std::min(options.fps, 120u);
+  if (options.fps > 0) plan.fps = options.rate();
   width = std::max(width, 1u);
   height = std::max(height, 1u);
   const std::uint32_t shorter = std::min(width, height);

@@ -206,6 +206,17 @@ Result<fs::path> ensure_clean(const Tools& tools, const ProjectDir& project, con
   return target;
 }
 
+// The cleaned sound that a video with a look gets; empty when it keeps its own.
+Result<fs::path> sound_before_look(const Tools& tools, const ProjectDir& project,
+                                   const Media& media, const Tag& tag, const Bar& bar,
+                                   const Cancel& cancel) {
+  if (!tag.level || !media.has_audio) return fs::path();
+  const auto report = [&](double fraction, std::string_view text) {
+    Bar{bar.report, bar.from, bar.to, text == "Ready." ? "" : std::string(text)}.at(fraction);
+  };
+  return ensure_clean(tools, project, media, Tag{.level = tag.level}, report, cancel);
+}
+
 // The preview's copy of a video; `sound` is the file that its sound is taken from.
 Result<void> preview_with_look(const Tools& tools, const ProjectDir& project, const Media& media,
                                const Tag& tag, const Look& look, const fs::path& sound,
@@ -272,19 +283,11 @@ Result<fs::path> ensure_prepared(const Tools& tools, const ProjectDir& project, 
 
   LookCopy copy{.target = target, .has_sound = media.has_audio};
   copy.made_from = {media.path, *look_file};
-  double from = 0;
-  if (tag.level && media.has_audio) {
-    from = 0.4;
-    const auto sound = ensure_clean(
-        tools, project, media, Tag{.level = tag.level},
-        [&](double fraction, std::string_view text) {
-          if (report) report(fraction * from, text == "Ready." ? "" : text);
-        },
-        cancel);
-    if (!sound) return fail(sound.error());
-    copy.sound = *sound;
-    copy.made_from.push_back(*sound);
-  }
+  const auto sound = sound_before_look(tools, project, media, tag, {report, 0, 0.4}, cancel);
+  if (!sound) return fail(sound.error());
+  const double from = sound->empty() ? 0 : 0.4;
+  copy.sound = *sound;
+  if (!sound->empty()) copy.made_from.push_back(*sound);
   copy.source = media.path;
   const fs::path cache = project.in_cache(media.id);
   if (needs_master(tools, media)) {
@@ -321,23 +324,12 @@ Result<void> ensure_prepared_preview(const Tools& tools, const ProjectDir& proje
   const auto look_file = project.lut_path(*tag.look);
   if (!look_file) return fail(look_file.error());
   if (!exists_nonempty(*look_file)) return fail("The look file was removed from the project.");
-  fs::path sound;
-  double from = 0;
-  if (tag.level && media.has_audio) {
-    from = 0.6;
-    const auto made = ensure_clean(
-        tools, project, media, Tag{.level = tag.level},
-        [&](double fraction, std::string_view text) {
-          if (report) report(fraction * from, text == "Ready." ? "" : text);
-        },
-        cancel);
-    if (!made) return fail(made.error());
-    sound = *made;
-  }
+  const auto sound = sound_before_look(tools, project, media, tag, {report, 0, 0.6}, cancel);
+  if (!sound) return fail(sound.error());
   const auto look = Look::open(*look_file, tag.percent, project.in_cache(media.id));
   if (!look) return fail(look.error());
-  return preview_with_look(tools, project, media, tag, *look, sound,
-                           {report, from, 1, "Applying the look…"}, cancel);
+  return preview_with_look(tools, project, media, tag, *look, *sound,
+                           {report, sound->empty() ? 0 : 0.6, 1, "Applying the look…"}, cancel);
 }
 
 Result<fs::path> ensure_master_prepared(const Tools& tools, const ProjectDir& project,

@@ -33,6 +33,8 @@ fs::path free_path(const fs::path& wanted) {
 
 bool Options::sound_only() const { return lower_ascii(trim(format)) == "mp3"; }
 bool Options::whole_video() const { return lower_ascii(trim(range)) == "all"; }
+std::uint32_t Options::rate() const { return std::min(fps, 120u); }
+
 bool Options::in_4k() const {
   const std::string wanted = lower_ascii(resolution);
   return wanted == "4k" || wanted == "uhd" || wanted == "2160p";

@@ -26,7 +26,8 @@ struct Options {
   bool sound_only() const;
   bool whole_video() const;
   bool in_4k() const;
-  bool replaces() const;  // an earlier export at out_path
+  std::uint32_t rate() const;  // the same as `fps`, as far as films of projects can have it
+  bool replaces() const;       // an earlier export at out_path
 };
 
 // None when the value does not fit.

@@ -85,8 +85,8 @@ test('a change is in the file and in the picture, which is never blank', async (
   const { id, file } = await compose(GREEN);
   const before = readFileSync(file, 'utf8');
   const page = await open(id);
+  const box = await page.locator('.zz-deck').boundingBox();
   await comp(page, (c) => c.edit([{ target: 'uno', set: { text: 'Eins' } }], 'Change text'));
-  const box = await page.locator('.zz-deck').first().boundingBox();
   const clip = { x: box.x + 20, y: box.y + 20, width: 1, height: 1 };
   const shown = () => inside(page, id)?.locator('#uno').textContent();
   const grounds = new Set();

@@ -34,9 +34,22 @@ async function exported(name, project, { isWhole = false } = {}) {
   return { file, why: why(), took: ((performance.now() - began) / 1000).toFixed(1) };
 }
 
-/** The project with dark corners that lie outside of its frame, but need the renderer. */
+const BESIDE = {
+  id: 'beside',
+  kind: 'rect',
+  track: 'V4',
+  start: 0,
+  duration: 0.1,
+  x: 2,
+  w: 0.1,
+  h: 0.1,
+};
+
+/** The project with a shape and dark corners that lie outside of its frame, but need the renderer. */
 const drawnWhole = (project) => ({
   ...project,
+  tracks: [{ id: 'V4', kind: 'video' }, ...project.tracks],
+  shapes: [...project.shapes, BESIDE],
   look: { grade: { vignette: { amount: 0.1, size: 0, feather: 0 } } },
 });
 

@@ -55,7 +55,7 @@ const tracks = [
 
 const clip = (of, from, to, own) => ({ id: `${of}-${from}`, media: of, in: from, out: to, ...own });
 
-const folder = path.join(app.home, "Anna's films");
+const folder = path.join(app.home, "Anna's films, 100% done");
 mkdirSync(folder);
 const projects = {}; // the id of each film's project
 
@@ -99,7 +99,7 @@ const short = {
   ],
 };
 
-/** Dark corners that lie outside of the frame, but are the renderer's to draw. */
+/** Dark corners that lie outside of the frame, but over shapes, where only the renderer draws them. */
 const corners = { look: { grade: { vignette: { amount: 0.1, size: 0, feather: 0 } } } };
 const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
 

@@ -313,11 +313,13 @@ test('a video that was played to its end shows its other pictures again', async 
   const isGreen = () => seen().g > 200 && seen().r < 60;
   await until(isGreen, 'The first picture');
   // With a sound track it would stand still at its first start for as long as it has rested.
-  const tracks = `return ${stage}.video.audioTracks.length`;
-  await until(async () => (await app.run(tracks)) === 0, 'A picture without a sound output');
+  const rests = `const { video } = ${stage}; const rests = video.readyState > 1 && !video.seeking`;
+  const silent = `${rests}; return rests && video.audioTracks.length === 0`;
+  await until(() => app.run(silent), 'A picture without a sound output');
   // In the film the next clip takes over now and then just before a video ends; by itself it always ends.
-  // The player pauses it again when it hears late that a copy of the file is ready.
-  const end = `const { video } = ${stage}; if (video.paused && !video.ended) video.play(); return video.ended`;
+  // The player reads it anew when it hears late that a copy of the file is ready. It must not be started before
+  // the player has brought it to its place: a seek just after the start can stop it for good.
+  const end = `${rests}; if (rests && video.paused && !video.ended) video.play(); return video.ended`;
   await until(() => app.run(end), 'The end');
   await app.run('window.__S.seek(0.2)');
   await until(isGreen, 'The first picture again');

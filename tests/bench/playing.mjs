@@ -84,11 +84,20 @@ function processorTime(root) {
   return [...all].reduce((sum, [pid, { used }]) => sum + (isOwn(pid) ? used : 0), 0);
 }
 
-/** Looks at a part of the screen for some seconds; answers in how many frames' time it changed. */
+/** Looks at a part of the screen for some seconds; answers how often it changed, once a frame at most. */
 async function changesOn(display, { x, y, width, height }, seconds) {
   const size = ['-video_size', `${width & ~1}x${height & ~1}`, '-framerate', String(2 * FPS)];
   const grab = ['-f', 'x11grab', '-draw_mouse', '0', ...size, '-i', `${display}+${x},${y}`];
-  const out = ['-t', String(seconds), '-vf', 'scale=200:1:flags=area', '-pix_fmt', 'gray'];
+  const out = [
+    '-t',
+    String(seconds),
+    '-fps_mode',
+    'cfr',
+    '-vf',
+    'scale=200:1:flags=area',
+    '-pix_fmt',
+    'gray',
+  ];
   const child = spawn('ffmpeg', ['-v', 'error', ...grab, ...out, '-f', 'rawvideo', '-']);
   const bytes = Buffer.concat(await child.stdout.toArray());
   const row = (i) => bytes.subarray(200 * i, 200 * (i + 1));

@@ -131,7 +131,8 @@ test('only what ffmpeg can not repeat is drawn frame by frame', () => {
     ['plain', corners, look('sepia')],
     ["a clip's colours", {}, look('soft-glow')],
     ["a clip's colours", {}, look('paper')], // has grain
-    ['dark corners', {}, { look: corners }],
+    ['plain', {}, { look: corners }],
+    ['dark corners', {}, { look: corners, shapes: [shape] }], // the shape has them, too
     ['plain', { transition: { type: 'wipe', dir: 'up-left' } }],
     ['plain', { transition: { type: 'wipe', softness: 0.3 } }],
     ['plain', { transition: { type: 'dip' } }],

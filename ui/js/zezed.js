@@ -199,7 +199,7 @@ export async function mountZezed(root, id, { goHome }) {
       },
       restart(detail) {
         document.activeElement?.blur?.();
-        detail.wait.push(saved(comp));
+        detail.wait.push(saved(comp), player()?.opened(false));
       },
     }),
   ];
@@ -207,6 +207,7 @@ export async function mountZezed(root, id, { goHome }) {
   return {
     comp,
     async destroy() {
+      await player()?.opened(true);
       ends.forEach((end) => end());
       document.activeElement?.blur?.();
       closePopover();

@@ -11,9 +11,10 @@ import { availableParallelism } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { parseArgs } from 'node:util';
-import { joinPieces, savePiece, saversOf } from './film/encode.js';
+import { joinShares, saversOf, saveShare } from './film/encode.js';
 import { readFootage } from './film/footage.js';
 import { openOver } from './film/over.js';
+import { sharesOf } from './film/shares.js';
 import { readSounds, saveSound } from './film/sound.js';
 import { openWhole } from './film/whole.js';
 
@@ -22,7 +23,6 @@ const SETTINGS = {
   standard: { preset: 'faster', crf: 18, colours: -2 },
   high: { preset: 'fast', crf: 15, colours: 0 },
 };
-const LONGEST = 600; // frames of a piece
 
 const tell = (progress) => console.log(`@hf-progress ${JSON.stringify(progress)}`);
 
@@ -57,42 +57,7 @@ function render(dir, page, out, { renderer, workers, how }, onProgress = () => {
   });
 }
 
-/** So many frames of a piece from its frame `first` on. */
-function partOf(piece, first, frames, fps) {
-  const own = (values) => values?.slice(first, first + frames);
-  const passed = first / fps;
-  const { layers, covers, flash } = piece;
-  return {
-    ...piece,
-    frames,
-    layers: layers?.map((layer) => ({ ...layer, at: layer.at + passed * layer.speed })),
-    covers: own(covers),
-    flash: flash && { ...flash, opacity: own(flash.opacity) },
-  };
-}
-
-/**
- * The pieces of a film with their first frames, parted into equal ones that `savers` save side by side.
- */
-function partsOf(film, savers) {
-  const rounds = Math.ceil((film.to - film.from) / savers / LONGEST);
-  const longest = Math.ceil((film.to - film.from) / savers / rounds);
-  const parts = [];
-  let from = film.from;
-  for (const piece of film.pieces) {
-    const { frames } = piece;
-    const count = Math.ceil(frames / longest);
-    for (let k = 0; k < count; k += 1) {
-      const first = Math.floor((k * frames) / count);
-      const own = Math.floor(((k + 1) * frames) / count) - first;
-      parts.push({ ...partOf(piece, first, own, film.fps), from });
-      from += own;
-    }
-  }
-  return parts;
-}
-
-/** What is known of each file that the film lays down; fails when one can not be. */
+/** Reads what is known of each file that the film lays down, as `footage` of its layers; fails when one can not be. */
 async function readAll(dir, film) {
   const layers = film.pieces.flatMap((piece) => piece.layers ?? []);
   const files = [...new Set(layers.map(({ file }) => file))];
@@ -102,31 +67,32 @@ async function readAll(dir, film) {
   if (strange) throw new Error(`The footage has ${strange.why}.`);
   if ([...read.values()].some(({ isClear }) => isClear))
     throw new Error('The footage is see-through.');
-  for (const { file, picture } of layers) {
+  for (const layer of layers) {
+    const { file, picture } = layer;
     const { width, height } = read.get(file);
     const off = (picture.w * height) / (picture.h * width);
     if (Math.abs(off - 1) > 0.01)
       throw new Error('The footage has another shape than its project.');
+    Object.assign(layer, { file: resolve(dir, file), footage: read.get(file) });
   }
-  return read;
 }
 
 async function makeFilm(dir, values) {
   const film = JSON.parse(readFileSync(join(dir, 'film.json'), 'utf8'));
   const work = resolve(values.work);
   mkdirSync(work, { recursive: true });
-  const read = await readAll(dir, film);
+  await readAll(dir, film);
   const workers = Number(values.workers ?? 1);
   const savers = saversOf(film, workers, Number(values.memory) || Infinity);
   const threads = Math.max(2, Math.ceil(availableParallelism() / savers));
   const settings = { ...SETTINGS[values.quality ?? 'standard'], threads };
   if (values.crf) settings.crf = Number(values.crf);
-  const pieces = partsOf(film, savers);
+  const shares = sharesOf(film, savers);
 
   const total = film.to - film.from;
-  const whole = pieces.filter((piece) => piece.drawn);
-  const toDraw = whole.reduce((sum, piece) => sum + piece.frames, 0);
-  const saved = pieces.map(() => 0);
+  const whole = shares.filter((share) => share.drawn);
+  const toDraw = whole.reduce((sum, share) => sum + share.frames, 0);
+  const saved = shares.map(() => 0);
   let drawn = 0;
   const onProgress = () => {
     const done = saved.reduce((sum, one) => sum + one, 0);
@@ -161,43 +127,39 @@ async function makeFilm(dir, values) {
   const sound = film.silent ? null : hear();
   sound?.catch(() => {}); // awaited with what is saved meanwhile
 
-  const plain = pieces.filter((piece) => !piece.drawn);
+  const plain = shares.filter((share) => !share.drawn);
   const queue = [...whole, ...plain]; // what takes longest comes first
-  const name = (piece) => `piece-${piece.from}.mp4`;
-  const save = async (piece, page) => {
-    const layers = piece.layers?.map((layer) => {
-      const { file } = layer;
-      return { ...layer, file: resolve(dir, file), footage: read.get(file) };
-    });
-    const shown = piece.drawn
-      ? { draw: (stream) => page.draw(piece, stream, onDrawn) }
-      : { over: await page?.look(piece) };
-    const i = pieces.indexOf(piece);
+  const name = (share) => `share-${share.from}.mp4`;
+  const save = async (share, page) => {
+    const shown = share.drawn
+      ? { draw: (stream) => page.draw(share, stream, onDrawn) }
+      : { over: await page?.look(share) };
+    const i = shares.indexOf(share);
     const onFrame = (n) => {
       saved[i] = n;
       onProgress();
     };
-    const how = { dir, work, out: join(work, name(piece)), settings, onFrame };
-    await savePiece({ ...piece, layers }, film, shown, how);
-    onFrame(piece.frames);
+    const how = { dir, work, out: join(work, name(share)), settings, onFrame };
+    await saveShare(share, film, shown, how);
+    onFrame(share.frames);
   };
   const browser = process.env.HYPERFRAMES_BROWSER_PATH;
   const openWith = { browser, folder: work, film };
   /** The page that draws whole frames, or what lies over the footage, if anything does. */
   const open = (isWhole) => {
     if (isWhole) return openWhole(dir, 'whole.html', openWith);
-    return film.over ? openOver(join(dir, 'over.html'), { ...openWith, pieces: plain }) : null;
+    return film.over ? openOver(join(dir, 'over.html'), { ...openWith, shares: plain }) : null;
   };
   const saveSome = async () => {
     let [page, isWhole] = [null, null]; // for whoever saves some
     try {
-      for (let piece = queue.shift(); piece; piece = queue.shift()) {
-        if (isWhole !== !!piece.drawn) {
+      for (let share = queue.shift(); share; share = queue.shift()) {
+        if (isWhole !== share.drawn) {
           page?.close();
-          isWhole = !!piece.drawn;
+          isWhole = share.drawn;
           page = await open(isWhole);
         }
-        await save(piece, page);
+        await save(share, page);
       }
     } finally {
       page?.close();
@@ -205,7 +167,7 @@ async function makeFilm(dir, values) {
   };
   await Promise.all([sound, ...Array.from({ length: savers }, saveSome)]);
   tell({ code: 'assemble', pct: 97 });
-  await joinPieces(pieces.map(name), await sound, {
+  await joinShares(shares.map(name), await sound, {
     fps: film.fps,
     length: time.to - time.from,
     folder: work,

@@ -9,6 +9,7 @@ const SETTLE = 12; // frames drawn after a change: a paused video can report a f
 const REST = 8; // times as long as a picture took that is not on screen yet, before the next of them
 const READY = 2;
 const LATE = 0.25; // of a frame: how long a playing video may need to have its next picture
+const TELLS = 200; // ms after a new picture within which a playing video is taken to tell of the next
 const LARGEST = 4096;
 const EVENTS = ['seeked', 'loadeddata', 'canplay', 'canplaythrough', 'playing', 'resize'];
 
@@ -77,7 +78,7 @@ function scaleOf(box, media, W, H, fine, detail) {
   return whole * (fine ? Math.ceil(2 * detail) / 2 : detail);
 }
 
-/** What changes with each picture of a video; WebKitGTK does not tell when a new one has come. */
+/** What changes with each picture of a video, for one that does not tell itself: WebKitGTK does not. */
 function momentOf(video, root, tells) {
   if (video.paused || video.seeking) return video.currentTime;
   const fps = root.ovrMasks?.fps ?? 30;
@@ -88,7 +89,7 @@ function momentOf(video, root, tells) {
 export function startFilterPreview(root) {
   const states = new WeakMap();
   const watched = new WeakMap(); // video -> whether it has a picture that was not drawn yet
-  const telling = new WeakSet(); // videos that tell of each picture
+  const told = new WeakMap(); // video -> when it told of its last picture
   let draw = null;
   let request = 0;
   let waiting = false; // whether pictures that are not on screen yet are still to be drawn
@@ -106,7 +107,7 @@ export function startFilterPreview(root) {
     fresh();
     for (const name of EVENTS) video.addEventListener(name, fresh);
     const frame = () => {
-      telling.add(video);
+      told.set(video, performance.now());
       fresh();
       video.requestVideoFrameCallback(frame);
     };
@@ -148,7 +149,8 @@ export function startFilterPreview(root) {
     const { canvas, ctx } = canvasOf(box);
     const now = states.get(box);
     const key = JSON.stringify([media.currentSrc, W, H, k, spill, works, view]);
-    const time = video ? momentOf(media, root, telling.has(media)) : 0;
+    const tells = performance.now() - (told.get(media) ?? -Infinity) < TELLS;
+    const time = video ? momentOf(media, root, tells) : 0;
     const moved = video && (watched.get(media) || time !== now.time);
     const from = performance.now();
     let ahead = false;

@@ -39,6 +39,7 @@ export function createDecks(comp, host, on) {
   const { origin } = new URL(comp.page);
   let now = null; // the deck on show
   let next = null; // the one that loads
+  const going = new Set(); // those that end
   let turn = 0;
   let timer = 0;
   let closed = false;
@@ -77,24 +78,20 @@ export function createDecks(comp, host, on) {
     const ready = event(deck, 'ready');
     // A new address each time: the page is never taken from the browser's memory.
     deck.el.setAttribute('src', `${comp.page}?v=${(turn += 1)}`);
-    const { iframeElement: page } = deck.el;
-    const opened = new Promise((resolve) =>
-      page?.addEventListener('load', resolve, { once: true }),
-    );
-    deck.opened = Promise.race([opened, late(LONGEST)]);
     return Promise.race([ready.then(() => true), late(LONGEST).then(() => false)]);
   }
 
-  /**
-   * Ends a deck. WebKitGTK may stop for good when a page goes while its videos are being opened, so there
-   * the page goes once it has loaded.
-   */
+  /** Resolves when the page of a deck may go: WebKitGTK can stop for good while it opens a video there. */
+  const opened = (deck, last = true) => isWebKitGtk(window) && deck.frame.opened(last);
+
   async function remove(deck) {
     if (!deck) return;
     deck.frame.volume(0);
     deck.el.pause?.();
+    going.add(deck);
+    await opened(deck);
+    going.delete(deck);
     deck.frame.destroy();
-    if (isWebKitGtk(window)) await deck.opened;
     deck.el.remove();
   }
 
@@ -159,6 +156,9 @@ export function createDecks(comp, host, on) {
       return host.childElementCount;
     },
     each: (fn) => [now, next].filter(Boolean).forEach(({ el }) => fn(el)),
+    opened: (last) =>
+      Promise.all([now, next, ...going].filter(Boolean).map((deck) => opened(deck, last))),
+    /** To be called when all are `opened`. */
     destroy() {
       closed = true;
       clearTimeout(timer);

@@ -2,6 +2,7 @@
 // answer: what comes back is checked here, and holds known ids, finite numbers and short words only.
 
 const LONGEST = 2000; // ms that a busy page may take to answer
+const OPENS = 10_000; // ms after which a file is taken for one that does not open
 
 const SIDES = ['left', 'top', 'right', 'bottom'];
 const LOOK = [
@@ -53,6 +54,8 @@ const description = (d, known) => ({
  *   into markup.
  * - `size()`: {w, h} of the page, or null.
  * - `settled()`: resolves when the picture of the latest seek stands there, videos included.
+ * - `opened(last)`: resolves when the page is there and opens no video or sound; with `last` it will never open
+ *   one again.
  * - `style([{id, css: {translate: '10px 0px'}}])`: shows styles for a moment. Sent at once and never
  *   answered. `restore()` takes all of them back, `keep()` leaves them as they are.
  * - `volume(v)`: 0 is silence.
@@ -126,6 +129,24 @@ export function createFrameClient(page) {
       return found && { w: number(found.w), h: number(found.h) };
     },
     settled: () => ask('settled'),
+    opened: (last) =>
+      new Promise((resolve) => {
+        const end = performance.now() + OPENS;
+        let silent = performance.now() + LONGEST;
+        const timer = setInterval(look, 50);
+        function done() {
+          clearInterval(timer);
+          resolve();
+        }
+        async function look() {
+          // A page that only begins to load does not hear what it is asked.
+          if (!page() || performance.now() > Math.min(silent, end)) return done();
+          const opening = await ask('opening', last);
+          if (opening) silent = performance.now() + LONGEST;
+          return opening === false && done();
+        }
+        look();
+      }),
     style: (changes) => void send('style', [changes]),
     restore: () => void send('restore', []),
     keep: () => void send('keep', []),

@@ -295,6 +295,15 @@
     one();
   }
 
+  /** Whether a video or sound is being opened. With `last` none gets a file any more. */
+  function opening(last) {
+    if (last) Object.defineProperty(HTMLMediaElement.prototype, 'src', { set: function () {} });
+    return Array.prototype.some.call(document.querySelectorAll('video, audio'), function (media) {
+      var reads = media.networkState === 1 || media.networkState === 2;
+      return media.readyState === 0 && reads && !media.error && media.preload !== 'none';
+    });
+  }
+
   // --- Changes for a moment ------------------------------------------------------------------------------
 
   var before = []; // {node, name, value, weight} of every style that was changed, the first one first
@@ -386,6 +395,7 @@
     restore: safe(restore),
     keep: safe(keep),
     volume: safe(volume),
+    opening: safe(opening, false),
   };
   window.__ovrZezed = {
     v: 1,

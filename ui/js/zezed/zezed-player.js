@@ -58,7 +58,7 @@ const SHAPE = `
  * - `view`: zoom, hand and guides; `geom()` {k, left, top, w, h} of the picture in the area;
  * - `computed(id)`: the look that the page draws, as the fields of an item's `style`; `info(id)`. Both
  *   are promises, null when there is nothing to tell;
- * - `focusCanvas()`, `pickState()`, `destroy()`.
+ * - `opened(last)`: resolves when it may be taken away, with `last` for good; `focusCanvas()`, `pickState()`, `destroy()`.
  */
 export function createZezedPlayer(comp, root, ctx = {}) {
   const box = el('<div class="pv pv-editing zz-player"></div>');
@@ -241,6 +241,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
     info: (id) => frame.info(id),
     focusCanvas: () => over.focus({ preventScroll: true }),
     pickState: () => hands?.state() ?? null,
+    opened: (last) => decks?.opened(last),
     destroy() {
       ends.forEach((end) => end());
       playback.destroy();

@@ -7,7 +7,7 @@ import { colourFile } from '../film/footage.js';
 import { groundOf } from '../film/ground.js';
 import { withoutVideos } from '../film/pictures.js';
 import { colourToCube } from '../look-file.js';
-import { firstFrame, ON_FRAME } from '../model/frames.js';
+import { firstFrame, frameAt } from '../model/frames.js';
 import { frameTime, getRenderRange, layout } from '../model/time.js';
 import { silentWav } from '../sound/silence.js';
 import { cutoutNames, fileFinder, missingAmong, pageNames, safeName } from './assets.js';
@@ -141,13 +141,12 @@ function drawPage(project, parts, options) {
   return { markup, files, silent: film.silent };
 }
 
-/** The ground of a film or of its marked part, from frame to frame. */
-function planGround(project, footage, part) {
-  const { fps } = project.canvas;
+/** The ground of a film of `fps`, or of its marked part, from frame to frame. */
+function planGround(project, footage, part, fps) {
   const { duration } = layout(project);
-  const from = part ? Math.floor((part.in + ON_FRAME) * fps) : 0;
-  const to = firstFrame(part ? part.out : duration, fps);
-  return { from, to, ...groundOf(project, footage, { from, to }) };
+  const from = part ? firstFrame(frameAt(part.in, project.canvas.fps), fps) : 0;
+  const film = { from, to: firstFrame(part ? part.out : duration, fps), fps };
+  return { ...film, ...groundOf(project, footage, film) };
 }
 
 const SEE_THROUGH = '\nhtml, body, #root { background: none !important; }';
@@ -188,7 +187,8 @@ export function compose(projectFile, out, options) {
   const page = drawPage(shown, parts, { projectDir, ...options });
   const { files, silent } = page;
   const footage = new Map();
-  const slow = slowedCopies(options.fps || fps);
+  const rate = options.fps || fps;
+  const slow = slowedCopies(rate);
   const isFilm = !options.soundOnly && !options.at && !options.keep;
   const { slowed } = isFilm ? slow : {};
   const markup = page.markup(options.soundOnly ? 'sound' : undefined, { footage, slowed });
@@ -221,7 +221,7 @@ export function compose(projectFile, out, options) {
     : '';
   const whole = quiet ? markup + silentTag(parts[0].in) : markup + words;
   write('index.html', whole, { small: options.soundOnly, handed: options.keep });
-  const ground = isFilm ? planGround(shown, footage, parts?.[0]) : null;
+  const ground = isFilm ? planGround(shown, footage, parts?.[0], rate) : null;
   if (ground?.pieces) {
     write('over.html', page.markup('over'), { more: SEE_THROUGH });
     const sound = quiet ? silentTag(parts[0].in) : page.markup('sound');
@@ -231,7 +231,7 @@ export function compose(projectFile, out, options) {
     else remove(join(out, 'whole.html'));
     for (const [id, change] of colours)
       writeFile(join(out, colourFile(id)), colourToCube(change, { title: id }));
-    const film = { ...plan, width, height, fps, silent: silent && !quiet };
+    const film = { ...plan, width, height, silent: silent && !quiet };
     writeFile(join(out, 'film.json'), JSON.stringify(film));
   } else
     for (const name of ['over.html', 'sound.html', 'whole.html', 'film.json'])

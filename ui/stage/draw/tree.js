@@ -109,7 +109,7 @@ export function stageMarkup(project, options) {
     }
   }
 
-  let text = defs + componentSheets(ctx) + picture + projectVignette(P, z);
+  let text = defs + componentSheets(ctx) + picture + (only === 'over' ? '' : projectVignette(P, z));
   const shade = P.look?.shade;
   if (shade > 0)
     text += `<div class="ovr-layer ovr-shade" style="${z()}opacity:${num(shade, 3)};"></div>`;

@@ -1,10 +1,10 @@
-// Saves the pieces of a film, each as a file of its own that the others follow without a seam.
+// Saves the shares of a film, each as a file of its own that the others follow without a seam.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { clamp } from '../model/numbers.js';
 import { ffmpeg } from './ffmpeg.js';
 import { FROM_JPEG, TO_FILM } from './footage.js';
-import { groundOfPiece } from './lay-down.js';
+import { groundOfPieces } from './lay-down.js';
 
 const COLOURS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 
@@ -12,7 +12,7 @@ const TICKS = 1000; // the length of a frame in a film's own unit of time
 const timescale = (fps) => ['-video_track_timescale', String(TICKS * fps)];
 
 /**
- * One way of saving for all pieces of a film, each with some `threads`. `colours` is added to what is left out of them: quick
+ * One way of saving for all shares of a film, each with some `threads`. `colours` is added to what is left out of them: quick
  * presets would leave out more than others.
  */
 const encoder = ({ preset, crf, colours, threads }, fps) => [
@@ -38,7 +38,7 @@ const encoder = ({ preset, crf, colours, threads }, fps) => [
 const BROWSER = 500e6; // bytes that one takes when it draws whole frames
 
 /**
- * How many pieces of a film, at most `workers`, are saved at once with so many bytes of free memory. A
+ * How many shares of a film, at most `workers`, are saved at once with so many bytes of free memory. A
  * large film takes more for each.
  */
 export function saversOf({ width, height, pieces }, workers, memory) {
@@ -63,35 +63,36 @@ const layOver = (from, { x, y, width, height }) =>
   `format=yuv420p[d];[a][d]overlay=${x}:${y}:format=yuv420[ground]`;
 
 /**
- * Saves one piece, {from, frames, …}: its layers with what is `over` them, {box, draw}, if there is anything, or
- * what `draw` writes. The film's page lies in the folder `dir`, and `work` is for files that are needed meanwhile.
+ * Saves one share of a film, {frames, pieces}: what is laid down with what is `over` it, {box, draw}, if there is
+ * anything, or what `draw` writes. The film's page lies in the folder `dir`, and `work` is for files that are needed
+ * meanwhile.
  */
-export async function savePiece(
-  piece,
+export async function saveShare(
+  share,
   film,
   { over, draw },
   { dir, work, out, settings, onFrame },
 ) {
   const { inputs, graph, feeds, count } = draw
     ? pictures(film.fps)
-    : groundOfPiece(piece, film, work);
+    : groundOfPieces(share.pieces, film, work);
   // The first picture tells all that there is to know of the others.
   const more = over ? ['-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'] : [];
   const all = over ? `${graph};${layOver(`[${count}:v]`, over.box)}` : graph;
   const picture = ['-filter_complex', all, '-map', '[ground]'];
-  const frames = ['-frames:v', String(piece.frames)];
+  const frames = ['-frames:v', String(share.frames)];
   const how = [...picture, ...frames, ...encoder(settings, film.fps), out];
   const options = { onFrame, feeds: [draw ?? over?.draw, ...feeds], cwd: dir };
   const { frames: saved } = await ffmpeg([...inputs, ...more, ...how], options);
-  if (saved !== piece.frames) throw new Error(`A piece has ${saved} of ${piece.frames} frames.`);
+  if (saved !== share.frames) throw new Error(`A share has ${saved} of ${share.frames} frames.`);
 }
 
 /**
- * Joins saved pieces, names of `files` in the `folder`, as the film `out` of `length` seconds with the
+ * Joins saved shares, names of `files` in the `folder`, as the film `out` of `length` seconds with the
  * `sound`, if there is one: {input, start}, an input of ffmpeg and the second of it at which the film begins.
  */
-export async function joinPieces(files, sound, { fps, length, folder, out }) {
-  const list = join(folder, 'pieces.ffconcat');
+export async function joinShares(files, sound, { fps, length, folder, out }) {
+  const list = join(folder, 'shares.ffconcat');
   const lines = files.map((file) => `file ${file}\n`);
   writeFileSync(list, `ffconcat version 1.0\n${lines.join('')}`);
   const heard = sound ? [...sound.input, '-map', '0:v:0', '-map', '1:a:0?'] : ['-map', '0:v:0'];
@@ -101,8 +102,8 @@ export async function joinPieces(files, sound, { fps, length, folder, out }) {
   const at = `N*${TICKS}`;
   const times = ['-bsf:v', `setts=pts=${at}:dts=${at}:duration=${TICKS}`, ...timescale(fps)];
   const end = [...times, '-t', length.toFixed(6), '-movflags', '+faststart', out];
-  const pieces = ['-f', 'concat', '-safe', '0', '-i', list];
-  const { frames: joined } = await ffmpeg([...pieces, ...heard, '-c:v', 'copy', ...own, ...end]);
+  const shares = ['-f', 'concat', '-safe', '0', '-i', list];
+  const { frames: joined } = await ffmpeg([...shares, ...heard, '-c:v', 'copy', ...own, ...end]);
   const frames = Math.round(length * fps);
   if (joined !== frames) throw new Error(`The film has ${joined} of ${frames} frames.`);
 }

@@ -17,13 +17,19 @@ export const toJpeg = (matrix, full) =>
   `zscale=min=${MATRICES[matrix]}:rin=${full ? 'full' : 'limited'}:m=170m:r=full`;
 export const FROM_JPEG = 'zscale=min=170m:rin=full:m=709:r=limited';
 
+/** When a video ends, in seconds. */
+function endOf({ duration, tags }) {
+  const told = tags?.DURATION?.split(':').reduce((sum, part) => 60 * sum + Number(part), 0);
+  return Number(duration) || told || Infinity;
+}
+
 /**
  * The colours and shape of a file's picture; `why` when ffmpeg could not repeat them. One that `isClear`,
  * see-through, may need a `decoder` of its own.
  */
 export async function readFootage(file) {
   const entries =
-    'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,nb_frames,' +
+    'stream=codec_name,width,height,pix_fmt,color_space,color_range,color_transfer,duration,' +
     'sample_aspect_ratio:stream_side_data=rotation:stream_tags';
   const stream = await streamOf(file, 'v', entries);
   const { codec_name: codec, width, height, pix_fmt: pixels = '', color_space: told } = stream;
@@ -53,7 +59,7 @@ export async function readFootage(file) {
     isClear,
     why,
     decoder: isClear ? CLEAR[codec] : undefined,
-    frames: Number(stream.nb_frames),
+    end: endOf(stream),
   };
 }
 
@@ -90,36 +96,61 @@ function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, { fro
   return [`${scale}:${TO_FILM}:${exact}`, ...all, 'format=yuv420p'];
 }
 
-/** The input and the filters of what is on screen from the second `at` of a file on, or of that one picture. */
-export function shownFrom({ file, at, speed }, fps) {
+// The times of a file and of a film are rounded: a frame may come this late and still be on time.
+const LATE = 20e-6; // seconds
+
+/** `at`, or the second of the last frame that a film takes of a file before its `end`: that one stays. */
+function within(end, { at, speed }, fps) {
+  const beyond = at - (end - LATE);
+  const step = (speed || 1) / fps;
+  return beyond < 0 ? at : Math.max(0, at - (Math.floor(beyond / step) + 1) * step);
+}
+
+/**
+ * The input and the filters of so many `frames` of what is on screen from the second `at` of a file on, or of that one
+ * picture when its `speed` is 0. Its `footage` was read before.
+ */
+export function shownFrom({ file, at, speed, frames, footage }, fps) {
   const pace = speed === 1 || !speed ? '' : `/${num(speed, 4)}`;
-  // The times of a file and of a film are rounded: a frame may come this late and still be on time.
-  const late = 20; // µs
+  const from = within(footage.end, { at, speed }, fps);
   return {
     // The frame on screen began before its second: it is found by its time, not by the seek.
-    input: ['-noaccurate_seek', '-ss', num(at, 6), '-i', file],
+    input: ['-noaccurate_seek', '-ss', num(from, 6), '-i', file],
     filters: [
       'settb=1/1000000',
-      `setpts=(PTS-${late})${pace}`,
+      `setpts=(PTS-${1e6 * LATE})${pace}`,
       `fps=${fps}:start_time=0:round=up`,
       ...(speed ? [] : ['trim=end_frame=1']),
       'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
+      `trim=end_frame=${frames}`,
     ],
   };
 }
 
-/** The input and the filters of a layer, whose `footage` was read before; null when it is outside of the frame. */
+/** Whether a layer is a film's frame as it is, but for its look. */
+export function isInPlace({ footage, picture: { x, y, w, h } }, { width, height }) {
+  const isSame = (one) => one.width === width && one.height === height;
+  return footage.plain && isSame(footage) && isSame({ width: w, height: h }) && !x && !y;
+}
+
+/** The filters that give a film's frames other colours, by the id of their table. */
+export function colouring(colour, film) {
+  const whole = { x: 0, y: 0, w: film.width, h: film.height };
+  const from = 'in_color_matrix=bt709:in_range=tv';
+  return placing({ whole, seen: whole }, film, { from, table: colourFile(colour) });
+}
+
+/** The input and the filters of some `frames` of a layer without its corners; null when it is outside of the frame. */
 export function shownOf(layer, film) {
   const pixels = inPixels(layer, film);
   if (!pixels.seen.w || !pixels.seen.h) return null;
-  const { matrix, full, plain, width: w, height: h } = layer.footage;
-  const isSame = (one) => one.w === film.width && one.h === film.height;
-  const { x, y } = layer.picture;
-  const isReady = plain && isSame({ w, h }) && isSame(layer.picture) && !x && !y && !layer.colour;
-  const colours = {
-    from: `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`,
-    table: layer.colour && colourFile(layer.colour),
-  };
+  const { matrix, full } = layer.footage;
+  const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
+  const table = layer.colour && colourFile(layer.colour);
   const { input, filters } = shownFrom(layer, film.fps);
-  return { input, filters: [...filters, ...(isReady ? [] : placing(pixels, film, colours))] };
+  const isReady = isInPlace(layer, film) && !table;
+  return {
+    input,
+    filters: [...filters, ...(isReady ? [] : placing(pixels, film, { from, table }))],
+  };
 }

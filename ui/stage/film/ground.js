@@ -6,6 +6,7 @@ import { firstFrame, ON_FRAME, onFrame } from '../model/frames.js';
 import { findMedia, itemsOf, LAYER_TYPES } from '../model/items.js';
 import { layersOf, visible } from '../model/layers.js';
 import { layout } from '../model/time.js';
+import { gradeCorners } from '../draw/colour-grade.js';
 import { transitionPieces } from '../draw/transition.js';
 import { passings } from './passing.js';
 import { plainPlace } from './plain.js';
@@ -18,6 +19,9 @@ const isBlended = (item) => !!item.blend && item.blend !== 'normal';
 /** Every kind of item that lies on other layers than the main one. */
 const LAID = LAYER_TYPES.filter((type) => type !== 'sound');
 
+/** What of it lies below the corners and the lights of the whole film. */
+const UNDER_LIGHT = LAID.filter((type) => type !== 'title');
+
 const shownIn = (P, types) =>
   types
     .flatMap((type) => itemsOf(P, type))
@@ -27,7 +31,7 @@ const shownIn = (P, types) =>
 function allNeed(P) {
   if (!layersOf(P).some((track) => track.kind === 'video' && track.main && !track.hidden))
     return 'a hidden main layer';
-  return P.look?.grade?.vignette ? 'dark corners' : '';
+  return P.look?.grade?.vignette && shownIn(P, UNDER_LIGHT).length ? 'dark corners' : '';
 }
 
 /** When the main layer leaves a part of the frame open, as [{start, end}]. */
@@ -114,10 +118,9 @@ const hasOver = (P) =>
 
 /**
  * What is seen of each main clip, and when, also beyond its own time: [{from, to (frames), file, at (second of the file at
- * that frame), speed, …place}], the earlier clip first. `footage` is that of `groundOf`.
+ * that frame), speed, …place}]. `footage` and `fps` are those of `groundOf`.
  */
-function runsOf(P, L, clips, footage) {
-  const { fps } = P.canvas;
+function runsOf(P, L, clips, { footage, fps }) {
   const ghosts = transitionPieces(P, L);
   return clips.flatMap(({ clip, index, start, end, picture, window, colour }) => {
     const own = { id: `v-${clip.id}`, start, end };
@@ -131,12 +134,24 @@ function runsOf(P, L, clips, footage) {
     return [own, ...held].flatMap(({ id, still, ...time }) => {
       const source = footage.get(id); // none outside of the exported part
       if (!source) return [];
-      const [from, to] = [firstFrame(time.start, fps), firstFrame(time.end, fps)];
+      const start = onFrame(time.start, P.canvas.fps);
+      const [from, to] = [firstFrame(start, fps), firstFrame(time.end, fps)];
       const speed = still ? 0 : source.speed;
-      const at = source.at + (from / fps - onFrame(time.start, fps)) * speed;
+      const at = source.at + (from / fps - start) * speed;
       return [{ from, to, index, file: source.file, at, speed, picture, window, colour }];
     });
   });
+}
+
+/** A function that finds what of a list is seen in a frame, the earlier clip first. It is asked for one frame after the other. */
+function followed(list) {
+  const coming = [...list].sort((a, b) => b.from - a.from);
+  let seen = [];
+  return (frame) => {
+    while (coming.at(-1)?.from <= frame) seen.push(coming.pop());
+    seen = seen.filter(({ to }) => to > frame).sort((a, b) => a.index - b.index);
+    return seen;
+  };
 }
 
 /** Whether a piece only goes on with what the one before it shows. */
@@ -155,45 +170,46 @@ function goesOn(last, next, fps) {
 }
 
 /**
- * The ground of a drawn project from frame `from` to `to`: {pieces, over, colours, drawn}, or {why} not. The
+ * The ground of a drawn project as a film of `fps`, from frame `from` to `to`: {pieces, over, corners, colours, drawn}, or {why} not. The
  * pieces, one after the other, are {frames, drawn} when they are the stage's, else {frames, layers}: what is
  * seen of the main clips, the lower one first, each {file, at (second of the file), speed (0 for one picture), picture,
  * window, colour (an id), corners}. Of two, `covers` tells for each frame how much the upper one covers, and `flash`,
- * {color, opacity: of each frame}, lies over them. `over` tells whether something else does, `colours` what each id
+ * {color, opacity: of each frame}, lies over them, but `corners` over all without it. `over` tells whether something else does, `colours` what each id
  * does to a colour, and `drawn` when the stage draws whole pictures. `footage` gives {file, at, speed} of a main
  * clip by the id of its tag.
  */
-export function groundOf(P, footage, { from, to }) {
-  const { fps } = P.canvas;
+export function groundOf(P, footage, { from, to, fps }) {
   const L = layout(P);
   const clips = L.clips
     .filter(({ clip }) => !clip.disabled)
     .map((seg) => ({ ...seg, ...plainPlace(P, seg.clip) }));
-  const passes = passings(P, L);
+  const passes = passings(P, L, fps);
   const whole = wholeStretches(wholeTimes(P, clips, passes), { from, to }, fps);
   const isAll = whole[0]?.from === from && whole[0].to === to;
   const why = allNeed(P) || (isAll ? whole[0].why : '');
   if (why) return { why };
 
   const plain = clips.filter((clip) => !clip.why);
-  const runs = runsOf(P, L, plain, footage);
+  const runs = runsOf(P, L, plain, { footage, fps });
   const colours = new Map();
   for (const { colour } of plain) if (colour.id) colours.set(colour.id, colour.change);
   const pieces = [];
+  const [drawnIn, shownAt, passingAt] = [whole, runs, passes].map(followed);
   const add = (frame, until) => {
-    const isOn = (one) => one.from <= frame && one.to > frame;
     const frames = until - frame;
-    if (whole.some(isOn)) {
-      pieces.push({ frames, drawn: true });
+    const last = pieces.at(-1);
+    if (drawnIn(frame).length) {
+      if (last?.drawn) last.frames += frames;
+      else pieces.push({ frames, drawn: true });
       return;
     }
-    const layers = runs.filter(isOn).map((run) => {
+    const layers = shownAt(frame).map((run) => {
       const { index, file, speed, picture, window, colour } = run;
       const at = run.at + ((frame - run.from) / fps) * speed;
       const { id, corners } = colour;
       return { clip: index, file, at, speed, picture, window, colour: id, corners };
     });
-    const pass = passes.find(isOn);
+    const [pass] = passingAt(frame);
     const moments = pass?.moments.slice(frame - pass.from, until - pass.from) ?? [];
     const piece = { frames, layers };
     if (layers.length > 1) piece.covers = moments.map(({ cover }) => cover);
@@ -202,7 +218,6 @@ export function groundOf(P, footage, { from, to }) {
       const opacity = moments.map((one) => one.flash?.opacity ?? 0);
       piece.flash = { color: flash.color, opacity };
     }
-    const last = pieces.at(-1);
     if (!goesOn(last, piece, fps)) {
       pieces.push(piece);
       return;
@@ -216,5 +231,6 @@ export function groundOf(P, footage, { from, to }) {
   const steps = [...new Set([from, ...inside, to])].sort((a, b) => a - b);
   steps.slice(1).forEach((until, i) => add(steps[i], until));
   const drawn = whole.map((one) => ({ in: one.from / fps, out: one.to / fps }));
-  return { pieces, over: hasOver(P), colours, drawn };
+  const corners = gradeCorners(P.look?.grade);
+  return { pieces, over: hasOver(P), corners, colours, drawn };
 }

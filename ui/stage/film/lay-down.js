@@ -1,8 +1,8 @@
-// The ground of a piece as a graph of ffmpeg: its layers, one over the other.
+// The ground of a film as a graph of ffmpeg: layers that lie one over the other.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { cornersCover, evenCover, passingCover } from './cover.js';
-import { inPixels, shownOf, TO_FILM } from './footage.js';
+import { colouring, inPixels, isInPlace, shownOf, TO_FILM } from './footage.js';
 import { sendAll } from './stream.js';
 
 const made = new Map();
@@ -19,11 +19,22 @@ function cornersFile(corners, layer, film, folder) {
   return made.get(key);
 }
 
+/** The look that all of some layers have in common, when none of them needs more than that; else null. */
+function sharedLook(layers, film) {
+  const [first] = layers;
+  const look = ({ colour, corners, window }) => JSON.stringify([colour, corners, window]);
+  const isSame = (layer) => isInPlace(layer, film) && look(layer) === look(first);
+  return first && layers.every(isSame) ? first : null;
+}
+
+const withoutLook = (layer) => ({ ...layer, colour: undefined, corners: [] });
+
 /**
- * The graph of the ground of a piece, which ends in [ground], with its inputs: {inputs, graph, feeds}. `feeds` write
- * what ffmpeg reads from the pipes 3 and on; the `folder` is for files that it needs besides.
+ * The graph of the ground of some pieces, one after the other, which ends in [ground], with its inputs: {inputs,
+ * count, graph, feeds}. `feeds` write what ffmpeg reads from the pipes 3 and on; the `folder` is for files that it
+ * needs besides.
  */
-export function groundOfPiece({ frames, layers, covers, flash }, film, folder) {
+export function groundOfPieces(pieces, film, folder) {
   const { fps, width, height } = film;
   const size = `${width}x${height}`;
   const inputs = [];
@@ -37,54 +48,69 @@ export function groundOfPiece({ frames, layers, covers, flash }, film, folder) {
   };
   const add = (from, filters) => {
     const name = `[g${graph.length}]`;
-    graph.push(`${from}${filters}${name}`);
+    graph.push(`${from}${filters.join(',')}${name}`);
     return name;
   };
-  const colour = (name) =>
-    add(
-      '',
-      `color=${name}:s=${size}:r=${fps},trim=end_frame=1,format=gbrp,scale=${TO_FILM},format=yuv420p`,
-    );
-  const raw = [
-    '-f',
-    'rawvideo',
-    '-pix_fmt',
-    'yuv420p',
-    '-video_size',
-    size,
-    '-framerate',
-    fps,
-    '-i',
-  ];
-  const fed = (planesAt) => {
+  const colour = (name) => {
+    const one = [`color=${name}:s=${size}:r=${fps}`, 'trim=end_frame=1', 'format=gbrp'];
+    return add('', [...one, `scale=${TO_FILM}`, 'format=yuv420p']);
+  };
+  const planes = (file) => {
+    const form = ['-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-video_size', size];
+    return input([...form, '-framerate', fps, '-i', file]);
+  };
+  const fed = (frames, planesAt) => {
     feeds.push((stream) => sendAll(stream, frames, planesAt));
-    return input([...raw, `pipe:${2 + feeds.length}`]);
+    return planes(`pipe:${2 + feeds.length}`);
   };
   /** Lays one picture over another as far as a third tells. */
-  const merge = (below, above, cover) => add(below + above + cover, 'maskedmerge');
+  const merge = (below, above, cover) => add(below + above + cover, ['maskedmerge']);
 
-  const shown = layers.map((layer) => {
-    const own = shownOf(layer, film);
-    if (!own) return null;
-    const picture = add(input(own.input), own.filters.join(','));
-    const round = (below, corners) =>
-      merge(
-        below,
-        colour(corners.light ? 'white' : 'black'),
-        input([...raw, cornersFile(corners, layer, film, folder)]),
-      );
-    return layer.corners.reduce(round, picture);
-  });
-  let ground = shown[0] ?? add('', `color=black:s=${size}:r=${fps},format=yuv420p`);
-  if (shown[1]) {
-    const { seen } = inPixels(layers[1], film);
-    const cover = fed((i) => passingCover(film, covers[i], seen));
-    ground = merge(ground, shown[1], cover);
-  }
-  if (flash) {
-    const cover = fed((i) => evenCover(film, flash.opacity[i]));
-    ground = merge(ground, colour(flash.color.replace('#', '0x')), cover);
-  }
+  const whole = { x: 0, y: 0, w: width, h: height };
+  const own = { corners: film.corners ? [film.corners] : [], picture: whole, window: whole };
+  const withCorners = (picture, layer) =>
+    layer.corners.reduce((below, corners) => {
+      const shade = colour(corners.light ? 'white' : 'black');
+      return merge(below, shade, planes(cornersFile(corners, layer, film, folder)));
+    }, picture);
+  const withLook = (picture, layer) => {
+    const filters = layer.colour && colouring(layer.colour, film);
+    return withCorners(filters ? add(picture, filters) : picture, layer);
+  };
+
+  const all = pieces.flatMap(({ layers }) => layers);
+  const isEven = pieces.every(({ layers, flash }) => layers.length && !flash);
+  const look = isEven && sharedLook(all, film);
+
+  /** One piece, but for what all of them have in common. */
+  const layDown = ({ frames, layers, covers, flash }) => {
+    const common = look || (layers.length > 1 && sharedLook(layers, film));
+    const shown = layers.map((layer) => {
+      const bare = common ? withoutLook(layer) : layer;
+      const { input: source, filters } = shownOf({ ...bare, frames }, film) ?? {};
+      return source && withCorners(add(input(source), filters), bare);
+    });
+    const black = [`color=black:s=${size}:r=${fps}`, `trim=end_frame=${frames}`, 'format=yuv420p'];
+    let ground = shown[0] ?? add('', black);
+    if (shown[1]) {
+      const { seen } = inPixels(layers[1], film);
+      const cover = fed(frames, (i) => passingCover(film, covers[i], seen));
+      ground = merge(ground, shown[1], cover);
+    }
+    if (common && !look) ground = withLook(ground, common);
+    if (!isEven) ground = withCorners(ground, own);
+    if (flash) {
+      const cover = fed(frames, (i) => evenCover(film, flash.opacity[i]));
+      ground = merge(ground, colour(flash.color.replace('#', '0x')), cover);
+    }
+    return add(ground, ['setsar=1']);
+  };
+
+  const each = pieces.map(layDown);
+  const joined = [`concat=n=${each.length}`, `setpts=N/${fps}/TB`];
+  let ground = each.length > 1 ? add(each.join(''), joined) : each[0];
+  if (look) ground = withLook(ground, look);
+  if (isEven) ground = withCorners(ground, own);
   graph.push(`${ground}null[ground]`);
-  return { inputs: inputs.map(String), graph: graph.join(';'), feeds, count };
+  return { inputs: inputs.map(String), count, graph: graph.join(';'), feeds };
 }

@@ -32,15 +32,15 @@ async function pictureOf(page) {
 }
 
 /**
- * Opens the page `file` in a browser that draws what it shows over the `pieces` of a film. Answers {look(piece),
- * close()}: what is to be seen over a piece {from, frames} is {box, draw(stream)}, its place in the frame
+ * Opens the page `file` in a browser that draws what it shows over the `shares` of a film. Answers {look(share),
+ * close()}: what is to be seen over a share {from, frames} is {box, draw(stream)}, its place in the frame
  * and a function that writes its pictures; null when nothing is.
  */
-export async function openOver(file, { browser, folder, film, pieces }) {
+export async function openOver(file, { browser, folder, film, shares }) {
   const page = await openPage(browser, folder, pathToFileURL(file).href, film);
   const mayBlend = await page.run(watchPage, film.fps);
   // That is the renderer's to draw: better to know it before anything is saved.
-  for (const { from, frames } of mayBlend ? pieces : [])
+  for (const { from, frames } of mayBlend ? shares : [])
     await page.run(lookThrough, from, from + frames);
 
   async function draw(stream, { from, changes, size }) {

@@ -54,11 +54,11 @@ function readFrame({ out, in: next, top, flash, ...more }, canvas) {
 }
 
 /**
- * The transitions of a drawn project between main clips: [{i (index of the second clip), start, end, from, to (frames),
+ * The transitions of a drawn project between main clips in a film of `fps`: [{i (index of the second clip), start, end, from, to (frames),
  * moments}]. `moments` are {cover, flash} of each frame, or null when only the stage can draw them.
  */
-export function passings(P, L) {
-  const { fps, width: W, height: H } = P.canvas;
+export function passings(P, L, fps) {
+  const { width: W, height: H } = P.canvas;
   return mainTransitions(P, L).map(({ i, tr, def, cut, span }) => {
     const [start, end] = [cut - span.pre, cut + span.post];
     const [from, to] = [firstFrame(start, fps), firstFrame(end, fps)];

@@ -31,10 +31,11 @@ export async function savePictures({ path, at, speed = 1 }, out, { fps, count, i
   const footage = await known(path);
   if (footage.why) throw new Error(`A video has ${footage.why}.`);
   const { type, filters } = formOf(footage, isExact);
-  const shown = shownFrom({ file: path, at, speed }, fps);
+  const shown = shownFrom({ file: path, at, speed, frames: count, footage }, fps);
   const decode = footage.decoder ? ['-c:v', footage.decoder] : [];
   const filter = [...shown.filters, ...filters].join(',');
   const how = ['-vf', filter, '-q:v', '2', '-frames:v', String(count)];
-  await ffmpeg([...decode, ...shown.input, ...how, `${out}-%d.${type}`]);
+  const names = `${out.replaceAll('%', '%%')}-%d.${type}`; // a person's folder is no pattern
+  await ffmpeg([...decode, ...shown.input, ...how, names]);
   return (i) => pathToFileURL(`${out}-${i + 1}.${type}`).href;
 }

@@ -1,0 +1,74 @@
+// The pieces of a film in shares that are saved side by side, each as a file of its own.
+
+const LONGEST = 600; // frames of a share
+const PIXELS = 16e6; // of all videos that one share reads: each keeps some pictures in memory
+
+/** So many frames of a piece from its frame `first` on. */
+function partOf(piece, first, frames, fps) {
+  const own = (values) => values?.slice(first, first + frames);
+  const { layers, covers, flash } = piece;
+  return {
+    ...piece,
+    frames,
+    layers: layers?.map((layer) => ({ ...layer, at: layer.at + (first / fps) * layer.speed })),
+    covers: own(covers),
+    flash: flash && { ...flash, opacity: own(flash.opacity) },
+  };
+}
+
+/** What some pieces, one after the other, show from one of their frames to another. */
+function between(pieces, from, to, fps) {
+  let start = 0;
+  return pieces.flatMap((piece) => {
+    const [first, last] = [from - start, to - start].map((n) =>
+      Math.min(Math.max(n, 0), piece.frames),
+    );
+    start += piece.frames;
+    return last > first ? [partOf(piece, first, last - first, fps)] : [];
+  });
+}
+
+/** Pieces in groups that do not read too many videos at once. */
+function grouped(pieces) {
+  const groups = [];
+  let room = 0;
+  for (const piece of pieces) {
+    const { layers = [] } = piece;
+    const need = layers.reduce((sum, { footage }) => sum + footage.width * footage.height, 0);
+    if (need > room || !groups.length) {
+      groups.push([]);
+      room = PIXELS;
+    }
+    groups.at(-1).push(piece);
+    room -= need;
+  }
+  return groups;
+}
+
+/**
+ * The shares of a film, one after the other: {from, frames, pieces, drawn}. `savers` save equal ones side by side;
+ * what the stage draws is apart. Each layer of a piece has its `footage`.
+ */
+export function sharesOf({ pieces, from: begin, to, fps }, savers) {
+  const rounds = Math.ceil((to - begin) / savers / LONGEST);
+  const longest = Math.ceil((to - begin) / savers / rounds);
+  const stretches = [];
+  for (const piece of pieces) {
+    const last = stretches.at(-1);
+    if (last && !last[0].drawn && !piece.drawn) last.push(piece);
+    else stretches.push([piece]);
+  }
+  const lengthOf = (some) => some.reduce((sum, { frames }) => sum + frames, 0);
+  let from = begin;
+  return stretches.flatMap((stretch) => {
+    const length = lengthOf(stretch);
+    const count = Math.ceil(length / longest);
+    const at = (k) => Math.floor((k * length) / count);
+    const equal = Array.from({ length: count }, (_, k) => between(stretch, at(k), at(k + 1), fps));
+    return equal.flatMap(grouped).map((own) => {
+      const share = { from, frames: lengthOf(own), pieces: own, drawn: !!own[0].drawn };
+      from += share.frames;
+      return share;
+    });
+  });
+}
