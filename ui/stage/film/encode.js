@@ -75,7 +75,7 @@ export async function saveShare(
 ) {
   const { inputs, graph, feeds, count } = draw
     ? pictures(film.fps)
-    : groundOfPieces(share.pieces, film, work);
+    : groundOfPieces(share.pieces, film, { folder: work, threads: settings.threads });
   // The first picture tells all that there is to know of the others.
   const more = over ? ['-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'] : [];
   const all = over ? `${graph};${layOver(`[${count}:v]`, over.box)}` : graph;

@@ -32,9 +32,9 @@ const withoutLook = (layer) => ({ ...layer, colour: undefined, corners: [] });
 /**
  * The graph of the ground of some pieces, one after the other, which ends in [ground], with its inputs: {inputs,
  * count, graph, feeds}. `feeds` write what ffmpeg reads from the pipes 3 and on; the `folder` is for files that it
- * needs besides.
+ * needs besides, and each video is read with so many `threads`.
  */
-export function groundOfPieces(pieces, film, folder) {
+export function groundOfPieces(pieces, film, { folder, threads }) {
   const { fps, width, height } = film;
   const size = `${width}x${height}`;
   const inputs = [];
@@ -88,7 +88,7 @@ export function groundOfPieces(pieces, film, folder) {
     const shown = layers.map((layer) => {
       const bare = common ? withoutLook(layer) : layer;
       const { input: source, filters } = shownOf({ ...bare, frames }, film) ?? {};
-      return source && withCorners(add(input(source), filters), bare);
+      return source && withCorners(add(input(['-threads', threads, ...source]), filters), bare);
     });
     const black = [`color=black:s=${size}:r=${fps}`, `trim=end_frame=${frames}`, 'format=yuv420p'];
     let ground = shown[0] ?? add('', black);
