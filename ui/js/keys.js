@@ -31,7 +31,6 @@ export const SHORTCUTS = [
   { label: 'Split every unlocked layer at the playhead', keys: { 'mod+shift+b': 'split-all' } },
   { label: 'Split and remove the part before the playhead', keys: { q: 'trim-left' } },
   { label: 'Split and remove the part after the playhead', keys: { w: 'trim-right' } },
-  { label: 'Add text at the playhead', keys: { t: 'add-text' } },
   { label: 'Delete', keys: { delete: 'delete' }, also: { backspace: 'delete' } },
   { label: 'Undo', keys: { 'mod+z': 'undo' } },
   { label: 'Redo', keys: { 'mod+shift+z': 'redo' }, also: { 'mod+y': 'redo' } },
@@ -107,13 +106,14 @@ export const SHORTCUTS = [
   { label: 'Timeline: clear the part that is exported', keys: { 'alt+x': 'range-clear' } },
 ];
 
-/** Keys that stand in menus, not in the list of shortcuts. */
+/** Keys that stand in menus or on buttons, not in the list of shortcuts. */
 export const MENU_KEYS = {
   'mod+e': 'export',
   'mod+,': 'settings',
   v: 'tool-select',
   c: 'tool-split',
   h: 'tool-hand',
+  t: 'add-text',
   'alt+shift+1': 'workspace-editing',
   'alt+shift+2': 'workspace-simple',
   'alt+shift+0': 'workspace-reset',
