@@ -289,7 +289,8 @@ test('a video that was played to its end shows its other pictures again', async 
   storeProject({ id: 'p-end', name: 'End' });
   const file = path.join(home, 'end.mp4');
   const colour = (name) => ['-f', 'lavfi', '-i', `color=${name}:s=640x360:r=25:d=1`];
-  const sound = ['-f', 'lavfi', '-i', 'sine=d=2', '-map', '2:a'];
+  // Of a picture that is shorter than its sound WebKitGTK does not always tell the end.
+  const sound = ['-f', 'lavfi', '-i', 'sine=d=1.9', '-map', '2:a'];
   const joined = ['-filter_complex', 'concat', '-pix_fmt', 'yuv420p', file];
   spawnSync('ffmpeg', ['-v', 'error', ...colour('lime'), ...colour('red'), ...sound, ...joined]);
   const app = await openWindow('p-end');
