@@ -157,19 +157,17 @@ export function clipBox(ctx, seg, nest) {
     const level = itemSoundOn(P, clip) && !ctx.inRun(index) ? loudest(clip, 1) : 0;
     const lane = ctx.laneOf(null);
     media = timedTag(ctx, P, clip, { id: `v-${clip.id}`, start, end, lane, level, outer });
-    ctx.pieces
-      .filter((piece) => piece.i === index)
-      .forEach((piece, k) => {
-        const time = { start: piece.start, end: piece.start + piece.duration };
-        media += timedTag(ctx, P, clip, {
-          id: `v-${clip.id}-g${k}`,
-          ...time,
-          lane: ctx.newLane(),
-          level: 0,
-          outer,
-          piece,
-        });
+    ctx.pieces[index].forEach((piece, k) => {
+      const time = { start: piece.start, end: piece.start + piece.duration };
+      media += timedTag(ctx, P, clip, {
+        id: `v-${clip.id}-g${k}`,
+        ...time,
+        lane: ctx.newLane(),
+        level: 0,
+        outer,
+        piece,
       });
+    });
   } else if (findMedia(P, clip.media)?.kind === 'image') media = previewTag(ctx, P, clip);
   // The transition's drawing lies with the media, so that the clip's colour covers both.
   const inner = `${colour.open}${media}${kit.pass}${colour.close}${colour.after}`;

@@ -134,6 +134,13 @@ export function transitionPieces(P, L) {
   return pieces;
 }
 
+/** The same of each main clip, in a list by its index. */
+export function piecesByClip(P, L) {
+  const all = L.clips.map(() => []);
+  for (const piece of transitionPieces(P, L)) all[piece.i].push(piece);
+  return all;
+}
+
 /** How long transitions keep main clip `i` on screen {before, after} its own time. */
 export function heldAround(P, L, i) {
   const [into, out] = [cutInto(P, L, i), cutInto(P, L, i + 1)];

@@ -13,7 +13,7 @@ import { clipEntries, stageSounds } from './nests.js';
 import { soundRuns } from './sound-runs.js';
 import { itemSource, loudest, soundAttrs, sourceAsset } from './sources.js';
 import { isItemNear, isNear, playsIn } from './times.js';
-import { heldAround, transitionLayers, transitionPieces } from './transition.js';
+import { heldAround, piecesByClip, transitionLayers } from './transition.js';
 
 /** The lanes of the film: one per layer that plays files, then one for each nested picture. */
 function lanesOf(P, rows) {
@@ -70,7 +70,7 @@ export function stageMarkup(project, options) {
   const L = layout(P);
   const rows = [...layersOf(P)].reverse();
   const heard = soundsOn(P);
-  const pieces = transitionPieces(P, L);
+  const pieces = piecesByClip(P, L);
   const plays = playsIn(parts, P.canvas.fps);
   const runs = film ? soundRuns(P, L) : [];
   const inRun = (i) => runs.some(({ first, last }) => i >= first && i <= last);

@@ -7,7 +7,7 @@ import { findMedia, itemsOf, LAYER_TYPES } from '../model/items.js';
 import { layersOf, visible } from '../model/layers.js';
 import { layout } from '../model/time.js';
 import { gradeCorners } from '../draw/colour-grade.js';
-import { transitionPieces } from '../draw/transition.js';
+import { piecesByClip } from '../draw/transition.js';
 import { passings } from './passing.js';
 import { plainPlace } from './plain.js';
 
@@ -64,7 +64,7 @@ function wholeTimes(P, clips, passes) {
       end: Math.min(end, one.end),
     })),
   );
-  const isPlain = (i) => clips.some(({ index, why }) => index === i && !why);
+  const plain = new Set(clips.flatMap(({ index, why }) => (why ? [] : index)));
   const lower = shownIn(
     P,
     LAID.filter((type) => type !== 'title'),
@@ -74,7 +74,7 @@ function wholeTimes(P, clips, passes) {
     lower.some((item) => item.start < end && item.start + item.duration > start);
   const strange = passes.filter(
     ({ i, moments, ...time }) =>
-      !(moments && isPlain(i - 1) && isPlain(i)) ||
+      !(moments && plain.has(i - 1) && plain.has(i)) ||
       // Such a light lies over other layers, too.
       (moments.some(({ flash }) => flash) && isUnder(time)),
   );
@@ -121,16 +121,14 @@ const hasOver = (P) =>
  * that frame), speed, …place}]. `footage` and `fps` are those of `groundOf`.
  */
 function runsOf(P, L, clips, { footage, fps }) {
-  const ghosts = transitionPieces(P, L);
+  const ghosts = piecesByClip(P, L);
   return clips.flatMap(({ clip, index, start, end, picture, window, colour }) => {
     const own = { id: `v-${clip.id}`, start, end };
-    const held = ghosts
-      .filter((piece) => piece.i === index)
-      .map((piece, k) => ({
-        ...piece,
-        id: `v-${clip.id}-g${k}`,
-        end: piece.start + piece.duration,
-      }));
+    const held = ghosts[index].map((piece, k) => ({
+      ...piece,
+      id: `v-${clip.id}-g${k}`,
+      end: piece.start + piece.duration,
+    }));
     return [own, ...held].flatMap(({ id, still, ...time }) => {
       const source = footage.get(id); // none outside of the exported part
       if (!source) return [];
