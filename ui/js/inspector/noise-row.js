@@ -2,12 +2,13 @@
 import { ic } from '../../icons/icons.js';
 import { el } from '../dom.js';
 import { NOISE_LEVELS, noiseLevelOf, noiseTargets } from '../ops.js';
+import { perChange } from '../panel-kit.js';
 
 /** Nothing where no picked item has sound that can be cleaned. */
 export function noiseRow(env, body) {
   const { S, ctx, refs, rows, fields } = env;
   const { waiting } = ctx.noise;
-  const targets = () => noiseTargets(S, refs);
+  const targets = perChange(S, () => noiseTargets(S, refs));
   const ids = () => targets().map(({ id }) => id);
   env.watch(() => targets().length > 0);
   if (!targets().length) return;

@@ -29,7 +29,8 @@ const CARDS = {
 };
 
 const BUILDING = 4; // ms that rows out of view may take at a time, so that no frame waits for them
-const ROW = 28; // px, the least that a row or a heading takes
+const ROWS = '.nf, .cf, .row-select, .row-switch, .font-row, .sec-head, .fxc';
+const ROW = 28; // px, the least that one of them takes
 
 /** "clip", "title" and so on; "none" for nothing, "multi" for several items. */
 function kindOf({ multi, sel }) {
@@ -120,7 +121,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   }
   // After the frame that shows what there is already.
   const soon = raf(() => setTimeout(writeWaiting));
-  const fillsView = () => ROW * root.querySelectorAll('.irow, .sec-head, .fxc').length > room;
+  const fillsView = () => ROW * root.querySelectorAll(ROWS).length > room;
   makesRows(root, (rows, now) => {
     if (now || whole || (!waiting.length && !fillsView())) return write(rows);
     waiting.push(() => write(rows));
