@@ -1,6 +1,6 @@
 // The bar above the panels: ways out, menus, the project's name and whether it is saved.
 import { ic } from '../../icons/icons.js';
-import { $, cutText, el } from '../dom.js';
+import { $, cutText, el, putText } from '../dom.js';
 import { inWindow } from '../in-window.js';
 import { openShortcuts } from './shortcuts.js';
 
@@ -111,7 +111,7 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
     save.className = `bar-save ${state}`;
     save.title = state === 'error' ? S.saveError : '';
     if (state !== 'error') {
-      save.textContent = state === 'saving' || state === 'dirty' ? 'Saving…' : 'Saved';
+      putText(save, state === 'saving' || state === 'dirty' ? 'Saving…' : 'Saved');
       return;
     }
     const again = el('<button class="btn sm warn" type="button">Try again</button>');
@@ -123,7 +123,7 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
       name.value = S.root.name;
       fitName();
     }
-    $('.bar-canvas', bar).textContent = canvasText(S.project.canvas);
+    putText($('.bar-canvas', bar), canvasText(S.project.canvas));
     document.title = `${S.root.name} – Ovrel`;
   }
   const ends = [S.on('save', paintSave), S.on('change', paint)];

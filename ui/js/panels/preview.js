@@ -1,5 +1,5 @@
 // The player panel: the picture at the playhead, the transport and the tools of the view.
-import { $, el } from '../dom.js';
+import { $, el, putText } from '../dom.js';
 import { timecode } from '../format.js';
 import { createCaptionHandles } from '../captions/caption-handles.js';
 import { installTextEdit } from '../components/comp-text-edit.js';
@@ -89,8 +89,8 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   // ---- what is shown ------------------------------------------------------------------------------
 
   function paintTime() {
-    find('cur').textContent = text(S.time);
-    find('dur').textContent = (editing ? '' : '/ ') + text(S.duration);
+    putText(find('cur'), text(S.time));
+    putText(find('dur'), (editing ? '' : '/ ') + text(S.duration));
     full.paint();
   }
   function paintPlay() {
@@ -112,7 +112,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
 
   const view = createView(S, { frame: $('.pv-frame', box), area, guides: find('guides') }, state, {
     onChange(g) {
-      find('zoom').textContent = `${Math.round(g.k * 100)}%`;
+      putText(find('zoom'), `${Math.round(g.k * 100)}%`);
       find('fit').setAttribute('aria-pressed', String(!!state.fit));
       safe.place(g);
       ctx.handles?.refresh();

@@ -1,7 +1,7 @@
 // Full view: the player panel fills the window, and nothing in it is built anew.
 import { ic } from '../../icons/icons.js';
 import { api } from '../api.js';
-import { el, isTyping } from '../dom.js';
+import { el, isTyping, putText } from '../dom.js';
 import { hasOverlay } from '../ui.js';
 
 const IDLE = 2200; // ms without a movement after which the bar fades while playing
@@ -39,7 +39,7 @@ export function createFullView({ root, view, state, hooks }) {
   let wasPlaying = null;
   function paint() {
     if (!on) return;
-    timeText.textContent = `${hooks.time()} / ${hooks.length()}`;
+    putText(timeText, `${hooks.time()} / ${hooks.length()}`);
     const playing = hooks.playing();
     if (playing === wasPlaying) return;
     wasPlaying = playing;

@@ -1,6 +1,6 @@
 // The small buttons under the player's picture: what they say for a project's settings.
 import { ic } from '../../icons/icons.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 
 export const QUALITY_TIP =
   'Sharper picture while editing. Uses more disk space and a little more power. The final video is always made from the original files.';
@@ -59,7 +59,7 @@ export function paintQualityButton(node, project) {
   const state = qualityState(project);
   tell(node, state);
   node.dataset.state = state.value.toLowerCase();
-  node.querySelector('#pv-qualv').textContent = state.badge;
+  putText(node.querySelector('#pv-qualv'), state.badge);
 }
 
 /** `words` {value, on} and `mode` are those of the safe-area guide. */
@@ -72,6 +72,6 @@ export function paintSafeButton(node, words, mode) {
 
 export function paintRatio(node, canvas) {
   const state = ratioState(canvas);
-  node.textContent = state.value;
+  putText(node, state.value);
   tell(node, state);
 }

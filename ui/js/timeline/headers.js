@@ -1,7 +1,7 @@
 // The headers of the layers: their switches, name, height and order. The menu is in layer-menu.js.
 import { ic } from '../../icons/icons.js';
 import { fullPlace } from '../captions/captions-gate.js';
-import { cutText, el, clamp } from '../dom.js';
+import { clamp, cutText, el, putText } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
@@ -99,9 +99,9 @@ export function createHeaders(tl) {
     const name = M.trackLabel(track);
     head.classList.toggle('small', row.h < 30);
     head.classList.toggle('tiny', row.h < 26);
-    head.querySelector('.hd-badge').textContent = badgeOf(track);
+    putText(head.querySelector('.hd-badge'), badgeOf(track));
     const title = head.querySelector('.hd-name');
-    if (!title.querySelector('input')) title.textContent = name;
+    if (!title.querySelector('input')) putText(title, name);
     const carried = audio && M.videoPartner(S.project, track.id);
     const of = carried && M.trackLabel(M.trackById(S.project, carried));
     title.title = `Double-click to rename.${of ? ` It carries the sound of ${of}.` : ''}`;

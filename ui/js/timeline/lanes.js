@@ -268,12 +268,19 @@ export function createLanes(tl) {
     const margin = (span.to - span.from) * MARGIN;
     range = { from: Math.max(0, span.from - margin), to: span.to + margin };
     const all = allBoxes();
-    const gone = new Set(drawn.keys());
-    for (const row of tl.rows) {
+    const shown = tl.rows.map((row) => [row, visible(all.get(row.id) ?? [], pps)]);
+    const keys = new Set(shown.flatMap(([, list]) => list.map(({ key }) => key)));
+    // First, since the page is laid out when an element goes that has the focus.
+    for (const [key, { el: node, data }] of drawn) {
+      if (keys.has(key)) continue;
+      node.remove();
+      drawn.delete(key);
+      rects.delete(`${data.type} ${data.id}`);
+    }
+    for (const [row, list] of shown) {
       const { time } = rowEls.get(row.id);
       let before = null;
-      for (const data of visible(all.get(row.id) ?? [], pps)) {
-        gone.delete(data.key);
+      for (const data of list) {
         let entry = drawn.get(data.key);
         if (!entry) {
           const node = el('<div></div>');
@@ -306,12 +313,6 @@ export function createLanes(tl) {
         else fill(entry, data, width);
         entry.height = row.h;
       }
-    }
-    for (const key of gone) {
-      const { el: node, data } = drawn.get(key);
-      node.remove();
-      drawn.delete(key);
-      rects.delete(`${data.type} ${data.id}`);
     }
     // What is pulled keeps its pictures in place; otherwise the boxes come first.
     if (S.dragging) paintStrips();

@@ -1,7 +1,7 @@
 // The ruler: ticks on a canvas as wide as the view, markers and the export part as elements.
 import { ic } from '../../icons/icons.js';
 import { labelColors, markersOf } from '../adv.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { clearTitle, label, read, within } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { paintTicks } from '../timescale/ticks.js';
@@ -53,7 +53,7 @@ export function createRuler(tl) {
       things.set(mark, { what: 'marker', id: marker.id, t: marker.t });
       putAt(mark, marker.t);
       mark.style.setProperty('--c', (colors[marker.label] ?? colors[MARKER_BLUE]).color);
-      mark.firstElementChild.textContent = marker.name ?? '';
+      putText(mark.firstElementChild, marker.name ?? '');
       mark.title = marker.name || 'Marker';
       mark.classList.toggle('on', tl.picked.marker === marker.id);
     }
@@ -68,7 +68,7 @@ export function createRuler(tl) {
     part.hidden = dimBefore.hidden = dimAfter.hidden = !range;
     if (!range) return;
     putAt(part, range.in, range.out - range.in);
-    part.firstElementChild.textContent = label(range);
+    putText(part.firstElementChild, label(range));
     part.title = label(range);
     putAt(dimBefore, 0, range.in);
     putAt(dimAfter, range.out, Math.max(0, view.shownSeconds - range.out));

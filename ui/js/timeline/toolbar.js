@@ -1,6 +1,6 @@
 // The bar above the timeline, and the strip of tools beside it.
 import { ic } from '../../icons/icons.js';
-import { el } from '../dom.js';
+import { el, putText } from '../dom.js';
 import { duration, timecode, count } from '../format.js';
 import { keysText } from '../keys.js';
 import { deleteSelection, splitAtPlayhead } from '../ops.js';
@@ -81,7 +81,7 @@ export function createToolbar(tl) {
       gaps.disabled = !!locked;
       const track = M.trackById(S.project, M.gapTrackOf(S.project));
       gaps.title = locked || `Close every gap on ${M.trackLabel(track)}`;
-      info.textContent = infoText();
+      putText(info, infoText());
       this.time();
       this.zoom();
     },
@@ -138,7 +138,7 @@ export function createCorner(tl) {
   cell.append(iconButton('plus', 'Add a layer', (at) => openAddMenu(tl, at), 14));
   function draw() {
     snap.setAttribute('aria-pressed', String(!!ctx.ui.snap));
-    if (editing) time.textContent = timecode(S.time, S.fps);
+    if (editing) putText(time, timecode(S.time, S.fps));
   }
   draw();
   return { el: cell, draw };

@@ -23,6 +23,8 @@ export function markerHtml({ tr, def }) {
   };
 }
 
+const painted = new WeakMap(); // mark to what it shows; most edits only shift it
+
 /** Draws the mark of a cut; its place and width come from css/transitions.css. */
 export function paintMark(node, cut) {
   const { tr, at, span, lenA, lenB } = cut;
@@ -31,6 +33,8 @@ export function paintMark(node, cut) {
   for (const [name, v] of Object.entries(vars)) node.style.setProperty(`--${name}`, share(v));
   node.classList.toggle('plain', !tr);
   const { html, title } = markerHtml(cut);
+  if (painted.get(node) === title + html) return;
+  painted.set(node, title + html);
   node.innerHTML = html;
   node.title = title;
   node.setAttribute('aria-label', title);
