@@ -6,6 +6,7 @@
 #include <map>
 #include <thread>
 
+#include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/numbers.h"
@@ -168,6 +169,25 @@ Result<Command> renderer(const Tools& tools) {
   return command;
 }
 
+namespace {
+
+// The renderer refuses to write where ffmpeg could take a folder's name for a pattern, as in
+// "50%discount". A link with a plain name leads there, as long as what is answered lives.
+Result<std::optional<WorkDir>> lead_there(std::vector<std::string>& args) {
+  const auto flag = std::ranges::find(args, "-o");
+  if (args.end() - flag < 2 || !flag[1].contains('%')) return std::optional<WorkDir>();
+  const fs::path out = flag[1];
+  auto place = WorkDir::make("film", "Could not prepare the video.");
+  if (!place) return fail(place.error());
+  std::error_code error;
+  fs::create_directory_symlink(out.parent_path(), place->path() / "out", error);
+  if (error) return fail(plain("Could not prepare the video.", error));
+  flag[1] = (place->path() / "out" / out.filename()).string();
+  return std::optional(std::move(*place));
+}
+
+}  // namespace
+
 Result<bool> run_renderer(const RendererRun& job, const Report& report, const Cancel& cancel,
                           LastLines& last) {
   double reached = job.from;
@@ -179,7 +199,10 @@ Result<bool> run_renderer(const RendererRun& job, const Report& report, const Ca
   };
   int pieces = 0;
   bool complete = true, hurried = false;
-  const auto output = run(job.command, cancel, [&](Stream, std::string_view line) {
+  Command command = job.command;
+  const auto way = lead_there(command.args);
+  if (!way) return fail(way.error());
+  const auto output = run(command, cancel, [&](Stream, std::string_view line) {
     if (const auto progress = parse_hf_progress(line)) {
       show(progress->pct / 100, job.words ? job.words(*progress) : sentence_of(*progress));
       return;

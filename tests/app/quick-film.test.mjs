@@ -55,7 +55,7 @@ const tracks = [
 
 const clip = (of, from, to, own) => ({ id: `${of}-${from}`, media: of, in: from, out: to, ...own });
 
-const folder = path.join(app.home, "Anna's films, 100% done");
+const folder = path.join(app.home, "Anna's films, 100%done");
 mkdirSync(folder);
 const projects = {}; // the id of each film's project
 
