@@ -1,7 +1,5 @@
 // The transcript: every word of the film, to go to, correct, take out and put back.
-import { ic } from '../../icons/icons.js';
 import { $, el, raf } from '../dom.js';
-import { clock } from '../format.js';
 import { M } from '../stage-api.js';
 import { hasOverlay, toast } from '../ui.js';
 import { mountCaptionCard } from './caption-card.js';
@@ -16,13 +14,9 @@ import {
   splitLineAt,
 } from './caption-edit.js';
 import { createLongList } from './long-list.js';
-import {
-  findWords,
-  replaceInWords,
-  transcriptLines,
-  wordFinder,
-  wordTime,
-} from './transcript-model.js';
+import { drawLine, typeOver } from './transcript-line.js';
+import { transcriptLines, wordFinder, wordTime } from './transcript-model.js';
+import { createSearch } from './transcript-search.js';
 
 const CUT = 'This word was cut out of the video, so it has no place on the timeline.';
 const DOUBLE = 500; // ms between the presses of a double click, at most
@@ -43,13 +37,12 @@ export function createTranscript(S, host, { pause, playing, kept }) {
   host.append(root);
   const list = $('.trs-list', root);
   const bar = $('.trs-bar', root);
-  const found = $('.trs-find', root);
   const card = mountCaptionCard(S, $('.trs-card', root), () => kept.word);
+  const search = createSearch(S, $('.trs-find', root), { kept, changed: () => mark() });
   const nodes = new Map(); // word id to its button
   let finder = () => null;
   let now; // the id of the word at the playhead
   let ending = null; // the last line
-  let hits = new Set(); // the ids of the words that were looked for
   let fixed = null; // the word in whose place somebody types
   let deletes = false; // whether Delete means the picked word
   let typing = null; // ends the correction of a word: (save) => …
@@ -68,36 +61,11 @@ export function createTranscript(S, host, { pause, playing, kept }) {
       ...line.words.map((w) => [w.id, w.text, w.off, w.key, timeOf(w) === null]),
     ]);
 
-  function drawLine(line) {
-    const start = line.group?.start ?? timeOf(line.words[0]);
-    const element = el('<div class="trs-line"><time></time><p></p></div>');
-    // As the card and the timeline say it: a caption comes a little before its first word.
-    element.firstElementChild.textContent =
-      start === null ? 'cut' : clock(line.group?.start ?? start);
-    const text = element.lastElementChild;
-    for (const word of line.words) {
-      const button = document.createElement('button');
-      button.type = 'button';
-      button.className = 'w';
-      button.dataset.w = word.id;
-      button.textContent = word.text;
-      button.classList.toggle('off', !!word.off);
-      button.classList.toggle('cut', timeOf(word) === null);
-      button.classList.toggle('keyw', !!word.key);
-      nodes.set(word.id, button);
-      text.append(button, ' ');
-    }
-    if (line.group && line !== ending) {
-      const join = el(
-        `<button class="ib trs-join" type="button" title="Join with the next line" aria-label="Join with the next line">${ic('link', 13)}</button>`,
-      );
-      join.dataset.join = line.group.id;
-      element.append(join);
-    }
-    return element;
-  }
-
-  const lines = createLongList(list, { keyOf, draw: drawLine, changed: mark });
+  const lines = createLongList(list, {
+    keyOf,
+    draw: (line) => drawLine(line, { timeOf, nodes, isLast: line === ending }),
+    changed: mark,
+  });
 
   function draw() {
     if (typing) return; // what is being typed stays; its end draws
@@ -107,7 +75,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     finder = wordFinder(words());
     follow();
     paintBar();
-    paintFound();
+    search.paint();
     card.refresh();
   }
 
@@ -124,7 +92,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
       }
       node.classList.toggle('ing', ing.has(id));
       node.classList.toggle('sel', id === kept.word);
-      node.classList.toggle('hit', hits.has(id));
+      node.classList.toggle('hit', search.hits.has(id));
       node.classList.toggle('now', id === now);
     }
   }
@@ -200,77 +168,14 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     typing?.(true);
     const node = nodes.get(id);
     if (!node) return;
-    const input = el(
-      '<input class="input trs-fix" type="text" aria-label="Word" spellcheck="false" />',
-    );
-    input.value = node.textContent;
-    const fit = () => (input.style.width = `${Math.max(4, input.value.length + 2)}ch`);
-    fit();
-    node.replaceWith(input);
-    input.scrollIntoView({ block: 'nearest' }); // it is higher than the word
-    input.select();
-    const done = (save) => {
-      if (typing !== done) return;
+    fixed = node;
+    typing = typeOver(node, (text) => {
       typing = fixed = null;
-      const text = input.value.trim().toWellFormed();
-      input.blur(); // else the window scrolls to where its cursor was taken away
-      input.replaceWith(node);
-      if (save && text && text !== node.textContent) setWordText(S, id, text, false);
+      if (text) setWordText(S, id, text, false);
       draw();
       show(id); // the caption has another id now, and its card went and came back
-    };
-    typing = done;
-    fixed = node;
-    input.addEventListener('input', fit);
-    input.addEventListener('blur', () => done(true));
-    input.addEventListener('keydown', (event) => {
-      event.stopPropagation();
-      if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
-      event.preventDefault();
-      done(event.key === 'Enter');
     });
   }
-
-  // --- Find and replace ------------------------------------------------------------------------------
-
-  const [find, by, count, all] = found.children;
-  function paintFound() {
-    found.hidden = !kept.frOpen;
-    const matches = findWords(kept.frOpen ? words() : [], find.value);
-    hits = matches.ids;
-    mark();
-    const what = matches.count === 1 ? 'match' : 'matches';
-    count.textContent = find.value.trim() ? `${matches.count} ${what}` : '';
-  }
-  function replaceAll() {
-    const locked = lockedText(S);
-    if (locked) return toast(locked);
-    const text = find.value;
-    if (!findWords(words(), text).count) return toast('Nothing to replace.', { timeout: 2600 });
-    let changed = 0;
-    S.edit(
-      'Replace words',
-      (project) => (changed = replaceInWords(M.wordsHere(project), text, by.value.toWellFormed())),
-      { src: 'captions' },
-    );
-    const what = changed === 1 ? 'word' : 'words';
-    toast(`Replaced in ${changed} ${what}. You can undo it.`, { timeout: 2600 });
-    find.value = by.value = kept.find = kept.repl = '';
-    return paintFound();
-  }
-  find.value = kept.find;
-  by.value = kept.repl;
-  found.addEventListener('input', () => {
-    kept.find = find.value;
-    kept.repl = by.value;
-    paintFound();
-  });
-  found.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    replaceAll();
-  });
-  all.addEventListener('click', replaceAll);
 
   // --- Presses and keys --------------------------------------------------------------------------------
 
@@ -349,11 +254,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
   draw();
   return {
     draw,
-    toggleFind() {
-      kept.frOpen = !kept.frOpen;
-      paintFound();
-      if (kept.frOpen) find.focus();
-    },
+    toggleFind: search.toggle,
     destroy() {
       typing?.(true);
       ends.forEach((end) => end());
