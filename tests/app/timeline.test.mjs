@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -268,7 +269,7 @@ test('while an edge is trimmed, the player shows its picture, and then that of t
     assert.match(await page.locator('.tl-tip').textContent(), /^\d+(\.\d+)? s$/);
     await page.keyboard.press('Escape');
     await page.mouse.up();
-    assert.deepEqual(await state(), [0, 0]);
+    await until(async () => String(await state()) === '0,0', 'the picture at the playhead');
   }
   assert.deepEqual(page.errors, []);
 });
