@@ -182,6 +182,19 @@ test('the loudspeakers rest until something plays', async () => {
   assert.equal(await app.ended, 0);
 });
 
+test('a page that answers no more is opened anew, with the film that was in it', async () => {
+  storeProject({ id: 'p-frozen', name: 'Frozen' });
+  const app = await openWindow('p-frozen');
+  await app.run(`window.__old = true; setTimeout(() => { for (;;); }, 100)`);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  // Nobody misses it before somebody does something.
+  spawnSync('xdotool', ['mousemove', '300', '300', 'click', '1'], { env });
+  await until(() => app.run('return !!window.__S && !window.__old'), 'The new page');
+  assert.equal(await app.run('return window.__S.root.name'), 'Frozen');
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});
+
 test('keys reach the page once, undo what was typed, and Shift+Tab stays in a dialog', async () => {
   storeProject({ id: 'p-key', name: 'Key' });
   const app = await openWindow('p-key');

@@ -10,6 +10,8 @@
 namespace ovr::window {
 namespace {
 
+constexpr guint kLongestSilence = 15;  // s, after the three until WebKit tells of it
+
 bool is_web_link(const std::string& url) {
   return url.starts_with("http://") || url.starts_with("https://") || url.starts_with("mailto:");
 }
@@ -44,6 +46,7 @@ Page::Page(std::string base_url, Events events, GdkRGBA background)
 
   watch_loading();
   watch_links();
+  if (events_.died) watch_answers();
   if (events_.dropped) watch_drops();
   if (events_.message) watch_messages();
 }
@@ -87,6 +90,25 @@ void Page::watch_loading() {
                !webkit_settings_get_enable_developer_extras(webkit_web_view_get_settings(view));
       }),
       nullptr);
+}
+
+// Two threads of WebKit can wait for each other for ever. Then only a new process helps.
+void Page::watch_answers() {
+  if (webkit_settings_get_enable_developer_extras(webkit_web_view_get_settings(view_))) return;
+  // WebKit tells it when something that the person did has waited for three seconds.
+  const auto changed = +[](WebKitWebView* view, GParamSpec*, Page* self) {
+    if (self->silence_) g_source_remove(std::exchange(self->silence_, 0));
+    if (webkit_web_view_get_is_web_process_responsive(view)) return;
+    const auto too_long = +[](gpointer page) -> gboolean {
+      auto* const self = static_cast<Page*>(page);
+      self->silence_ = 0;
+      log("the page does not answer any more: ending its process");
+      webkit_web_view_terminate_web_process(self->view_);
+      return G_SOURCE_REMOVE;
+    };
+    self->silence_ = g_timeout_add_seconds(kLongestSilence, too_long, self);
+  };
+  g_signal_connect(view_, "notify::is-web-process-responsive", G_CALLBACK(changed), this);
 }
 
 void Page::watch_links() {

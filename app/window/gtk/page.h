@@ -42,6 +42,7 @@ class Page {
 
  private:
   void watch_loading();
+  void watch_answers();
   void watch_links();
   void watch_drops();
   void watch_messages();
@@ -52,6 +53,7 @@ class Page {
   Events events_;
   WebKitWebView* view_ = nullptr;
   bool loaded_ = false;
+  guint silence_ = 0;  // the timer while the page does not answer
   bool file_drop_ = false;
 };
 

@@ -10,8 +10,11 @@ const REST = 8; // times as long as a picture took that is not on screen yet, be
 const READY = 2;
 const LATE = 0.25; // of a frame: how long a playing video may need to have its next picture
 const TELLS = 200; // ms after a new picture within which a playing video is taken to tell of the next
+const STILL = 60; // frames without anything new, after which it rests
+const LOOK_UP = 250; // ms between its looks while it rests: not everything tells that it changed
 const LARGEST = 4096;
 const EVENTS = ['seeked', 'loadeddata', 'canplay', 'canplaythrough', 'playing', 'resize'];
+const NOTES = ['f', 'g', 'l', 'b', 'a', 'se', 'tb'].map((name) => `data-ovr${name}`); // read here
 
 const lastDraws = new WeakMap();
 
@@ -92,6 +95,8 @@ export function startFilterPreview(root) {
   const told = new WeakMap(); // video -> when it told of its last picture
   let draw = null;
   let request = 0;
+  let rest = 0; // the timer while nothing changes
+  let still = 0; // frames since something was drawn
   let waiting = false; // whether pictures that are not on screen yet are still to be drawn
   let nextAhead = 0; // when the next of them may be drawn
   try {
@@ -103,7 +108,10 @@ export function startFilterPreview(root) {
 
   function watch(video) {
     if (watched.has(video)) return;
-    const fresh = () => watched.set(video, true);
+    const fresh = () => {
+      watched.set(video, true);
+      if (rest) loop();
+    };
     fresh();
     for (const name of EVENTS) video.addEventListener(name, fresh);
     const frame = () => {
@@ -195,6 +203,7 @@ export function startFilterPreview(root) {
 
   /** Answers whether there is any box at all. */
   function drawAll() {
+    still += 1;
     const boxes = [...root.querySelectorAll('[data-ovrf]')];
     // Those that come next are drawn first.
     if (waiting) boxes.push(...boxes.splice(0, Math.max(0, boxes.findIndex(isShown))));
@@ -203,6 +212,7 @@ export function startFilterPreview(root) {
       try {
         const note = drawBox(box);
         if (note) lastDraws.set(box, note);
+        if (note === 'ok') still = 0;
       } catch (error) {
         const note = `error: ${error.message}`;
         if (lastDraws.get(box) !== note) console.error('filters:', error);
@@ -212,23 +222,30 @@ export function startFilterPreview(root) {
     return boxes.length > 0;
   }
 
+  const isPlaying = () => [...root.querySelectorAll('video')].some(({ paused }) => !paused);
   // Without a box nothing runs until one appears.
   const loop = () => {
-    request = drawAll() ? requestAnimationFrame(loop) : 0;
+    stop();
+    if (!drawAll()) return;
+    if (still < STILL || waiting || isPlaying()) request = requestAnimationFrame(loop);
+    else rest = setTimeout(loop, LOOK_UP);
+  };
+  const stop = () => {
+    cancelAnimationFrame(request);
+    clearTimeout(rest);
+    request = rest = 0;
   };
   // A video that moves into its box at a cut is drawn before that frame is painted.
   const observer = new MutationObserver((changes) => {
     const isOwn = (el) => el.classList?.contains('ovrf-gl');
     const matters = ({ type, addedNodes }) =>
       type === 'attributes' ? !request : [...addedNodes].some((el) => !isOwn(el));
-    if (!changes.some(matters)) return;
-    cancelAnimationFrame(request);
-    loop();
+    if (changes.some(matters)) loop();
   });
-  observer.observe(root, { childList: true, subtree: true, attributeFilter: ['data-ovrf'] });
+  observer.observe(root, { childList: true, subtree: true, attributeFilter: NOTES });
   loop();
   return () => {
-    cancelAnimationFrame(request);
+    stop();
     observer.disconnect();
     root.removeAttribute('data-ovrf-gl');
   };
