@@ -38,7 +38,7 @@ export class Saver {
   known;
   /** What was sent since without an answer yet: the file may hold it. */
   unsure = [];
-  /** {texts, modified} of the last save that was answered; any other version of the file is a stranger's. */
+  /** {texts, modified} of the file as it was read or saved last; any other version is a stranger's. */
   #held = null;
   #timer = null;
   #running = null; // the last flush, which may wait for the guard
@@ -49,6 +49,11 @@ export class Saver {
     this.#session = session;
     this.#services = services;
     this.#changed = changed;
+  }
+
+  /** The version `modified` of the file holds `texts`, as they are before a project is cleaned. */
+  hold(texts, modified) {
+    this.#held = { texts, modified };
   }
 
   /** The project was read from the file, which held `texts`; `unsaved` when it holds more than that. */
@@ -155,7 +160,7 @@ export class Saver {
       this.unsure = [];
       if (answer?.modified) {
         session.root.modified = answer.modified;
-        this.#held = { texts, modified: answer.modified };
+        this.hold(texts, answer.modified);
       }
       if (session.rev === rev) this.#set('saved');
       else this.dirty();

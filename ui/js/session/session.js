@@ -56,6 +56,7 @@ export class Session extends Selection {
     super();
     this.#services = { ...defaults, ...services };
     this.#saver = new Saver(this, this.#services, () => this.emit('save', this.saveState));
+    this.#saver.hold(textsOf(project), project.modified);
     this.root = M.normalizeProject(project);
     this.#saver.known = textsOf(this.root);
   }
@@ -408,6 +409,7 @@ export class Session extends Selection {
    */
   replaceFromDisk(raw, prefer) {
     this.end();
+    const held = textsOf(raw);
     const theirs = M.normalizeProject(raw);
     const { project, conflicts } = this.unsaved
       ? mergeProjects(this.#common(theirs), this.root, theirs, prefer)
@@ -420,6 +422,7 @@ export class Session extends Selection {
     if (!same) this.#outsideStep(textsOf(before));
     if (before.name !== project.name) this.#keepName();
     this.#saver.read(textsOf(theirs), !equal(project, theirs));
+    this.#saver.hold(held, raw.modified);
     const detail = { live: false, history: true, external: true };
     this.#changed({ label: 'Updated from outside', ...detail }, false);
     if (moved) this.emit('nest', this.nestPath);
