@@ -6,6 +6,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { normalizeProject } from '../../ui/stage/model/clean.js';
 import { startApp } from '../app/harness.mjs';
 import { openBrowser, openPage } from '../support/browser.mjs';
 
@@ -141,7 +142,8 @@ async function measure({ items, words, most }) {
   await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
   const project = app.stored(id);
   const parts = film(items, words, project.media[0].id);
-  await app.api('project.save', { project: { ...project, ...parts } });
+  // As the editor leaves it.
+  await app.api('project.save', { project: normalizeProject({ ...project, ...parts }) });
   const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   await page.waitForFunction(() => document.querySelector('.ovr-host')?.__ovrStage);
   const middle = Math.floor(items / 6) * CLIP;
