@@ -51,7 +51,7 @@ export class Saver {
     this.#changed = changed;
   }
 
-  /** The version `modified` of the file holds `texts`, as they are before a project is cleaned. */
+  /** The version `modified` of the file holds these members, and perhaps others. */
   hold(texts, modified) {
     this.#held = { texts, modified };
   }

@@ -26,6 +26,10 @@ const defaults = {
   clearTimeout: (timer) => clearTimeout(timer),
 };
 
+/** Those of the members `texts` of a cleaned project that the file holds just so. */
+const heldBy = (file, cleaned, texts) =>
+  new Map([...texts].filter(([key]) => equal(file[key], cleaned[key])));
+
 /**
  * The open project: every change of it goes through `edit`, which makes an undo step and saves.
  * `services` are what it needs of the page: save(project, base), toast(text, opts), now and timers.
@@ -56,9 +60,9 @@ export class Session extends Selection {
     super();
     this.#services = { ...defaults, ...services };
     this.#saver = new Saver(this, this.#services, () => this.emit('save', this.saveState));
-    this.#saver.hold(textsOf(project), project.modified);
     this.root = M.normalizeProject(project);
     this.#saver.known = textsOf(this.root);
+    this.#saver.hold(heldBy(project, this.root, this.#saver.known), project.modified);
   }
 
   /** Shows a sentence to the person. */
@@ -409,7 +413,6 @@ export class Session extends Selection {
    */
   replaceFromDisk(raw, prefer) {
     this.end();
-    const held = textsOf(raw);
     const theirs = M.normalizeProject(raw);
     const { project, conflicts } = this.unsaved
       ? mergeProjects(this.#common(theirs), this.root, theirs, prefer)
@@ -421,8 +424,9 @@ export class Session extends Selection {
     const same = equal(edited(M.normalizeProject(before)), edited(project));
     if (!same) this.#outsideStep(textsOf(before));
     if (before.name !== project.name) this.#keepName();
-    this.#saver.read(textsOf(theirs), !equal(project, theirs));
-    this.#saver.hold(held, raw.modified);
+    const texts = textsOf(theirs);
+    this.#saver.read(texts, !equal(project, theirs));
+    this.#saver.hold(heldBy(raw, theirs, texts), raw.modified);
     const detail = { live: false, history: true, external: true };
     this.#changed({ label: 'Updated from outside', ...detail }, false);
     if (moved) this.emit('nest', this.nestPath);
