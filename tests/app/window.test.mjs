@@ -186,9 +186,9 @@ test('a page that answers no more is opened anew, with the film that was in it',
   storeProject({ id: 'p-frozen', name: 'Frozen' });
   const app = await openWindow('p-frozen');
   await app.run(`window.__old = true; setTimeout(() => { for (;;); }, 100)`);
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  // Nobody misses it before somebody does something.
-  spawnSync('xdotool', ['mousemove', '300', '300', 'click', '1'], { env });
+  // Nobody misses it before somebody does something, which may still have reached the page at first.
+  const clicks = ['click', '--repeat', '8', '--delay', '300', '1'];
+  spawnSync('xdotool', ['mousemove', '300', '300', ...clicks], { env });
   await until(() => app.run('return !!window.__S && !window.__old'), 'The new page');
   assert.equal(await app.run('return window.__S.root.name'), 'Frozen');
   await api('app.quit');
