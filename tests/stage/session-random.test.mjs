@@ -82,7 +82,7 @@ async function work(seed, steps) {
     const steps = S.undoStack.length;
     if (S.replaceFromDisk(disk).length) S.replaceFromDisk(disk, r.of(['mine', 'theirs']));
     if (S.undoStack.length > steps) stepped(before);
-    else if (!isDeepStrictEqual(edited(S.root), before)) future = [];
+    else if (!isDeepStrictEqual(edited(opened(S.root)), edited(opened(before)))) future = [];
     return true;
   };
   /** Undo and redo also lead through what others did. */
