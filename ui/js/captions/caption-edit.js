@@ -5,16 +5,8 @@ import { M } from '../stage-api.js';
 import { editTracks, lockMessage } from '../tracks.js';
 import { openPopover } from '../ui/popover.js';
 
-const cache = new WeakMap();
-
 /** All captions of the open sequence. */
-export function groups(S) {
-  const known = cache.get(S);
-  if (known?.rev === S.rev && known.project === S.project) return known.list;
-  const list = M.captionGroups(S.project);
-  cache.set(S, { rev: S.rev, project: S.project, list });
-  return list;
-}
+export const groups = (S) => S.captions;
 
 export const groupById = (S, id) => groups(S).find((group) => group.id === id) ?? null;
 

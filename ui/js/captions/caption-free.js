@@ -55,7 +55,7 @@ export function openTypeCaption(S, anchor, done) {
     const words = addFreeCaption(S, input.value.toWellFormed(), S.time);
     if (!words) return;
     popover.close();
-    const group = M.captionGroups(S.project).find((g) => g.source.includes(words[0].id));
+    const group = S.captions.find((g) => g.source.includes(words[0].id));
     if (group) S.select('caption', group.id);
     S.seekStart(group ? M.captionReadable(S.project, group) : words[0].start);
     done?.();

@@ -25,7 +25,10 @@ export function selectAllFromMenu(doc) {
 export function everyItem(project) {
   const rank = new Map(project.tracks.map((track, i) => [track.id, track.locked ? -1 : i]));
   const captions = project.captions?.enabled ? M.captionGroups(project) : [];
-  return [...places(project).values(), ...captions.map((group) => ({ ...group, type: 'caption' }))]
+  return [
+    ...places(project).values(),
+    ...captions.map(({ id, track, start }) => ({ type: 'caption', id, track, start })),
+  ]
     .filter(({ track }) => rank.get(track) >= 0)
     .sort((a, b) => rank.get(a.track) - rank.get(b.track) || a.start - b.start)
     .map(({ type, id }) => ({ type, id }));

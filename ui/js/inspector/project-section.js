@@ -7,7 +7,6 @@ import { mountProjectFit } from '../items/fit-row.js';
 import { tryEdit } from '../panel-kit.js';
 import { fpsText } from '../sequences/list.js';
 import { setFrame } from '../sequences/rules.js';
-import { M } from '../stage-api.js';
 import { note, titled } from './groups.js';
 
 const PICK = 'Select a clip, text or sound on the timeline to change it.';
@@ -78,7 +77,7 @@ const summary = titled('Summary', (env, body) => {
       ['Length', clock(S.duration)],
       ['On the timeline', count(clips.length, 'clip')],
       ['Text', count(titles.length, 'item')],
-      ['Captions', count(M.captionGroups(S.project).length, 'line')],
+      ['Captions', count(S.captions.length, 'line')],
       ['Sounds', count(audio.length, 'item')],
     ];
     const text = JSON.stringify(facts);

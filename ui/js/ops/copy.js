@@ -136,7 +136,7 @@ export function copyItems(S, items, { dt = 0, dropT = 0 } = {}) {
   });
   if (!done) return false;
   const captions = words
-    .map(([first]) => first && M.captionGroups(S.project).find((g) => g.source.includes(first.id)))
+    .map(([first]) => first && S.captions.find((g) => g.source.includes(first.id)))
     .filter(Boolean);
   S.selectMany([
     ...made.map(({ type, item }) => ({ type: pageType(type), id: item.id })),

@@ -4,12 +4,14 @@ import { M } from '../stage-api.js';
 import { lockMessage, mainTrackOf, trackIdOf } from '../tracks.js';
 
 const sameThing = (a, b) => a?.type === b?.type && a?.id === b?.id;
+const nameOf = ({ type, id }) => `${type} ${id}`;
 
 /** What is picked in a session: one thing in `sel`, or several items in `multi`. */
 export class Selection extends Emitter {
   sel = null;
   multi = [];
-  #captions = { rev: -1, byId: new Map() };
+  #named = { of: null, names: null };
+  #captions = { rev: -1 };
   #words = new Map(); // of the picked captions
 
   /** The picked items; a picked transition is no item and stands in `sel` only. */
@@ -40,14 +42,18 @@ export class Selection extends Emitter {
     return (layers.length > 1 && this.#captionsNow().get(id)?.track) || home;
   }
 
-  /** The captions of the open sequence by their ids. */
-  #captionsNow() {
+  /** The captions of the open sequence, in order. */
+  get captions() {
     const { rev, project } = this;
-    if (this.#captions.rev !== rev || this.#captions.project !== project) {
-      const byId = new Map(M.captionGroups(project).map((group) => [group.id, group]));
-      this.#captions = { rev, project, byId };
-    }
-    return this.#captions.byId;
+    if (this.#captions.rev !== rev || this.#captions.project !== project)
+      this.#captions = { rev, project, list: M.captionGroups(project), byId: null };
+    return this.#captions.list;
+  }
+
+  /** The same by their ids. */
+  #captionsNow() {
+    const { captions: list } = this;
+    return (this.#captions.byId ??= new Map(list.map((group) => [group.id, group])));
   }
 
   #noteWords() {
@@ -71,9 +77,14 @@ export class Selection extends Emitter {
 
   isSelected(type, id) {
     const thing = { type, id };
-    return this.multi.length
-      ? this.multi.some((other) => sameThing(other, thing))
-      : sameThing(this.sel, thing);
+    return this.multi.length ? this.#names().has(nameOf(thing)) : sameThing(this.sel, thing);
+  }
+
+  /** The names of several picked items, of which each box of the timeline asks whether it is one. */
+  #names() {
+    if (this.#named.of !== this.multi)
+      this.#named = { of: this.multi, names: new Set(this.multi.map(nameOf)) };
+    return this.#named.names;
   }
 
   #set(list, sel = list.at(-1) ?? null) {
@@ -101,7 +112,7 @@ export class Selection extends Emitter {
   selectMany(list) {
     const things = new Map();
     for (const { type, id } of list) {
-      if (!this.isLocked(type, id)) things.set(`${type} ${id}`, { type, id });
+      if (!this.isLocked(type, id)) things.set(nameOf({ type, id }), { type, id });
     }
     const picked = [...things.values()];
     if (picked.length > 1) this.#set(picked);
@@ -145,9 +156,7 @@ export class Selection extends Emitter {
     if (!picked.length || (captions && this.dragging)) return;
     const now = picked.map((thing) => this.#withItsWords(thing));
     const present = now.filter((thing) => this.#present(thing));
-    const left = [
-      ...new Map(present.map((thing) => [`${thing.type} ${thing.id}`, thing])).values(),
-    ];
+    const left = [...new Map(present.map((thing) => [nameOf(thing), thing])).values()];
     if (left.length < picked.length || now.some((thing, i) => thing !== picked[i])) this.#set(left);
     else if (captions) this.#noteWords();
   }

@@ -1,4 +1,4 @@
-// What is drawn on every row: plain records, made once per change of the project. No page needed.
+// What is drawn on every row, made once per change of the project. No page needed.
 import { soundsOn } from '../../stage/model/layers.js';
 import { motionOf } from '../../stage/motion.js';
 import { K, LISTS, labelOf, listFor, speedOf } from '../adv.js';
@@ -13,6 +13,7 @@ import { soundsByTrack } from '../tl-plan.js';
 import { cutInto } from '../transitions/transition-model.js';
 import { MOTION_TYPES } from '../../stage/model/catalog.js';
 
+const EMPTY = 0.0005; // seconds of empty time that are none
 const PLAIN = new Set(['title', 'shape', 'adjust', 'comp', 'caption']);
 
 const nestName = (S, id) => S.root.nests?.[id]?.name ?? 'Sequence';
@@ -24,6 +25,34 @@ const firstLine = (text) =>
   String(text ?? '')
     .trim()
     .split('\n')[0];
+
+/**
+ * A box and its place. What it shows is worked out when somebody looks at it, which is when it comes into
+ * view: a film has thousands.
+ */
+class Box {
+  #show;
+  #shown = null;
+  constructor(what, type, id, start, end, show) {
+    this.key = what === 'item' ? `${type} ${id}` : `${what} ${id}`;
+    this.what = what;
+    this.type = type;
+    this.id = id;
+    this.start = start;
+    this.end = end;
+    this.#show = show;
+  }
+  get shown() {
+    return (this.#shown ??= this.#show());
+  }
+}
+const SHOWN = ['labels', 'marks', 'keys', 'strip', 'tint', 'off', 'frame', 'flags', 'cut'];
+for (const name of [...SHOWN, 'icon', 'title', 'broken', 'ways'])
+  Object.defineProperty(Box.prototype, name, {
+    get() {
+      return this.shown[name];
+    },
+  });
 
 const blocks = new WeakMap(); // component item to {sig, def, info}
 
@@ -112,26 +141,29 @@ function stripOf(S, type, item) {
   return { kind: media.kind === 'image' ? 'image' : 'thumbs', media: media.id, ...source };
 }
 
-function boxOf(S, type, item, start, end, more) {
-  const keys = K.keyTimes(item);
-  return {
-    key: `${type} ${item.id}`,
-    what: 'item',
-    type,
-    id: item.id,
-    start,
-    end,
+const itemBox = (S, type, item, start, end, more) =>
+  new Box('item', type, item.id, start, end, () => ({
     labels: labelsOf(S, type, item),
     marks: marksOf(S, type, item),
     strip: stripOf(S, type, item),
     tint: labelOf(item),
-    keys,
+    keys: K.keyTimes(item),
     off: !!item.disabled,
     frame: ownFrame(S, item),
     flags: flagsOf(type, item),
     ...(type === 'comp' ? componentMarks(S, item) : null),
-    ...more,
-  };
+    ...more?.(),
+  }));
+
+/** The mark of the cut into a clip, as long as its transition. */
+function cutBox(clips, i) {
+  const { clip, start, gap } = clips[i];
+  if (!i || gap > EMPTY) return null;
+  if (!clip.transition)
+    return new Box('cut', 'transition', clip.id, start, start, () => ({ cut: cutInto(clips, i) }));
+  const cut = cutInto(clips, i);
+  const { pre, post } = cut.span;
+  return new Box('cut', 'transition', clip.id, start - pre, start + post, () => ({ cut }));
 }
 
 function mainBoxes(S) {
@@ -139,31 +171,17 @@ function mainBoxes(S) {
   const { clips } = S.layout;
   clips.forEach(({ clip, start, end, gap }, i) => {
     const n = i + 1;
-    if (gap > 0.0005)
-      boxes.push({
-        key: `gap ${clip.id}`,
-        what: 'gap',
-        id: clip.id,
-        start: start - gap,
-        end: start,
-        title: `Empty time: ${secs(gap)}`,
-      });
-    const labels = clip.nest
-      ? labelsOf(S, 'clip', clip)
-      : [
-          [70, `Clip ${n} · ${secs(end - start)}`],
-          [30, String(n)],
-        ];
-    boxes.push(boxOf(S, 'clip', clip, start, end, { labels }));
+    if (gap > EMPTY) {
+      const title = () => ({ title: `Empty time: ${secs(gap)}` });
+      boxes.push(new Box('gap', undefined, clip.id, start - gap, start, title));
+    }
+    const labels = [
+      [70, `Clip ${n} · ${secs(end - start)}`],
+      [30, String(n)],
+    ];
+    boxes.push(itemBox(S, 'clip', clip, start, end, () => (clip.nest ? null : { labels })));
   });
-  clips.forEach(({ clip: { id } }, i) => {
-    const cut = cutInto(clips, i);
-    if (!cut) return;
-    const { pre, post } = cut.span;
-    const mark = { id, what: 'cut', type: 'transition', key: `cut ${id}`, cut };
-    boxes.push({ ...mark, start: cut.at - pre, end: cut.at + post });
-  });
-  return boxes;
+  return [...boxes, ...clips.map((_, i) => cutBox(clips, i)).filter(Boolean)];
 }
 
 const captions = new WeakMap(); // caption to its box; most edits leave most captions as they are
@@ -171,17 +189,11 @@ const captions = new WeakMap(); // caption to its box; most edits leave most cap
 function captionBox(group) {
   let box = captions.get(group);
   if (!box) {
-    box = {
-      key: `caption ${group.id}`,
-      what: 'item',
-      type: 'caption',
-      id: group.id,
-      start: group.start,
-      end: group.end,
+    box = new Box('item', 'caption', group.id, group.start, group.end, () => ({
       labels: [[22, plainText(group)]],
       marks: group.edited ? [['pencil', 'Changed by hand']] : [],
       keys: [],
-    };
+    }));
     captions.set(group, box);
   }
   return box;
@@ -191,15 +203,9 @@ const captionBoxes = (S, track) =>
     .filter((group) => group.track === track.id)
     .map(captionBox);
 
-function soundBoxes(S, rooms) {
-  return (rooms ?? []).map((room) => ({
-    key: `lsound ${room.id}`,
-    what: 'item',
-    type: 'lsound',
-    of: room.type,
-    id: room.id,
-    start: room.start,
-    end: room.start + room.duration,
+/** The sound of a video; `of` says which kind of item the video is. */
+function soundBox(S, room) {
+  const box = new Box('item', 'lsound', room.id, room.start, room.start + room.duration, () => ({
     labels: [[40, room.nest ? nestName(S, room.nest) : (S.media(room.media)?.name ?? '')]],
     marks: [],
     keys: [],
@@ -211,6 +217,7 @@ function soundBoxes(S, rooms) {
     },
     off: room.muted,
   }));
+  return Object.assign(box, { of: room.type });
 }
 
 /**
@@ -225,9 +232,8 @@ export function boxesByTrack(S, before) {
     if (type === 'clip') continue;
     for (const item of listFor(project, type)) {
       const end = item.start + item.duration;
-      const silent = type === 'audio' && !isOn(item);
-      const box = boxOf(S, type, item, item.start, end);
-      all.get(item.track)?.push(silent ? { ...box, off: true } : box);
+      const silent = () => (type === 'audio' && !isOn(item) ? { off: true } : null);
+      all.get(item.track)?.push(itemBox(S, type, item, item.start, end, silent));
     }
   }
   const sounds = soundsByTrack(project);
@@ -236,7 +242,8 @@ export function boxesByTrack(S, before) {
     if (track.kind === 'video' && track.main) own.push(...mainBoxes(S));
     else if (track.kind === 'captions')
       own.push(...(before?.get(track.id) ?? captionBoxes(S, track)));
-    else if (track.kind === 'audio') own.push(...soundBoxes(S, sounds.get(track.id)));
+    else if (track.kind === 'audio')
+      own.push(...(sounds.get(track.id) ?? []).map((room) => soundBox(S, room)));
     own.sort((a, b) => a.start - b.start);
   }
   return all;
