@@ -104,7 +104,8 @@ test('in the editor, which still edits and saves', async () => {
     for (const [type, list] of Object.entries({ clip: 'clips', adjust: 'adjust', ...lists }))
       for (const { id } of window.__S.project[list]) {
         window.__S.select(type, id);
-        await frame();
+        do await frame();
+        while (document.querySelector('.insp-host[aria-busy]'));
       }
     for (const thing of document.querySelectorAll('.pj [data-key], .ti, .hd, .tl-marker')) {
       const { x: clientX, y: clientY } = thing.getBoundingClientRect();

@@ -39,7 +39,10 @@ async function stored() {
   });
   return JSON.parse(readFileSync(path.join(app.projects, id, 'project.json'), 'utf8'));
 }
-const pick = (type, id) => page.evaluate(([t, i]) => window.__S.select(t, i), [type, id]);
+async function pick(type, id) {
+  await page.evaluate(([t, i]) => window.__S.select(t, i), [type, id]);
+  await page.locator('.insp-host[aria-busy="true"]').waitFor({ state: 'detached' });
+}
 const tab = (name) => page.getByRole('tab', { name, exact: true }).first().click();
 
 test('a folder dropped on the start page becomes a project with its folders', async () => {

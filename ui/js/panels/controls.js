@@ -3,7 +3,7 @@
 import { CAPTIONS_HINT, hasCaptions } from '../captions/captions-gate.js';
 import { mountCompCard } from '../components/comp-card.js';
 import { mountCutoutCard } from '../cutout/card.js';
-import { el, putText, raf } from '../dom.js';
+import { afterFrame, el, putText, raf } from '../dom.js';
 import { takeTyped } from '../fields.js';
 import { mountTextFont } from '../fonts/text-font.js';
 import { STACK, TABS } from '../inspector/bodies.js';
@@ -40,9 +40,8 @@ function kindOf({ multi, sel }) {
 
 /** `mode` is "tabs", "stack" for Controls or "fx" for Effect Control. */
 export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
-  const root = el('<div class="insp-host"></div>');
-  root.dataset.mode = mode;
-  host.append(root);
+  let root = null; // where the rows stand
+  let last = null; // what is on show until the rows of what was picked now fill the view
   // What stays while the editor is open, and what only while the same things are picked.
   const kept = (ctx.ui.inspector ??= { tabs: {}, folded: new Set() });
   const open = new Set();
@@ -52,6 +51,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   let late = false; // the rows change once the pointer is let go
   let scrolled = 0;
   let whole = false; // all rows are made at once
+  let beside = false; // the rows are made a few at a time, while others are on show
   let room = window.innerHeight; // px of the panel
 
   const selection = () => (S.multi.length > 1 ? S.multi : S.sel ? [S.sel] : []);
@@ -65,8 +65,11 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     return text;
   }
 
-  /** Takes everything away; nothing that stood there can write any more. */
-  function clear() {
+  /**
+   * Begins an empty panel. For other items it is a new one, and what was there is to be seen until `show`;
+   * for the same ones everything goes away at once.
+   */
+  function clear(same) {
     const ends = env?.ends ?? [];
     waiting.length = 0;
     const watched = [];
@@ -76,7 +79,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       mode,
       refs: selection(),
       cards: CARDS,
-      rebuild: build,
+      rebuild: () => build(),
       rows: itemRows(S, { resets: mode === 'stack' }),
       kept: { folded: kept.folded, open },
       fields: [],
@@ -87,7 +90,14 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       watch: (fn) => watched.push({ fn }),
       painted: 0, // so many of the fields have shown their values
     };
-    root.replaceChildren();
+    if (same) root.replaceChildren();
+    else {
+      if (last) root.remove();
+      else last = root;
+      root = newPanel();
+      host.append(root);
+      scrolled = 0;
+    }
     ends.forEach((end) => end());
   }
 
@@ -103,6 +113,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   // --- Rows that come a moment later ------------------------------------------------------------------
 
   const waiting = [];
+  let next = 0; // where in `waiting` the rows of the part that is being written come
 
   function write(rows) {
     try {
@@ -112,46 +123,72 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       console.error(error); // the other sections are of use without it
     }
   }
+  const fillsView = () => ROW * root.querySelectorAll(ROWS).length > room;
+
   /** Makes rows that wait for as long as there is time; those of one section always. */
   function writeWaiting(time = BUILDING) {
     const until = performance.now() + time;
-    do waiting.shift()?.();
-    while (waiting.length && performance.now() < until);
-    if (waiting.length) soon();
+    do {
+      next = 0;
+      waiting.shift()?.();
+    } while (waiting.length && performance.now() < until);
+    if (last && (!waiting.length || fillsView())) show();
+    // A frame would show nothing new while they are hidden.
+    if (last) setTimeout(writeWaiting);
+    else if (waiting.length) soon();
+    else root.ariaBusy = null;
   }
-  // After the frame that shows what there is already.
-  const soon = raf(() => setTimeout(writeWaiting));
-  const fillsView = () => ROW * root.querySelectorAll(ROWS).length > room;
-  makesRows(root, (rows, now) => {
-    if (now || whole || (!waiting.length && !fillsView())) return write(rows);
-    waiting.push(() => write(rows));
-    return soon();
-  });
-
-  function toTop() {
-    if (scrolled) root.scrollTop = 0;
-    scrolled = 0;
+  const soon = afterFrame(writeWaiting);
+  function wait(writers) {
+    waiting.push(...writers);
+    root.ariaBusy = 'true';
+    soon();
   }
 
-  function build() {
+  function newPanel() {
+    const panel = el('<div class="insp-host" hidden></div>');
+    panel.dataset.mode = mode;
+    makesRows(panel, (rows, now) => {
+      if (now || whole) write(rows);
+      else if (fillsView()) wait([() => write(rows)]);
+      else if (beside) waiting.splice(next++, 0, () => write(rows));
+      else write(rows);
+    });
+    return panel;
+  }
+
+  function show() {
+    last?.remove();
+    last = null;
+    root.hidden = beside = false;
+  }
+
+  /** The functions that write the panel, one after the other. */
+  function parts() {
+    if (mode === 'fx') return [() => renderFxTab(env, root)];
+    const kind = kindOf(S);
+    if (mode === 'tabs') return [heading, () => tabs(kind)];
+    return [heading, ...STACK[kind].map((part) => () => part(env, root))];
+  }
+
+  /** `later`: whoever picks something sees that first, and its settings a moment after. */
+  function build({ later = false } = {}) {
     const now = pickedNow();
     const same = now === picked;
     if (!same) open.clear();
     picked = now;
     late = false;
     const back = same ? placeIn(root, scrolled) : null;
-    if (!same) toTop(); // before anything changes, so that the page is not laid out in between
     whole = same; // rows that a person sees already do not go away for a moment
-    clear();
-    if (mode === 'fx') renderFxTab(env, root);
+    beside = later;
+    clear(same);
+    const all = parts();
+    if (later) wait(all.map((part) => () => write(part)));
     else {
-      heading();
-      const kind = kindOf(S);
-      if (mode === 'stack') for (const write of STACK[kind]) write(env, root);
-      else tabs(kind);
+      all.forEach(write);
+      show();
+      back?.();
     }
-    settle();
-    back?.();
   }
 
   function heading() {
@@ -185,7 +222,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
         tab.setAttribute('aria-selected', String(id === current));
         tab.addEventListener('click', () => {
           kept.tabs[kind] = id;
-          toTop();
+          scrolled = 0;
           build();
         });
         bar.append(tab);
@@ -202,7 +239,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     if (pickedNow() !== picked) {
       // What is being typed is meant for what was picked until now. Writing it may bring us here again.
       if (root.contains(document.activeElement)) document.activeElement.blur();
-      if (pickedNow() !== picked) build();
+      if (pickedNow() !== picked) build({ later: true });
     } else if (!hasOtherRows()) {
       repaint();
       if (!live) env.changes.forEach((paint) => paint());
@@ -228,7 +265,14 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     }
   }
 
-  const press = () => {
+  const press = (event) => {
+    if (last) {
+      // Meant for something that is not picked any more.
+      event.preventDefault();
+      event.stopPropagation();
+      writeWaiting(Infinity);
+      return;
+    }
     pressed = true;
     const release = () => {
       window.removeEventListener('pointerup', release);
@@ -242,10 +286,11 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     window.addEventListener('pointerup', release);
     window.addEventListener('pointercancel', release);
   };
-  root.addEventListener('pointerdown', press, true);
+  host.addEventListener('pointerdown', press, true);
   const size = new ResizeObserver(([{ contentRect }]) => (room = contentRect.height));
-  size.observe(root);
-  root.addEventListener('scroll', () => (scrolled = root.scrollTop), { passive: true });
+  size.observe(host);
+  const scroll = () => (scrolled = root.scrollTop);
+  host.addEventListener('scroll', scroll, { passive: true, capture: true });
 
   build();
   const tick = raf(repaint);
@@ -257,7 +302,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     tick.cancel,
   ];
   return {
-    render: build,
+    render: () => build(),
     /** Shows the words of the picked text, ready to be typed over. */
     typeWords() {
       kept.tabs.title = 'text';
@@ -273,8 +318,12 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       soon.cancel();
       size.disconnect();
       waiting.length = 0;
+      host.removeEventListener('pointerdown', press, true);
+      host.removeEventListener('scroll', scroll, true);
       ends.forEach((end) => end());
       env.ends.forEach((end) => end());
+      last?.remove();
+      last = null;
       root.remove();
     },
   };
