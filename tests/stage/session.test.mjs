@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import test from 'node:test';
 import { Session } from '../../ui/js/session/session.js';
 import * as M from '../../ui/stage/model.js';
+import { attempt } from '../../ui/stage/model/trial.js';
 
 /** A session whose clock, timers and file are the test's. `file.refuse` fails the next save. */
 function open(project = {}) {
@@ -80,6 +81,25 @@ test('a merged edit that is refused half-way is taken back whole', () => {
   assert.equal(S.root.name, 'A');
   S.undo();
   assert.equal(S.root.name, '0');
+});
+
+test('an edit that passes over a refusal is refused, since something may be half done', () => {
+  const { S } = open();
+  const halfway = (project) => {
+    project.name = 'half';
+    refusing();
+  };
+  const passingOver = (project) => {
+    try {
+      attempt(project, halfway);
+    } catch {
+      project.name = 'whole';
+    }
+  };
+  assert.throws(() => S.edit('A', passingOver), { message: 'no' });
+  assert.equal(S.root.name, '0');
+  S.edit('A', rename('A'));
+  assert.equal(S.root.name, 'A');
 });
 
 for (const [why, key, gap, steps] of [

@@ -2,6 +2,7 @@ import { noteCaptions } from '../../stage/captions-used.js';
 import { frameAt, frameFrom } from '../../stage/model/frames.js';
 import { mergeProjects } from '../../stage/model/merge.js';
 import { equal } from '../../stage/model/three-way.js';
+import { changeOrThrow } from '../../stage/model/trial.js';
 import { M } from '../stage-api.js';
 import { Saver } from './saver.js';
 import { Selection } from './selection.js';
@@ -196,7 +197,7 @@ export class Session extends Selection {
     const before = drag ? drag.texts : textsOf(this.root);
     const name = this.root.name;
     try {
-      fn(this.project);
+      changeOrThrow(this.project, fn);
       if (!drag) this.#settle();
     } catch (error) {
       this.#restore(before);

@@ -136,7 +136,8 @@ function moveSelection(project, selection, opts) {
   const arriving = moving.filter((m) => m.type !== 'clip' && m.target === main);
   for (const { type, item } of arriving) checkCanBeMain(project, type, item);
   if (arriving.length) openMain(project);
-  for (const m of moving) if (m.target !== main) openTrack(project, m.target);
+  for (const target of new Set(moving.map((m) => m.target)))
+    if (target !== main) openTrack(project, target);
 
   const stayingIds = new Set(staying.map((m) => m.item.id));
   if (staying.length) shift = mainFreeDt(project, stayingIds, shift);

@@ -167,24 +167,21 @@ function splitPicked(project, selection, t) {
   const left = [...index.values()]
     .filter((f) => whole.has(f.item.id) && spanOf(f, after).end < ends.get(f.item.id) - EDGE_TOL)
     .map(({ item }) => item.id);
-  splitGroups(project, new Set(right), t);
+  const groups = right.map((id) => index.get(id).item.group).filter(Boolean);
+  splitGroups(project, new Set(groups), t);
   return { left, right, notes: [...notes] };
 }
 
-// A group that was cut stays a group on each side of the cut.
-function splitGroups(project, right, t) {
+// Groups of which something was cut stay groups on each side of the cut.
+function splitGroups(project, groups, t) {
+  if (!groups.size) return;
   const starts = clipStarts(mainLayout(project));
-  const all = [...itemIndex(project).values()];
-  const cut = new Set(all.filter((f) => right.has(f.item.id)).map((f) => f.item.group));
-  for (const group of cut) {
-    if (!group) continue;
-    const later = all.filter(
-      (f) => f.item.group === group && spanOf(f, starts).start >= t - EDGE_TOL,
-    );
-    const id = uid('g');
-    for (const found of later) checkOpen(project, found);
-    for (const { item } of later) item.group = id;
-  }
+  const later = [...eachItem(project)].filter(
+    (f) => groups.has(f.item.group) && spanOf(f, starts).start >= t - EDGE_TOL,
+  );
+  for (const found of later) checkOpen(project, found);
+  const ids = new Map([...groups].map((group) => [group, uid('g')]));
+  for (const { item } of later) item.group = ids.get(item.group);
   dropLoneTies(project);
 }
 

@@ -27,10 +27,36 @@ export function trialCopy(project) {
   return withTracks(copy);
 }
 
+// Projects that are being changed by who puts them back after a refusal → the refusal, once there was one.
+const putBack = new WeakMap();
+
+/**
+ * Runs a change for who puts the project back as it was when this throws: nothing in it needs a trial then.
+ * A refusal that the change itself caught is thrown as well, since what it left behind is half done.
+ */
+export function changeOrThrow(project, change) {
+  const outer = putBack.get(project);
+  const state = outer ?? { refusal: null };
+  putBack.set(project, state);
+  try {
+    const answer = change(project);
+    if (state.refusal) throw state.refusal;
+    return answer;
+  } finally {
+    if (!outer) putBack.delete(project);
+  }
+}
+
 /** Runs a change that may refuse half way; the project is only touched when it does not. */
 export function attempt(project, change) {
-  if (!thrownAway.has(project)) change(trialCopy(project));
-  return change(withTracks(project));
+  const state = putBack.get(project);
+  if (!state && !thrownAway.has(project)) change(trialCopy(project));
+  try {
+    return change(withTracks(project));
+  } catch (error) {
+    if (state) state.refusal ??= error;
+    throw error;
+  }
 }
 
 /** The sentence with which a change would be refused, or null; the project stays as it is. */
