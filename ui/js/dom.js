@@ -24,6 +24,11 @@ export function putText(node, text) {
   if (node.textContent !== text) node.textContent = text;
 }
 
+/** Shows or hides an element; one that is right already is left alone, so that no style is worked out again. */
+export function putHidden(node, hidden) {
+  if (node.hidden !== hidden) node.hidden = hidden;
+}
+
 /** Text cut to `n` characters, never in the middle of one. */
 export const cutText = (text, n) => {
   const points = [...String(text ?? '').toWellFormed()];

@@ -1,7 +1,7 @@
 // A number that may have keyframes: its row with the diamond, the arrows to the keyframes beside the
 // playhead, and how it moves on from the one under it.
 import { ic } from '../../icons/icons.js';
-import { el } from '../dom.js';
+import { el, putHidden } from '../dom.js';
 import {
   K,
   findItem,
@@ -164,7 +164,7 @@ function keyControls(S, ref, { prop, label, fps, edit, clear }) {
         diamond.setAttribute('aria-label', `${diamond.title}: ${label}`);
         diamond.setAttribute('aria-pressed', String(on));
       }
-      arrows.hidden = !keyed;
+      putHidden(arrows, !keyed);
       if (keyed) for (const { button, way } of steps) button.disabled = near(way) === undefined;
       return keyed;
     },

@@ -1,7 +1,7 @@
 // The headers of the layers: their switches, name, height and order. The menu is in layer-menu.js.
 import { ic } from '../../icons/icons.js';
 import { fullPlace } from '../captions/captions-gate.js';
-import { clamp, cutText, el, putText } from '../dom.js';
+import { clamp, cutText, el, putHidden, putText } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
@@ -82,7 +82,7 @@ export function createHeaders(tl) {
 
   function set(head, flag, { shown, on, icon, tip }) {
     const node = head.querySelector(`[data-flag="${flag}"]`);
-    node.hidden = !shown;
+    putHidden(node, !shown);
     node.setAttribute('aria-pressed', String(!!on));
     if (icon && node.dataset.icon !== icon) {
       node.dataset.icon = icon;
@@ -106,7 +106,7 @@ export function createHeaders(tl) {
     const of = carried && M.trackLabel(M.trackById(S.project, carried));
     title.title = `Double-click to rename.${of ? ` It carries the sound of ${of}.` : ''}`;
     head.setAttribute('aria-label', name);
-    head.querySelector('.hd-magnet').hidden = M.gapTrackOf(S.project) !== track.id;
+    putHidden(head.querySelector('.hd-magnet'), M.gapTrackOf(S.project) !== track.id);
 
     const captions = track.kind === 'captions';
     const several = captions && T.tracksOfKind(S.project, 'captions').length > 1;

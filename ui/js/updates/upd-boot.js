@@ -39,8 +39,13 @@ export function startUpdatePrompt() {
       paintDots();
     });
   };
+  // The buttons come and go with the screens.
+  const screens = new MutationObserver(paintSoon);
   window.addEventListener('ovr-update-status', ({ detail }) => {
     latest = detail;
+    if (updateAvailable(latest))
+      screens.observe(document.getElementById('app'), { childList: true, subtree: true });
+    else screens.disconnect();
     paintSoon();
   });
   const onDot = (event) => {
@@ -50,11 +55,6 @@ export function startUpdatePrompt() {
     openUpdateBoxNow();
   };
   document.addEventListener('click', onDot, true);
-  // The buttons come and go with the screens.
-  const screens = new MutationObserver(() => {
-    if (updateAvailable(latest)) paintSoon();
-  });
-  screens.observe(document.getElementById('app'), { childList: true, subtree: true });
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') updateStatus().catch(() => {});
   });
