@@ -60,10 +60,11 @@ test('a refused edit changes nothing, and costs neither redo nor the next undo s
   S.undo();
   const halfway = (project) => {
     project.name = 'half';
+    project.media = [video]; // which an undo would leave
     refusing();
   };
   assert.throws(() => S.edit('B', halfway, { key: 'k' }), { message: 'no' });
-  assert.equal(S.root.name, '0');
+  assert.deepEqual([S.root.name, S.root.media], ['0', []]);
   assert.ok(S.canRedo);
   S.edit('C', rename('C'), { key: 'k' });
   S.undo();
@@ -339,6 +340,15 @@ test('saving waits for a pause in the work, and what changes meanwhile is saved 
   assert.equal(file.saves.at(-1).name, 'D');
 });
 
+test('whoever works on without a pause is saved every few seconds', async () => {
+  const { S, file, pass } = open();
+  for (let i = 0; i < 30; i++) {
+    S.edit('Nudge', rename(`${i}`));
+    await pass(500);
+  }
+  assert.deepEqual([file.saves.length, file.saves[0].name], [3, '9']);
+});
+
 test('a failed save tells why and is tried again', async () => {
   const { S, file } = open();
   S.edit('A', rename('A'));
@@ -384,6 +394,11 @@ test('while the page goes away the save leaves at once, without a question', () 
   S.edit('A', rename('A'));
   S.flush({ leaving: true });
   assert.equal(file.sent, 1);
+  assert.ok(S.beingSaved);
+  // This one has to wait for the answer, which a page that is gone never gets.
+  S.edit('B', rename('B'));
+  S.flush({ leaving: true });
+  assert.deepEqual([file.sent, S.beingSaved], [1, false]);
 });
 
 test('a question that is still open holds up neither the page that goes away nor what comes after', async () => {

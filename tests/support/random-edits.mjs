@@ -1,6 +1,11 @@
 // Random edits of a project, for tests that do many of them in a row.
 import assert from 'node:assert/strict';
+import { addComp, putCompDef, separateComp } from '../../ui/stage/compitems.js';
+import { setKey } from '../../ui/stage/keyframes.js';
 import * as M from '../../ui/stage/model.js';
+import { changeTransition } from '../../ui/stage/transition-sound.js';
+import { newTransition } from '../../ui/stage/transitions.js';
+import { pill } from './components.mjs';
 
 const LISTS = ['clips', 'overlays', 'titles', 'shapes', 'audio', 'adjust', 'comps'];
 /** All items of a project. */
@@ -75,6 +80,38 @@ export const EDITS = {
   replace: (p, r) => M.replaceItemMedia(p, [r.id()], M.findMedia(p, r.of(['v', 'w', 'i', 'a']))),
 };
 
+const mainOf = (p) => p.root ?? p;
+const word = (text, start) => ({ id: M.uid('w'), text, start, end: start + 1, free: true, off: false, key: false, br: false, nb: false }); // prettier-ignore
+
+/** What else a person does: looks, captions, sequences, components and files in the place of others. */
+export const MORE_EDITS = {
+  transition(p, r) {
+    const clip = r.of(p.clips.slice(1));
+    const kind = r.of([null, 'push', 'whip', 'film-burn']);
+    const set = (one) => (one.transition = kind && newTransition(kind));
+    if (clip) changeTransition(p, clip, set, r.of(['keep', 'swap', 'auto', '']));
+  },
+  colour: (p, r) => M.setGrade(p, r.of(['project', r.id()]), { exposure: r.of([0, 0.5]) }),
+  look: (p, r) => M.setLut(p, r.of(['project', r.id()]), r.of([null, { id: 'l1', strength: 0.5 }])),
+  fade: (p, r) => void setKey(r.of(all(p)) ?? {}, 'opacity', 0.5, r.of([0, 1])),
+  caption: (p, r) => M.addTypedCaption(mainOf(p), [word('ä😀"', r.time()), word('b', r.time())]),
+  heard: (p) => void M.replaceWords(mainOf(p), 'v', [{ id: M.uid('w'), text: 'c', start: 1, end: 2 }]), // prettier-ignore
+  unsaid: (p, r) => void (mainOf(p).captions.words = mainOf(p).captions.words.slice(r.of([0, 1]))),
+  layer: (p, r) => void M.addTrack(p, r.of(['video', 'audio', 'captions'])),
+  layerUp: (p, r) => void M.moveTrack(p, r.track(), r.of([0, 1, 2, 3])),
+  sequence: (p) => void M.addSequence(p),
+  place: (p, r) => void M.placeSequence(p, r.sequence(), { start: r.time() }),
+  dropSequence: (p, r) => void M.removeSequenceAndUses(p, r.sequence()),
+  component: (p) => void putCompDef(mainOf(p), pill(), { key: 'k-pill', files: [] }),
+  pill: (p, r) => void addComp(p, { def: 'k-pill', start: r.time() }),
+  ownPill: (p, r) => void separateComp(p, r.id()),
+  otherFile(p, r) {
+    const id = r.of(mainOf(p).media)?.id;
+    const media = { id: M.uid('m'), kind: 'video', name: 'n.mp4', duration: 9, hasAudio: true };
+    M.replaceMedia(p, id, media, { removeOld: r.of([true, false]) });
+  },
+};
+
 /** Picks things of the project that `project()` answers. */
 export function picker(random, project) {
   const of = (list) => list[Math.floor(random() * list.length)];
@@ -86,6 +123,7 @@ export function picker(random, project) {
     time: () => Math.round(random() * 3000) / 100,
     track: () => of(project().tracks).id,
     cut: () => of(M.editPoints(project())),
+    sequence: () => of(Object.keys(mainOf(project()).nests ?? {})) ?? 'none',
   };
 }
 

@@ -69,7 +69,8 @@ export function saveOnLeave(S) {
     const failed = S.saveState === 'error';
     gone();
     // In a browser nobody waits for `ovrLeave`; its question gives the save the time it needs.
-    if (S.unsaved && (failed || !outlivesPage(S.root))) event.preventDefault();
+    const arrives = S.beingSaved && !failed && outlivesPage(S.root);
+    if (S.unsaved && !arrives) event.preventDefault();
   };
   const restart = ({ wait }) => {
     finish();

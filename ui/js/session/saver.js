@@ -2,6 +2,7 @@
 import { jsonOf, textsOf } from './steps.js';
 
 const SAVE_DELAY = 800;
+const LONGEST_DELAY = 5000; // for whoever works on without a pause
 const GUARD_DELAY = 1500;
 const UNSURE_MAX = 5;
 const TRIES_MAX = 5;
@@ -41,8 +42,10 @@ export class Saver {
   /** {texts, modified} of the file as it was read or saved last; any other version is a stranger's. */
   #held = null;
   #timer = null;
+  #since = null; // when the oldest change came that was not sent yet
   #running = null; // the last flush, which may wait for the guard
   #sending = null; // the request under way; there is never a second one beside it
+  #sentRev = -1; // the session's `rev` that it holds
   #epoch = 0; // grows when the project is replaced, which a save under way then says nothing about
 
   constructor(session, services, changed) {
@@ -62,6 +65,7 @@ export class Saver {
     this.unsure = [];
     this.#held = null;
     this.#epoch++;
+    this.#since = null;
     this.#stopTimer();
     if (unsaved) this.dirty();
     else this.#set('saved');
@@ -87,8 +91,15 @@ export class Saver {
   }
 
   dirty() {
+    const now = this.#services.now();
+    this.#since ??= now;
     this.#set('dirty');
-    this.#later(SAVE_DELAY);
+    this.#later(Math.max(0, Math.min(SAVE_DELAY, this.#since + LONGEST_DELAY - now)));
+  }
+
+  /** Whether the request under way holds all that was changed. */
+  get holdsAll() {
+    return this.#sending !== null && this.#sentRev === this.#session.rev;
   }
 
   get #pending() {
@@ -144,6 +155,8 @@ export class Saver {
   async #request() {
     const session = this.#session;
     const rev = session.rev;
+    this.#sentRev = rev;
+    this.#since = null;
     const epoch = this.#epoch;
     const texts = textsOf(session.root);
     this.#stopTimer();

@@ -200,9 +200,14 @@ export class Session extends Selection {
       changeOrThrow(this.project, fn);
       if (!drag) this.#settle();
     } catch (error) {
-      this.#restore(before);
-      // What earlier steps of the drag showed is gone as well.
-      if (drag) this.#changed({ label, live: true, src }, false);
+      if (drag) {
+        // What earlier steps of the drag showed is gone as well.
+        this.#restore(before);
+        this.#changed({ label, live: true, src }, false);
+      } else {
+        this.root = JSON.parse(jsonOf(before));
+        this.#reopen();
+      }
       throw error;
     }
     if (history && !drag) {
@@ -302,7 +307,10 @@ export class Session extends Selection {
     if (!drag) return;
     this.#drag = null;
     this.#restore(drag.texts);
-    this.#changed({ label: drag.label, live: false, history: true }, this.#savedIn(drag));
+    // A file that came meanwhile stays.
+    const differs = !sameTexts(drag.texts, textsOf(this.root), ['modified']);
+    const detail = { label: drag.label, live: false, history: true };
+    this.#changed(detail, differs || this.#savedIn(drag));
   }
 
   get dragging() {
@@ -483,6 +491,11 @@ export class Session extends Selection {
 
   get unsaved() {
     return this.saveState !== 'saved';
+  }
+
+  /** Whether a request under way saves all that is unsaved. */
+  get beingSaved() {
+    return this.#saver.holdsAll;
   }
 
   /** Saves now. `leaving`: the page is going away, so the guard is not asked. */
