@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <set>
@@ -60,6 +61,47 @@ class Recent {
 
 Recent& recent() {
   static Recent instance;
+  return instance;
+}
+
+// The page tells an outside change by the stamp, which counts whole seconds: each one is later than
+// the one before, if need be ahead of the clock. A clock that was days ahead once is not followed.
+std::string stamp_after(const std::string& before) {
+  constexpr std::int64_t kMostAhead = 86400;
+  const std::int64_t now = now_secs();
+  const auto last = secs_from_iso(before);
+  return iso_from_secs(last && *last >= now && *last < now + kMostAhead ? *last + 1 : now);
+}
+
+// The stamps by which this process told others of each project's file. Who changes one with a text
+// editor, or a moment after the program, may leave it with a stamp that stood for another content:
+// an open page would take it for the version that it holds, and write over it.
+class Told {
+ public:
+  // The stamp for a file with this content, in which the stamp `written` stands.
+  std::string stamp(const fs::path& file, const std::string& text, const std::string& written) {
+    const std::size_t content = std::hash<std::string>{}(text);
+    std::lock_guard lock(mutex_);
+    const auto [found, is_new] = versions_.try_emplace(file, Version{content, written, written});
+    Version& last = found->second;
+    if (!is_new && last.content != content) {
+      const bool taken = written == last.written || written == last.told;
+      last = {content, written, taken ? stamp_after(last.told) : written};
+    }
+    return last.told;
+  }
+
+ private:
+  struct Version {
+    std::size_t content;
+    std::string written, told;
+  };
+  std::mutex mutex_;
+  std::map<fs::path, Version> versions_;
+};
+
+Told& told() {
+  static Told instance;
   return instance;
 }
 
@@ -136,13 +178,15 @@ Result<Store::Text> read_project(const ProjectDir& dir) {
   if (!read.text) return fail(plain("Could not read the project.", read.error));
   Outline outline;
   if (!read_json_parts(*read.text, outline) || !outline.is_object) return fail(kDamaged);
-  if (outline.id != dir.id()) {
+  const std::string stamp = told().stamp(file, *read.text, outline.modified);
+  if (outline.id != dir.id() || outline.modified != stamp) {
     auto project = parse_json(*read.text);
     if (!project) return fail(kDamaged);
     dir.take_over(*project);
+    if (outline.modified != stamp) (*project)["modified"] = stamp;
     read.text = to_text(*project);
   }
-  Store::Text text{std::make_shared<const std::string>(std::move(*read.text)), outline.modified};
+  Store::Text text{std::make_shared<const std::string>(std::move(*read.text)), stamp};
   if (state == state_of(file)) recent().keep(file, state, text);
   return text;
 }
@@ -152,7 +196,8 @@ Result<void> write_project(const ProjectDir& dir, const Json& project) {
   const fs::path file = dir.project_file();
   auto text = std::make_shared<const std::string>(to_text(project, 2));
   if (auto written = write_atomic(file, *text, kNotSaved); !written) return written;
-  recent().keep(file, state_of(file), {std::move(text), s(project, "modified")});
+  const std::string stamp = told().stamp(file, *text, s(project, "modified"));
+  recent().keep(file, state_of(file), {std::move(text), stamp});
   return {};
 }
 
@@ -245,15 +290,6 @@ Result<Json> Store::open(std::string_view id) const {
   auto project = parse_json(*text->json);
   if (!project) return fail(kDamaged);
   return std::move(*project);
-}
-
-// The page tells an outside change by the stamp, which counts whole seconds: each one is later than
-// the one before, if need be ahead of the clock. A clock that was days ahead once is not followed.
-static std::string stamp_after(const std::string& before) {
-  constexpr std::int64_t kMostAhead = 86400;
-  const std::int64_t now = now_secs();
-  const auto last = secs_from_iso(before);
-  return iso_from_secs(last && *last >= now && *last < now + kMostAhead ? *last + 1 : now);
 }
 
 Result<Stamps> Store::write(std::string_view id, const Content& content) const {

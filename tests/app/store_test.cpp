@@ -97,6 +97,29 @@ TEST(Store, AStampNeverComesTwiceWhenTheClockIsSetBack) {
   EXPECT_LT(first->modified, second->modified);
 }
 
+TEST(Store, AFileChangedByHandIsANewVersionWhateverItsStamp) {
+  const TempDir dir;
+  const Store store(dir.path);
+  const std::string id = s(*store.create("Film"), "id");
+  Json project = *store.open(id);
+  for (const char* name : {"First", "Second"}) {
+    const std::string held = s(project, "modified");
+    project["name"] = name;
+    dir.write(id + "/project.json", to_text(project));
+    EXPECT_EQ(store.save({{"id", id}}, held, {"name"}).error(),
+              "This project was changed somewhere else.");
+    project = *store.open(id);
+    EXPECT_LT(held, s(project, "modified"));
+    EXPECT_EQ(project["name"], name);
+  }
+  const std::string last = s(project, "modified");
+  dir.write(id + "/project.json", *read_file(dir.path / id / "project.json").text);
+  EXPECT_EQ(store.open_text(id)->modified, last) << "nothing was changed";
+  const auto saved = store.save(project, last);
+  ASSERT_TRUE(saved);
+  EXPECT_LT(last, *saved);
+}
+
 TEST(Store, ADamagedFileIsReplacedButKept) {
   const TempDir dir;
   const Store store(dir.path);
