@@ -210,6 +210,10 @@ std::string why_failed(const Tools& tools, const Composed& page, const LastLines
                        const char* otherwise) {
   const std::string told = last.useful();
   const auto says = [&](const std::string& text) { return told.find(text) != std::string::npos; };
+  if (says("out of memory")) {
+    return plain("There is too little free memory for this. Close other programs and try again.",
+                 told);
+  }
   auto found = std::ranges::find_if(page.names, [&](const auto& one) { return says(one.first); });
   // It does not always name the file, or not as the page does.
   if (found == page.names.end() && (says("ffprobe") || says("source"))) {

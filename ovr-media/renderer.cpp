@@ -25,6 +25,15 @@ constexpr std::size_t kKeptLines = 200;
 constexpr std::uint64_t kBrowserMemory = 1ull << 30;  // and for what is saved beside it
 constexpr std::string_view kMark = "@hf-progress";
 
+// For how many minutes the renderer waits for a step of its browser: on a busy computer a film
+// takes long, but is made. A page may never get ready, so that takes less.
+constexpr std::array<std::pair<const char*, int>, 4> kPatience = {{
+    {"PRODUCER_PUPPETEER_LAUNCH_TIMEOUT_MS", 10},
+    {"PRODUCER_PUPPETEER_PROTOCOL_TIMEOUT_MS", 10},
+    {"PRODUCER_PAGE_NAVIGATION_TIMEOUT_MS", 10},
+    {"PRODUCER_PLAYER_READY_TIMEOUT_MS", 3},
+}};
+
 std::string without_escapes(std::string_view text) {
   std::string plain;
   for (std::size_t i = 0; i < text.size(); ++i) {
@@ -158,6 +167,12 @@ Result<Command> renderer(const Tools& tools) {
   command->env.emplace_back("HYPERFRAMES_EXTRACT_CACHE_DIR",
                             (home() / ".cache/hyperframes/frames").string());
   command->env.emplace_back("NODE_COMPILE_CACHE", tools.node_cache().string());
+  // By itself it would stop as soon as whoever started the program ends, such as a terminal or an
+  // assistant. Its supervisor sees to its end.
+  command->env.emplace_back("HYPERFRAMES_RENDER_DETACHED", "1");
+  for (const auto& [name, minutes] : kPatience) {
+    command->env.emplace_back(name, std::to_string(minutes * 60'000));
+  }
   // Where there is no graphics card, looking for one would only start another browser.
   std::error_code error;
   if (!fs::exists("/dev/dri", error)) {
@@ -216,20 +231,20 @@ Result<bool> run_renderer(const RendererRun& job, const Report& report, const Ca
     }
     // It goes on without a file that it may not read: the film would be black there.
     if (line.find("left out of the render") != std::string_view::npos) complete = false;
-    // Its own time limit for reading a file is short for a busy machine.
-    if (line.find("ffprobe deadline") != std::string_view::npos ||
-        line.find("Video inspection timed out") != std::string_view::npos) {
-      hurried = true;
+    // Some of its time limits are short for a busy machine, and nobody can change them.
+    for (const char* words : {"deadline", "timed out", "did not load in time"}) {
+      if (line.find(words) != std::string_view::npos) hurried = true;
     }
     last.add(line);
   });
   if (!output) return fail(output.error());
-  if (output->code != 0 && hurried && job.again) {
-    log("render: reading a file took the renderer too long, trying once more");
-    RendererRun second = job;
-    second.again = false;
-    return run_renderer(second, report, cancel, last);
+  if (output->code != 0 && hurried && job.more_tries > 0) {
+    log("render: a step took the renderer too long, trying again: " + last.useful());
+    RendererRun next = job;
+    next.more_tries -= 1;
+    return run_renderer(next, report, cancel, last);
   }
+  if (output->code < 0) last.add("Error: a signal ended the renderer.");
   return output->code == 0 && complete;
 }
 

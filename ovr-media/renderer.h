@@ -48,8 +48,8 @@ struct RendererRun {
   double from = 0, to = 1;  // the stretch of the job's progress
   // Words for a phase; empty keeps the renderer's own.
   std::function<std::string(const HfProgress&)> words = {};
-  int pieces = 0;     // about how many it will report, when it reports pieces instead of frames
-  bool again = true;  // once more when a busy machine took it too long to read a file
+  int pieces = 0;      // about how many it will report, when it reports pieces instead of frames
+  int more_tries = 2;  // when a busy machine took too long for one of its steps
 };
 // Answers whether the renderer ended well; `last` then helps to tell why not.
 Result<bool> run_renderer(const RendererRun& run, const Report& report, const Cancel& cancel,

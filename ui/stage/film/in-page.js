@@ -6,7 +6,7 @@
  * Answers whether anything on the page could blend with the ground.
  */
 export async function watchPage(fps) {
-  const late = Date.now() + 20_000; // a scene that fails never comes
+  const late = Date.now() + 180_000; // a busy computer takes long
   while (!window.__timelines?.main) {
     if (Date.now() > late) throw new Error('The page does not get ready.');
     await new Promise((done) => setTimeout(done, 5));
