@@ -139,6 +139,13 @@ test('the frame lies on what is drawn, at any size, turn and zoom, and inside se
     }
     await page.click('#pv-fit');
   }
+
+  // The player shows a new text a moment after the timeline.
+  await start({ clips: [CLIP] });
+  await page.keyboard.press('t');
+  await settled();
+  const width = async (what) => (await page.locator(what).boundingBox()).width;
+  near(await width('.ch-box'), await width('.ovr-tlb'), 2.5, 'a new text');
   assert.deepEqual(page.errors, []);
 });
 

@@ -160,6 +160,8 @@ export function createHandles(S, { area, view, ctx }) {
       drawNow();
     }),
   ];
+  // A text has its width only when its letters are there.
+  document.fonts.addEventListener('loadingdone', refresh);
   draw();
 
   return {
@@ -173,6 +175,7 @@ export function createHandles(S, { area, view, ctx }) {
     tools: modes.el,
     destroy() {
       ends.forEach((end) => end());
+      document.fonts.removeEventListener('loadingdone', refresh);
       refresh.cancel();
       endPresses();
       layer.remove();

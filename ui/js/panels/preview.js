@@ -159,6 +159,8 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       view.attachStage(stage);
       paintPlay();
     },
+    /** What has the size of a drawn text stands around it only now. */
+    loaded: () => handles.refresh(),
     state() {
       paintPlay();
       S.emit('playstate', playing());

@@ -15,8 +15,8 @@ const NO_GSAP =
 const isHigh = (S) => S.root.previewQuality === 'high';
 
 /**
- * Plays the session's open sequence in `host`. `on` has `ready(stage)`, `state()` when it plays or
- * stops, and `failed(error)`.
+ * Plays the session's open sequence in `host`. `on` has `ready(stage)`, `loaded()` when an edit is shown,
+ * `state()` when it plays or stops, and `failed(error)`.
  */
 export function linkStage(S, host, on) {
   let stage = null;
@@ -111,6 +111,7 @@ export function linkStage(S, host, on) {
     if (!stage || trying || peeked) return;
     try {
       stage.load(S.project, at);
+      on.loaded();
     } catch (error) {
       console.error(error);
       on.failed(error);
