@@ -66,7 +66,7 @@ export const SHORTCUTS = [
   { label: 'Clear the selection', keys: { escape: 'escape', 'mod+shift+a': 'select-none' } },
   { label: 'Group the selected items', keys: { 'mod+g': 'group' } },
   { label: 'Ungroup', keys: { 'mod+shift+g': 'ungroup' } },
-  { label: 'Pick one item of a group', note: ['alt+click'] },
+  { label: 'Pick one item of a group', note: ['alt+click', 'mod+alt+click'] },
   { label: 'Add a marker at the playhead, or name the one there', keys: { m: 'marker' } },
   { label: 'Show or hide the rulers of the player', keys: { 'mod+r': 'rulers' } },
   { label: 'Full view of the player', keys: { f: 'full-view' } },
@@ -79,7 +79,11 @@ export const SHORTCUTS = [
     label: 'Paste the copied effects onto the picked items',
     keys: { 'mod+alt+v': 'paste-effects' },
   },
-  { label: 'Copy the picked items or components', keys: { 'mod+c': 'copy' } },
+  {
+    label: 'Copy the picked items or components',
+    keys: { 'mod+c': 'copy' },
+    note: ['mod+drag'],
+  },
   { label: 'Paste at the playhead (also into another sequence tab)', keys: { 'mod+v': 'paste' } },
   {
     label: 'Next or previous sequence tab',
@@ -151,6 +155,7 @@ const CAPS = {
   tab: 'Tab',
   scroll: 'scroll',
   click: 'click',
+  drag: 'drag',
   pinch: 'pinch',
 };
 

@@ -1,4 +1,4 @@
-// Copying items by dragging them with Alt held.
+// Copying items by dragging them with Alt held, or with Ctrl: some desktops keep Alt for themselves.
 import { groupById } from '../captions/caption-edit.js';
 import { copyItems } from '../ops.js';
 import { places, nearestCut } from '../tl-plan.js';
@@ -6,7 +6,13 @@ import { dragOnTimeline } from './drag.js';
 import { snap } from '../timescale/snap.js';
 import { snapTimes } from './snap-times.js';
 
-export function dragCopy(tl, press, hit) {
+const CTRL = 8; // px; who picks several items with Ctrl does not hold the pointer still
+
+/**
+ * `before`: what was picked before a press with Ctrl, which has added `hit` or taken it out; when the
+ * pointer moves, `hit` is copied either way.
+ */
+export function dragCopy(tl, press, hit, { before } = {}) {
   const { S, ctx, view, lines } = tl;
   const all = places(S.project);
   const placeOf = ({ type, id }) => {
@@ -14,11 +20,8 @@ export function dragCopy(tl, press, hit) {
     const group = groupById(S, id);
     return group && { ...group, duration: group.end - group.start };
   };
-  if (!S.isSelected(hit.type, hit.id)) {
-    if (S.selection.length && press.shiftKey) S.toggleInSelection(hit.type, hit.id);
-    else S.selectWithGroup(hit.type, hit.id);
-  }
-  const items = S.selection.filter(placeOf);
+  if (!before && !S.isSelected(hit.type, hit.id)) S.selectWithGroup(hit.type, hit.id);
+  const items = (S.isSelected(hit.type, hit.id) ? S.selection : before).filter(placeOf);
   const clips = items.some(({ type }) => type === 'clip');
   const main = tl.rows.find(({ track }) => track.main && track.kind === 'video')?.id;
   const first = Math.min(...items.map((item) => placeOf(item).start));
@@ -30,7 +33,10 @@ export function dragCopy(tl, press, hit) {
     tl,
     press,
     {
-      start: () => ctx.pause?.(),
+      start() {
+        ctx.pause?.();
+        if (before) S.selectMany(items);
+      },
       move({ dt: moved, t }) {
         dt = Math.max(moved, -first);
         if (clips) lines.insert({ at: nearestCut(S.project, main, Math.max(0, t)), track: main });
@@ -47,9 +53,9 @@ export function dragCopy(tl, press, hit) {
         );
       },
       // Without moving, Alt picks one item of a group.
-      click: () => S.select(hit.type, hit.id),
+      click: () => before || S.select(hit.type, hit.id),
       drop: ({ t }) => copyItems(S, items, { dt, dropT: Math.max(0, t) }),
     },
-    { threshold: 4, cursor: 'copy' },
+    { threshold: before ? CTRL : 4, cursor: 'copy' },
   );
 }

@@ -130,14 +130,15 @@ export function routePresses(tl) {
     if (lock) return toast(lock);
     if (type === 'caption') return pressCaption(event, thing, item, { add, side });
 
-    const twice = !add && !event.altKey && again(thing);
+    if (event.altKey && !event.shiftKey) return dragCopy(tl, event, item);
+    const twice = !add && again(thing);
     if (twice && S.itemOf(type, id).nest) return S.openNest(id);
     if (add) {
       const all = closure(S.project, type, id);
       const rest = S.selection.filter((one) => !all.some((other) => other.id === one.id));
-      return S.selectMany(S.isSelected(type, id) ? rest : [...rest, ...all]);
+      const next = S.isSelected(type, id) ? rest : [...rest, ...all];
+      return addOrCopy(event, item, () => S.selectMany(next));
     }
-    if (event.altKey) return dragCopy(tl, event, item);
 
     const several = S.multi.length > 1 && S.isSelected(type, id);
     if (!several) S.selectWithGroup(type, id);
@@ -154,12 +155,20 @@ export function routePresses(tl) {
     else dragItems(tl, event, item, { several });
   }
 
+  /** Shift and Ctrl add an item to what is picked, or take it out; a drag with Ctrl copies. */
+  function addOrCopy(event, item, add) {
+    const before = S.selection;
+    add();
+    if (!event.shiftKey) dragCopy(tl, event, item, { before });
+  }
+
   function pressCaption(event, thing, item, { add, side }) {
     const { id } = item;
-    if (add) return S.toggleInSelection('caption', id);
+    const copy = event.altKey && !event.shiftKey;
+    if (add && !copy) return addOrCopy(event, item, () => S.toggleInSelection('caption', id));
     const several = S.multi.length > 1 && S.isSelected('caption', id);
     if (!several) S.select('caption', id);
-    if (event.altKey) return dragCopy(tl, event, item);
+    if (copy) return dragCopy(tl, event, item);
     if (again(thing)) return openText(tl, id);
     if (side) return dragCaptionEnd(tl, event, id, side);
     showCaption(tl, id);
