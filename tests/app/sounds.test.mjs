@@ -13,7 +13,9 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
+import { fileURLToPath } from 'node:url';
 import { openBrowser, openPage } from '../support/browser.mjs';
+import { until } from '../support/home.mjs';
 import { startApp } from './harness.mjs';
 
 let folder;
@@ -110,4 +112,28 @@ test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
   for (let i = 0; i < 200 && placed().length < 2; i++) await page.waitForTimeout(50);
   const late = app.stored(id).audio[1];
   assert.ok(late.in > 2.8 && late.in + late.duration > 5, 'without the silence at its start');
+});
+
+test('music lies softly under a film, and what is said is heard in full', async (t) => {
+  const { id } = await app.api('project.create', { name: 'Voice' });
+  tone('song.wav', 440);
+  const voice = fileURLToPath(new URL('../support/speech/hello.flac', import.meta.url));
+  const wanted = { projectId: id, paths: [at('song.wav'), voice], add: true };
+  assert.equal((await app.job(await app.api('media.import', wanted))).error, undefined);
+  const browser = await openBrowser();
+  t.after(() => browser.close());
+  const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
+  const card = (name) => page.locator('.bc', { hasText: name });
+  await card('hello').waitFor();
+  await page.waitForLoadState('networkidle');
+  for (const name of ['song', 'hello']) {
+    await card(name).click();
+    await page.getByRole('button', { name: 'Add as music' }).click();
+  }
+  await until(() => app.stored(id).audio.length === 2, 'both are in the film');
+  const heard = app.stored(id).audio.map(({ volume, fadeOut }) => [volume, fadeOut]);
+  assert.deepEqual(heard, [
+    [0.3, 1.5],
+    [1, 0],
+  ]);
 });

@@ -46,6 +46,7 @@ import { newSequenceDialog } from './sequences/edit.js';
 import { openOtherSequence } from './sequences/oseq.js';
 import { createSeqTabs } from './sequences/seq-tabs.js';
 import { flushSettings, getSetting, loadSettings, setMenuState, setSetting } from './settings.js';
+import { listenForSpeech } from './sounds/spoken.js';
 import { initSource } from './source/source-player.js';
 import { Session } from './store.js';
 import { closePopover, openDialog, toast } from './ui.js';
@@ -259,6 +260,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     }),
     watch.stop,
     watchFootage(S),
+    listenForSpeech(S),
     () => ctx.references.detach(),
     onTools((status) => (ctx.status = status ?? ctx.status)),
     () => window.removeEventListener('resize', fitPanels),

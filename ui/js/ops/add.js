@@ -5,6 +5,7 @@ import { spotFinder } from '../../stage/model/places.js';
 import { wholeSound } from '../../stage/transition-sound.js';
 import { LISTS, pageType } from '../adv/items.js';
 import { packSoundItem } from '../sounds/sound-packs-model.js';
+import { firstSound, isSpoken } from '../sounds/spoken.js';
 import { M } from '../stage-api.js';
 import { newMediaItem, usableRange } from '../tl-plan.js';
 import { isBelow, lockMessage, mainTrackOf, pickTrack, topLayer, trackKindOf } from '../tracks.js';
@@ -156,9 +157,9 @@ export function addOverlay(S, media, at, opts = {}) {
 export function addMusic(S, media, at, opts = {}) {
   const range = usableRange(media, opts.range);
   const left = S.duration - at;
-  const room = left > 1 ? left : media.duration || 10;
+  // A song ends with the film; what is said is said to its end.
+  const room = left > 1 && !isSpoken(media) ? left : media.duration || 10;
   const length = range ? range.out - range.in : Math.min(media.duration || room, room);
-  const ofVideo = media.kind === 'video';
   return addToLayer(
     S,
     'audio',
@@ -169,9 +170,7 @@ export function addMusic(S, media, at, opts = {}) {
       start: roundMs(Math.max(0, at)),
       in: roundMs(range?.in ?? 0),
       duration: roundMs(length),
-      volume: ofVideo ? 1 : 0.3,
-      fadeIn: ofVideo ? 0 : 0.5,
-      fadeOut: ofVideo ? 0 : 1.5,
+      ...firstSound(media),
     },
     'Add music',
     opts,

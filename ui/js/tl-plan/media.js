@@ -1,5 +1,6 @@
 // What a card from a panel becomes on a row.
 import { roundMs } from '../../stage/model/numbers.js';
+import { firstSound, isSpoken } from '../sounds/spoken.js';
 import { M } from '../stage-api.js';
 import { isMainVideo } from './cuts.js';
 
@@ -23,7 +24,7 @@ export function mediaLength(media, row, left = 0, range = null) {
   if (part) return part.out - part.in;
   if (isAudio(row)) {
     const length = media.duration || (left > 0 ? left : 10);
-    return left > 0 ? Math.min(length, left) : length;
+    return left > 0 && !isSpoken(media) ? Math.min(length, left) : length;
   }
   if (isMainVideo(row)) return media.kind === 'image' ? 3 : media.duration || 1;
   return layerLength(media);
@@ -35,7 +36,6 @@ export function newMediaItem(media, row, range, take) {
   const from = part?.in ?? 0;
   const pictureOnly = take === 'video' && media.kind === 'video' && hasSound(media);
   if (isAudio(row)) {
-    const ofVideo = media.kind === 'video';
     return {
       type: 'sound',
       item: {
@@ -43,9 +43,7 @@ export function newMediaItem(media, row, range, take) {
         media: media.id,
         in: roundMs(from),
         duration: roundMs(part ? part.out - part.in : media.duration || 10),
-        volume: ofVideo ? 1 : 0.3,
-        fadeIn: ofVideo ? 0 : 0.5,
-        fadeOut: ofVideo ? 0 : 1.5,
+        ...firstSound(media),
       },
     };
   }
