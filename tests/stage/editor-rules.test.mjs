@@ -1,13 +1,8 @@
 // The editor's rules that need no page: keys, the exported part, the player's view, guides.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import {
-  blackNote,
-  cleanFileName,
-  layerNote,
-  outputOptions,
-  pictureSize,
-} from '../../ui/js/export/facts.js';
+import { cleanFileName, layerNote, outputOptions, pictureSize } from '../../ui/js/export/facts.js';
+import { blackNote } from '../../ui/js/items/black.js';
 import { commandsOf, comboOf, keysText } from '../../ui/js/keys.js';
 import * as range from '../../ui/js/render-range.js';
 import { coveredAt, guideBox, guideChoice } from '../../ui/js/preview/safe-guide-model.js';

@@ -4,7 +4,6 @@ import { api } from './api.js';
 import { $, el } from './dom.js';
 import { downloadable, exportBlock, forFilms, getStatus, missingLabel } from './engine.js';
 import {
-  blackNote,
   blockOf,
   cleanFileName,
   fileNameOf,
@@ -16,6 +15,7 @@ import {
 } from './export/facts.js';
 import { FORMATS, SOUND_QUALITIES, exportForm, lengthText, summaryOf } from './export/form.js';
 import { baseName, bytes, prettyPath } from './format.js';
+import { blackNote, lateSounds } from './items/black.js';
 import { trackJob } from './jobs.js';
 import { refreshMissing } from './project-panel/media-status.js';
 import { exportChoice, lengthFor, read, renderOption } from './render-range.js';
@@ -31,6 +31,11 @@ const remembered = (key, list, usual) => {
   const value = getSetting(key, usual);
   return list.some(({ id }) => id === value) ? value : usual;
 };
+
+const blackNotes = (project) => [
+  blackNote(project),
+  lateSounds(project) ? '"Close gaps" on the timeline can end it there.' : '',
+];
 
 const reveal = (path) =>
   api('app.reveal', { path }).catch((error) => toast(error.message, { kind: 'err' }));
@@ -76,7 +81,7 @@ export function openExport(S, ctx, { sequence } = {}) {
       thumb: firstMedia(S.root, project),
       captions: M.captionGroups(project).length,
       sound: soundText(project),
-      note: [layerNote(project, state.format), sound() ? '' : blackNote(project)]
+      note: [layerNote(project, state.format), ...(sound() ? [] : blackNotes(project))]
         .filter(Boolean)
         .join(' '),
       download: missing.length ? missingLabel(missing) : '',

@@ -1,12 +1,9 @@
 // What the export dialog knows about a project before it asks anything.
-import { eachItem, findNest } from '../../stage/model/items.js';
-import { mainTrack } from '../../stage/model/layers.js';
-import { frameTime } from '../../stage/model/time.js';
-import { clock, count, dirName } from '../format.js';
+import { findNest } from '../../stage/model/items.js';
+import { count, dirName } from '../format.js';
 import { isMissing } from '../project-panel/media-status.js';
 import { fpsText, sizeText } from '../sequences.js';
 import { isSfxSound } from '../sounds/sound-packs-model.js';
-import { isGround } from '../items/ground.js';
 import { M } from '../stage-api.js';
 
 const NEST_DEPTH = 4;
@@ -88,54 +85,6 @@ export function layerNote(project, format) {
   const what = format === 'mp4' ? 'video' : 'sound';
   const note = `${count(unheard, 'layer is', 'layers are')} muted or hidden and will not be in the ${what}.`;
   return solo ? `${note} Solo is on, so only the solo layers are heard.` : note;
-}
-
-const PICTURES = ['clip', 'overlay', 'comp', 'title', 'shape'];
-
-const SHORT = 1; // seconds; a title over black is meant, a flash of black behind it is not
-
-/**
- * The stretches of a film in which nothing is seen, and the short ones in which something stands before
- * nothing: [{start, end}].
- */
-export function blackStretches(project) {
-  const { clips, duration } = M.layout(project);
-  const hidden = new Set((project.tracks ?? []).filter((t) => t.hidden).map((t) => t.id));
-  const main = mainTrack(project, 'video')?.id;
-  const starts = new Map(clips.map(({ clip, start, end }) => [clip.id, { start, end }]));
-  const seen = [...eachItem(project, PICTURES)]
-    .filter(({ type, item }) => !item.disabled && !hidden.has(type === 'clip' ? main : item.track))
-    .map(({ type, item }) => ({
-      ground: isGround(type, item),
-      ...(starts.get(item.id) ?? { start: item.start, end: item.start + item.duration }),
-    }))
-    .sort((a, b) => a.start - b.start);
-  const without = (spans) => {
-    const holes = [];
-    let end = 0;
-    for (const span of [...spans, { start: duration, end: duration }]) {
-      if (span.start - end > 0.75 * frameTime(project)) holes.push({ start: end, end: span.start });
-      end = Math.max(end, span.end);
-    }
-    return spans.length ? holes : [];
-  };
-  const black = without(seen);
-  const flashes = without(seen.filter(({ ground }) => ground)).filter(
-    ({ start, end }) =>
-      end - start < SHORT && !black.some((one) => one.start < end && one.end > start),
-  );
-  return [...black, ...flashes].sort((a, b) => a.start - b.start);
-}
-
-/** Where a film is black although it has pictures, or "". */
-export function blackNote(project) {
-  const [first, ...more] = blackStretches(project);
-  if (!first) return '';
-  const seconds = Math.max(0.1, Math.round(10 * (first.end - first.start)) / 10);
-  const times = more.length ? `${more.length + 1} times, first` : '';
-  return ['The picture is black', times, `at ${clock(first.start)} for ${seconds} s.`]
-    .filter(Boolean)
-    .join(' ');
 }
 
 /** {project, length, canvas} of a sequence. */

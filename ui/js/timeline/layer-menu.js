@@ -1,6 +1,7 @@
 // Adding, moving and deleting layers, and closing the gaps on one.
 import { hasCaptions } from '../captions/captions-gate.js';
 import { count } from '../format.js';
+import { blackNote, lateSounds } from '../items/black.js';
 import { addAdjustmentAtPlayhead } from '../items/shapes-add.js';
 import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
@@ -160,6 +161,17 @@ export const gapsLocked = (S) => {
   return (main ? M.mainLockReason(S.project) : M.trackLockReason(S.project, id)) ?? '';
 };
 
+/** Says what became of the gaps, and where the film is still black; a song that outlasts it can end with it. */
+function tellGaps(S, message) {
+  const late = lateSounds(S.project);
+  const end = (project) => late.ids.forEach((id) => M.trimItem(project, id, { end: late.from }));
+  const action = { label: 'End the sound there', run: () => step(S, 'Trim', end) };
+  toast(
+    [message, blackNote(S.project)].filter(Boolean).join(' '),
+    late && { action, timeout: 12000 },
+  );
+}
+
 export function closeGaps(S) {
   let closed = 0;
   let notes = [];
@@ -168,13 +180,13 @@ export function closeGaps(S) {
   } catch (error) {
     return toast(error.message || 'The gaps could not be closed.');
   }
-  if (!closed) return toast('There are no gaps.');
+  if (!closed) return tellGaps(S, 'There are no gaps.');
   const done = step(S, 'Close gaps', (project) => {
     ({ closed, notes = [] } = M.closeAllGaps(project));
   });
   if (!done) return;
   for (const note of notes) toast(note);
-  toast(`Closed ${count(closed, 'gap')}.`);
+  tellGaps(S, `Closed ${count(closed, 'gap')}.`);
 }
 
 export const closeOneGap = (S, clipId) =>
