@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <utility>
 
 #include "app/cli/commands.h"
 #include "app/mcp/serve.h"
@@ -34,13 +35,24 @@ void stop_on_signals() {
   });
 }
 
+std::string without_digits(std::string text) {
+  std::erase_if(text, [](char c) { return c >= '0' && c <= '9'; });
+  return text;
+}
+
 Result<mcp::ToolOut> carry_out(Client& client, const Request& request) {
   const bool terminal = ::isatty(STDERR_FILENO) == 1;
   const char* const erase = "\r\x1b[2K";
+  std::pair<long, std::string> last = {-1, ""};
   const auto progress = [&](float fraction, const std::string& message) {
-    std::fprintf(stderr, "%s%3ld %%  %s%s", terminal ? erase : "", std::lround(fraction * 100),
-                 message.c_str(), terminal ? "" : "\n");
+    // Lines that stay are read again later, by an assistant for one: a film has thousands of
+    // frames.
+    std::pair<long, std::string> now = {std::lround(fraction * 100), without_digits(message)};
+    if (!terminal && now == last) return;
+    std::fprintf(stderr, "%s%3ld %%  %s%s", terminal ? erase : "", now.first, message.c_str(),
+                 terminal ? "" : "\n");
     std::fflush(stderr);
+    last = std::move(now);
   };
   auto result = mcp::run_logged(client, request.tool, request.args, progress,
                                 [] { return INTERRUPTED.load(); });

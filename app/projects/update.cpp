@@ -12,6 +12,7 @@
 #include "ovr-core/random.h"
 #include "ovr-core/result.h"
 #include "ovr-core/turns.h"
+#include "ovr-media/library.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/run_stage.h"
 
@@ -35,16 +36,37 @@ Result<void> put(const fs::path& file, std::string_view text) {
   return {};
 }
 
-// The operations of a request, ready for the model.
-Result<Json> read_ops(const Json& request) {
+// The built-in sound effects of that name: one, or none.
+Json effects_named(const Tools& tools, std::string_view name) {
+  Json found = Json::array();
+  for (const auto& effect : library::all_sfx(tools)) {
+    if (effect.name == name)
+      found.push_back({{"name", effect.name}, {"duration", effect.duration}});
+  }
+  return found;
+}
+
+// The operations of a request, ready for the model, which knows neither the fonts of this computer
+// nor all sounds.
+Result<Json> read_ops(const Tools& tools, const Json& request) {
   const Json* given = member(request, "ops");
   if (!given || given->is_null()) return Json::array();
   if (!given->is_array()) return fail("\"ops\" must be a list: [{op, args: {…}}, …].");
   Json ops = *given;
   for (auto& entry : ops) {
-    const Json* args = member(entry, "args");
-    const std::string font = args ? s(*args, "font") : "";
-    if (!font.empty()) entry["args"]["fontList"] = fonts::named(font);
+    const std::string op = s(entry, "op");
+    const auto text = [&](const char* name) {
+      const Json* args = member(entry, "args");
+      return args ? s(*args, name) : "";
+    };
+    const bool has_font = op == "add-text" || op == "add-title" || op == "set-item";
+    if (const std::string font = has_font ? text("font") : ""; !font.empty()) {
+      entry["args"]["fontList"] = fonts::named(font);
+    }
+    const char* const sound = op == "add-sound" ? "sfx" : op == "set-captions" ? "tick" : nullptr;
+    if (const std::string effect = sound ? text(sound) : ""; !effect.empty()) {
+      entry["args"]["sfxList"] = effects_named(tools, effect);
+    }
   }
   return ops;
 }
@@ -164,7 +186,7 @@ Result<Json> project_update_with(App& app, const Json& request, By by) {
   const std::string id = s(request, "projectId");
   const Store store = store_of(app);
   if (const auto dir = store.dir(id); !dir) return fail(dir.error());
-  const auto ops = read_ops(request);
+  const auto ops = read_ops(app.tools(), request);
   if (!ops) return fail(ops.error());
 
   // Updates of one project wait for each other, apart from the lock of its file.

@@ -109,6 +109,14 @@ test('what a command asks of the running app', async (t) => {
     assert.match(told.out, out);
     assert.equal(told.code, 0);
   }
+  // A film has thousands of frames, and whoever reads the lines later would read them all.
+  const steps = [3, 4].map((n) => `Saving frame ${n} of 900…`);
+  app.answers['jobs.get'] = () => {
+    const message = steps.shift();
+    return message ? { id: 'j-1', state: 'running', progress: 0.1, message } : job;
+  };
+  const { err } = await ovrel(home, ['render', 'p-1']);
+  assert.equal(err, ' 10 %  Saving frame 3 of 900…\n');
   const refused = await ovrel(home, ['open', 'c-0', '--json']);
   assert.deepEqual(refused, {
     code: 1,

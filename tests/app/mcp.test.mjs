@@ -117,6 +117,14 @@ test('a call that is not understood is refused, and told how to be right', async
     [...patch({ canvas: { width: -5 } }), /canvas: A frame must be 16 to 8192 pixels each way\./],
     [...patch({ canvas: { fps: 'abc' } }), /canvas: The frame rate must be 1 to 120\./],
     [...update({ op: 'set-item', args: { id: 'c1', start: 3 } }), /Use move-clip\.$/],
+    [
+      ...update({ op: 'add-sound', args: { sfx: 'no-such' } }),
+      /^There is no sound effect "no-such"/,
+    ],
+    [
+      ...update({ op: 'set-captions', args: { font: 'Oswald' } }),
+      /^Unknown caption setting: font\./,
+    ],
     [...update({ op: 'split', args: 2 }), '"args" must be an object: {op, args: {…}}.'],
     [...update({ op: 'delete', args: { id: 'c1' } }), /^Unknown .* Use remove-item/],
   ]) {

@@ -89,6 +89,7 @@ test('a built-in sound plays to its end, without the silence at its start', () =
     [{ sfx: 'lib-notification-17' }, 2.825, 2.26],
     [{ sfx: 'lib-impact-15', duration: 0.5 }, 0, 0.5],
     [{ sfx: 'of-a-pack' }, 0, 1],
+    [{ sfx: 'riser', sfxList: [{ name: 'riser', duration: 5.5 }] }, 0, 5.5],
   ]) {
     const { id } = change(project, 'add-sound', args);
     const sound = project.audio.find((item) => item.id === id);
@@ -127,6 +128,57 @@ test('a number is refused with its range, whoever asks for it', () => {
   // Digits are typed on a command line, an item may wait outside the picture, and pop up from nothing.
   assert.equal(change(project, 'set-item', { id: 'c1', x: '-1.5' }).item.x, -1.5);
   assert.equal(change(project, 'set-key', { ...key, prop: 'scale', v: 0 }).key.v, 0);
+});
+
+test('what the film would draw, play or do otherwise than asked is refused, with the way on', () => {
+  const project = base();
+  project.media.push({ id: 'm3', kind: 'audio', name: 'song.mp3', duration: 8 });
+  project.media.push({ id: 'm4', kind: 'image', name: 'shoe.png' });
+  const { id } = change(project, 'add-title', { text: 'Hi', color: '#f60' });
+  const inner = change(project, 'nest', { ids: [id] });
+  assert.equal(project.nests[inner.nest].titles[0].color, '#FF6600');
+  change(project, 'set-look', { item: 'c1', look: 'crt' });
+  change(project, 'set-transition', { clip: 'c2', type: 'push', duration: 0.4 });
+  const before = structuredClone(project);
+  const word = { id: 'w1', text: 'Hi', start: 1, end: 2 };
+  for (const [op, args, sentence] of [
+    ['add-title', { text: 'Hi', color: 'red' }, '"color" is a colour like #F2600C, not "red".'],
+    ['add-shape', { kind: 'rect', w: 1, h: 1, fill: 'blue' }, /^"fill" is a colour like /],
+    [
+      'add-shape',
+      { kind: 'rect', w: 1, h: 1, stroke: '#FFFFFF' },
+      /^Give "stroke": \{color, width/,
+    ],
+    ['set-captions', { highlight: 'gold' }, /^"highlight" is a colour like /],
+    ['set-captions', { size: 48 }, '"size" must be a number from 0.2 to 4.'],
+    [
+      'set-look',
+      { item: 'c1', look: { size: 3 } },
+      /^CRT stripes has no setting "size"\. It has: dir,/,
+    ],
+    ['set-look', { item: 'c1', look: { width: 'x' } }, '"width" of CRT stripes can not be "x".'],
+    ['add-sound', { media: 'm4' }, '"shoe.png" has no sound.'],
+    ['add-sound', { sfx: 'woosh', sfxList: [] }, /^There is no sound effect "woosh"\. The catalog/],
+    ['apply-keep', { media: 'm3', keep: [{ start: 0, end: 1 }] }, /^"song.mp3" is a sound;/],
+    [
+      'set-item',
+      { id: 'c1', duration: 2 },
+      /lasts \(out - in\) \/ speed\. Set "out" or "speed"\.$/,
+    ],
+    ['set-item', { id, x: 0 }, new RegExp(`add "sequence": "${inner.nest}" to the args\\.$`)],
+    ['set-words', { words: [word] }, /^Word has no "media"; .* "free": true .* \(words\[0\] w1\)$/],
+  ])
+    assert.throws(() => change(structuredClone(project), op, args), { message: sentence }, op);
+  assert.deepEqual(project, before);
+
+  // Settings without a kind are those of the transition that is there.
+  const { transition } = change(project, 'set-transition', { clip: 'c2', duration: 0.8 });
+  assert.deepEqual(transition, { type: 'push', dir: 'left', duration: 0.8 });
+  const song = change(project, 'add-sound', { media: 'm3', in: 2, duration: 30 });
+  assert.match(
+    song.notes[0],
+    /^"song.mp3" ends 6\.00 s after the item's start; then it is silent\.$/,
+  );
 });
 
 test('empty time opens at a cut and nowhere else', () => {

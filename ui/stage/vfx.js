@@ -290,6 +290,21 @@ const cleanVfx = (v) => cleanVlook(v) || cleanVover(v);
 /** The standard settings of a look or overlay, or null for an unknown id. */
 export const vfxDefaults = (id) => cleanVfx({ id });
 
+/** What is wrong with settings that somebody gives to a look or overlay; "" when nothing. */
+export function vfxSettingProblem(id, patch) {
+  const def = vfxDef(id);
+  if (!def || !isPlain(patch)) return '';
+  for (const [key, v] of Object.entries(patch)) {
+    const p = def.params.find((param) => param.key === key);
+    if (key === 'id' || (p && (v === null || v === undefined))) continue;
+    if (!p)
+      return `${def.label} has no setting "${key}". It has: ${def.params.map((one) => one.key).join(', ')}.`;
+    if (p.kind === 'number' ? !Number.isFinite(v) : cleanParam({ ...p, def: null }, v) === null)
+      return `"${key}" of ${def.label} can not be ${JSON.stringify(v)}.`;
+  }
+  return '';
+}
+
 /**
  * A look or overlay with some settings changed; null and missing ones keep their value. Dark dust
  * can not be seen with the blend "Screen", nor light dust with "Multiply": picking the other

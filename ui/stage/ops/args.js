@@ -3,9 +3,11 @@ import * as M from '../model.js';
 import { easeProblem, EASINGS, KEY_PROPS } from '../keyframes.js';
 import { MASK_NUMBERS } from '../model/clean-members.js';
 import { numbersOf, rangeOf, readField } from '../model/item-fields.js';
-import { isPlain, roundMs } from '../model/numbers.js';
+import { isPlain, present, roundMs } from '../model/numbers.js';
 import { itemLockReason, openMain } from '../model/open-item.js';
 import { spotFinder } from '../model/places.js';
+import { hostId } from '../model/sequences.js';
+import { sequencesOf } from '../model/usage.js';
 
 /** A refusal whose message is a finished sentence for the person or the assistant. */
 export class OpError extends Error {
@@ -50,10 +52,41 @@ export const numOr = (v, other, name, low, high) =>
 export const fieldOr = (a, name, type, other) =>
   a[name] === undefined || a[name] === null ? other : readField(name, type, a[name]);
 
-/** The fields of an item with all their numbers checked. */
-export function checkedNumbers(type, fields) {
-  const checked = numbersOf(type).map((name) => [name, fieldOr(fields, name, type, fields[name])]);
-  return { ...fields, ...Object.fromEntries(checked.filter(([name]) => name in fields)) };
+/** A colour as projects keep it; any other would be drawn as white. */
+export function colour(v, name) {
+  const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(typeof v === 'string' ? v.trim() : '')?.[1];
+  if (!digits) fail(`"${name}" is a colour like #F2600C, not ${JSON.stringify(v)}.`);
+  return `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`.toUpperCase();
+}
+
+/** The same for an argument that may be missing, or null. */
+export const colourOr = (v, name) => (v === undefined || v === null ? v : colour(v, name));
+
+function strokeOr(stroke) {
+  if (stroke === undefined || stroke === null) return stroke;
+  if (!isPlain(stroke))
+    fail('Give "stroke": {color, width: a fraction of the frame\'s short side, 0 to 0.2} or null.');
+  const { color, width } = stroke;
+  return {
+    ...stroke,
+    ...present({
+      color: colourOr(color, 'color'),
+      width: numOr(width, undefined, 'width', 0, 0.2),
+    }),
+  };
+}
+
+const COLOURS = { title: { color: colourOr }, shape: { fill: colourOr, stroke: strokeOr } };
+
+/** The fields of an item with all their numbers and colours checked. */
+export function checkedFields(type, fields) {
+  const numbers = numbersOf(type).map((name) => [name, fieldOr(fields, name, type, fields[name])]);
+  const colours = Object.entries(COLOURS[type] ?? {}).map(([name, read]) => [
+    name,
+    read(fields[name], name),
+  ]);
+  const checked = [...numbers, ...colours].filter(([name]) => name in fields);
+  return { ...fields, ...Object.fromEntries(checked) };
 }
 
 /** `t` or `time`, in timeline seconds. */
@@ -61,19 +94,31 @@ export const timeOf = (a, name = 't', low = 0) => num(a[name] ?? a.time, name, l
 
 // ---- what is meant --------------------------------------------------------------------------
 
+/** Where else an item lies, as a sentence that follows " There is none."; "" when nowhere. */
+function elsewhere(project, id) {
+  const other = sequencesOf(project).find(
+    ({ id: sequence, timeline }) => sequence !== hostId(project) && M.findItem(timeline, id),
+  );
+  return other ? ` It lies in another sequence: add "sequence": "${other.id}" to the args.` : '';
+}
+
 /** A main clip by its id or its place in the list. */
 export function clipRef(project, ref) {
   if (isMissing(ref)) fail('Say which clip (its id or index).');
   const clips = project.clips ?? [];
   const byPlace = typeof ref === 'number' || /^\d+$/.test(ref);
   const clip = byPlace ? clips[Number(ref)] : clips.find(({ id }) => id === ref);
-  return clip ?? fail(`There is no clip "${ref}". Clips: ${idsOf(clips) || 'none'}.`);
+  if (clip) return clip;
+  const other = M.findItem(project, ref);
+  const why = other ? ` It is no main clip (${other.type}).` : elsewhere(project, ref);
+  return fail(`There is no clip "${ref}".${why} Clips: ${idsOf(clips) || 'none'}.`);
 }
 
 /** Any item, as `{type, item, list}`; with `change` its layer must be open. */
 export function itemFor(project, id, change) {
   if (isMissing(id)) fail('Say which item ("id").');
-  const found = M.findItem(project, id) ?? fail(`There is no item "${id}".`);
+  const found =
+    M.findItem(project, id) ?? fail(`There is no item "${id}".${elsewhere(project, id)}`);
   const locked = change && itemLockReason(project, found);
   return locked ? fail(locked) : found;
 }
@@ -174,6 +219,14 @@ export function fontArgs({ fontList, bold, ...a }) {
   if (!clean.builtin && !clean.faces) fail(fontMissing(clean.family));
   return { ...a, font: clean };
 }
+
+// ---- sound effects --------------------------------------------------------------------------
+
+/** A built-in sound effect. `list` holds those of that name; without it nobody looked. */
+export const effectFor = (name, list) =>
+  list && !list.length
+    ? fail(`There is no sound effect "${name}". The catalog's soundEffects names them all.`)
+    : list?.[0];
 
 // ---- crop and mask --------------------------------------------------------------------------
 

@@ -1,7 +1,8 @@
 // Operations on captions: their look, the words, where they break, and single captions.
 import * as M from '../model.js';
+import { readNumber } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
-import { ANY, captionsOpen, fail, isMissing, num, op, r3 } from './args.js';
+import { ANY, captionsOpen, colourOr, effectFor, fail, isMissing, num, op, r3 } from './args.js';
 import { wordProblems } from './validate-captions.js';
 
 export const CAPTION_KEYS = [
@@ -32,7 +33,20 @@ const wordsOf = (project) => project.captions?.words ?? [];
 /** The captions as they are now, by the id of their first word. */
 const captionsByFirst = (project) => new Map(M.captionGroups(project).map((g) => [g.first, g]));
 
-function setCaptions(project, a) {
+/** The least and the most of those that are numbers. */
+const CAPTION_NUMBERS = {
+  x: [0, 1],
+  y: [0, 1],
+  size: [0.2, 4],
+  maxWords: [1, 8],
+  lineHeight: [0.6, 2],
+  letterSpacing: [-0.1, 0.5],
+  speed: [0.25, 3],
+  lead: [0, 1],
+  fit: [0, 1],
+};
+
+function setCaptions(project, { sfxList, ...a }) {
   captionsOpen(project);
   const unknown = Object.keys(a).filter((key) => !CAPTION_KEYS.includes(key));
   if (unknown.length)
@@ -42,8 +56,11 @@ function setCaptions(project, a) {
   const listed = (list, v) => isMissing(v) || list.some(({ id }) => id === v);
   if (!listed(M.CAPTION_MODES, a.mode)) fail(`Unknown caption mode "${a.mode}".`);
   if (!listed(M.CAPTION_ACTIVE, a.active)) fail(`Unknown active-word marking "${a.active}".`);
-  const places = ['x', 'y'].filter((k) => a[k] !== undefined && a[k] !== null);
-  const given = Object.fromEntries(places.map((k) => [k, num(a[k], k, 0, 1)]));
+  if (!isMissing(a.tick)) effectFor(a.tick, sfxList);
+  const given = {};
+  for (const [k, [low, high]] of Object.entries(CAPTION_NUMBERS))
+    if (a[k] !== undefined && a[k] !== null) given[k] = readNumber(a[k], k, low, high);
+  for (const k of ['color', 'highlight']) if (k in a) given[k] = colourOr(a[k], k);
   const captions = { ...project.captions };
   if (a.style !== undefined && a.style !== M.captionSettings(project).style)
     M.applyCaptionStyle(captions, a.style);
@@ -71,6 +88,11 @@ function dropLostLines({ translation }, ids) {
   translation.lines = Object.fromEntries(kept);
 }
 
+function checkWords(project) {
+  const [problem] = wordProblems(project);
+  if (problem) fail(`${problem.message} (${problem.where.replace('captions.', '')})`);
+}
+
 function setWords(project, a) {
   captionsOpen(project);
   project.captions ??= {};
@@ -79,14 +101,12 @@ function setWords(project, a) {
   if (Array.isArray(a.words) && !isMissing(a.media)) {
     if (!M.findMedia(project, a.media)) fail(`There is no media "${a.media}".`);
     const words = M.replaceWords(project, a.media, a.words, a.language);
-    const [problem] = wordProblems({ media: project.media, captions: { words } });
-    if (problem) fail(problem.message);
+    checkWords({ media: project.media, captions: { words } });
     return { words: words.length };
   }
   if (Array.isArray(a.words)) {
     project.captions.words = a.words;
-    const [problem] = wordProblems(project);
-    if (problem) fail(problem.message);
+    checkWords(project);
     dropLostLines(project.captions, new Set(a.words.map(({ id }) => id)));
     return { words: a.words.length };
   }

@@ -20,10 +20,13 @@ import {
 
 const PICTURE_LENGTH = 3;
 
+const noPicture = ({ name }) => `"${name}" is a sound; a main clip needs a picture or a video.`;
+
 function applyKeep(project, a) {
   const media = a.media ?? (project.media?.length === 1 ? project.media[0].id : null);
   if (isMissing(media)) fail('Say which media the keep list is for ("media").');
-  if (!M.findMedia(project, media)) fail(`There is no media "${media}".`);
+  const file = M.findMedia(project, media) ?? fail(`There is no media "${media}".`);
+  if (!isMedia(file)) fail(noPicture(file));
   const spans = Array.isArray(a.keep) ? a.keep : [null];
   if (!spans.every((span) => Number.isFinite(span?.start) && Number.isFinite(span?.end)))
     fail('"keep" must be a list of {start, end} spans in source seconds.');
@@ -68,7 +71,7 @@ function addClip(project, a) {
     a.media,
     'Say which imported file to use ("media": a media id from project_get).',
   );
-  if (!isMedia(media)) fail(`"${media.name}" is a sound; a main clip needs a picture or a video.`);
+  if (!isMedia(media)) fail(noPicture(media));
   if (!isMissing(a.at) && !isMissing(a.index))
     fail('Give "at" (timeline seconds) or "index" (clip position), not both.');
   const at = isMissing(a.at) ? null : num(a.at, 'at', 0);

@@ -3,8 +3,10 @@ import * as M from '../model.js';
 import {
   ANY,
   checkCropMask,
-  checkedNumbers,
+  checkedFields,
   checkLabel,
+  colourOr,
+  effectFor,
   fail,
   fieldOr,
   fmt,
@@ -63,12 +65,22 @@ function addTitle(project, args) {
     anim,
     y: number('y'),
     size: number('size'),
-    color: a.color ?? M.titleStyleOf(style).color,
+    color: colourOr(a.color, 'color') ?? M.titleStyleOf(style).color,
     ...present(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
   };
   item.track = placeOn(project, 'text', a.track, start, duration);
   (project.titles ??= []).push(item);
   return { id: item.id, track: item.track };
+}
+
+/** What somebody should know of an item that is longer than its file. */
+function pastEnd(project, type, { media: id, in: from = 0, duration, speed = 1, reverse }) {
+  const media = M.findMedia(project, id);
+  if (!(media?.duration > 0) || media.kind === 'image' || reverse) return {};
+  const plays = Math.max(0, (media.duration - from) / speed);
+  if (duration <= plays + 0.05) return {};
+  const then = type === 'sound' ? 'it is silent' : 'its last picture stands still';
+  return { notes: [`"${media.name}" ends ${fmt(plays)} s after the item's start; then ${then}.`] };
 }
 
 function addSound(project, a) {
@@ -78,7 +90,8 @@ function addSound(project, a) {
   if (!isMissing(a.sfx)) {
     if (!M.cleanSfxName(a.sfx))
       fail('A sound effect needs a proper name (letters, digits, - and _).');
-    const whole = wholeSound(a.sfx) ?? { in: 0, duration: 1 };
+    const length = effectFor(a.sfx, a.sfxList)?.duration || 1;
+    const whole = wholeSound(a.sfx) ?? { in: 0, duration: length };
     item = {
       kind: 'sfx',
       sfx: a.sfx,
@@ -91,6 +104,7 @@ function addSound(project, a) {
     };
   } else if (!isMissing(a.media)) {
     const media = M.findMedia(project, a.media) ?? fail(`There is no media "${a.media}".`);
+    if (media.kind === 'image' || media.hasAudio === false) fail(`"${media.name}" has no sound.`);
     const from = r3(number('in', 0));
     // Without a duration it plays to its end.
     const rest = media.duration > from ? media.duration - from : undefined;
@@ -109,7 +123,7 @@ function addSound(project, a) {
   const track = placeOn(project, 'audio', a.track, start, item.duration, prefer);
   const id = M.uid('a');
   (project.audio ??= []).push({ id, ...item, track });
-  return { id, track };
+  return { id, track, ...pastEnd(project, 'sound', item) };
 }
 
 /** The part of a file that a new item on a video layer shows. */
@@ -167,7 +181,7 @@ function addShape(project, a) {
       'Give the shape\'s size: "w" and "h" as fractions of the frame width and height (for example {"w": 0.8, "h": 0.3}).',
     );
   const { id, track } = M.addShape(project, {
-    ...checkedNumbers('shape', a),
+    ...checkedFields('shape', a),
     start: r3(fieldOr(a, 'start', 'shape', 0)),
     duration: r3(fieldOr(a, 'duration', 'shape', 3)),
   });
@@ -240,19 +254,22 @@ function trimClip(project, clip, { in: from = clip.in, out: to = clip.out }) {
 
 /** The model refuses other fields too; here the way on is told. */
 function checkFields(type, item, fields) {
-  const known = [...FIELDS[type], ...(item.nest ? ['blend', 'through'] : [])];
+  const part = type === 'clip' ? ['in', 'out'] : [];
+  const known = [...part, ...FIELDS[type], ...(item.nest ? ['blend', 'through'] : [])];
   const other = Object.keys(fields).find(
     (name) => !known.includes(name) && !Object.hasOwn(OWN_SETTERS, name),
   );
   if (other === undefined) return;
   if (type === 'clip' && other === 'start') fail('A clip has no field "start". Use move-clip.');
+  if (type === 'clip' && other === 'duration')
+    fail('A clip has no field "duration": it lasts (out - in) / speed. Set "out" or "speed".');
   fail(`A ${type} has no field "${other}". It has: ${known.join(', ')}.`);
 }
 
 export function setItem(project, args) {
   const { type, item } = itemFor(project, args.id, true);
   const { id, fontList, ...given } = type === 'title' ? fontArgs(args) : args;
-  const fields = checkedNumbers(type, given);
+  const fields = checkedFields(type, given);
   if (type === 'clip' && (!isMissing(fields.in) || !isMissing(fields.out))) {
     trimClip(project, item, fields);
     delete fields.in;
@@ -270,7 +287,8 @@ export function setItem(project, args) {
   }
   const plain = Object.entries(fields).filter(([name]) => !Object.hasOwn(OWN_SETTERS, name));
   if (plain.length) M.setItemFields(project, id, Object.fromEntries(plain));
-  return { id, item };
+  const timed = ['in', 'duration', 'speed'].some((name) => !isMissing(fields[name]));
+  return { id, item, ...(timed && type !== 'clip' && pastEnd(project, type, item)) };
 }
 
 function removeItem(project, a) {
@@ -315,7 +333,7 @@ export const itemOps = {
     `text start duration track style anim animOut animDir animOutDir y size color bold ${M.TITLE_FONT_FIELDS.join(' ')} fontList`,
     addTitle,
   ),
-  'add-sound': op('sfx media start duration volume in fadeIn fadeOut track', addSound),
+  'add-sound': op('sfx media start duration volume in fadeIn fadeOut track sfxList', addSound),
   'add-overlay': op('media start duration in mode volume track', addOverlay),
   'add-shape': op(
     'kind w h start duration track radius fill stroke x y scale rotation opacity',

@@ -4,7 +4,7 @@ import { mainTrack } from '../model/layers.js';
 import { isPlain } from '../model/numbers.js';
 import {
   ANY,
-  checkedNumbers,
+  checkedFields,
   fail,
   fmt,
   isMissing,
@@ -119,7 +119,7 @@ function insertItems(project, a) {
   if (!isMissing(a.item)) {
     if (!isPlain(a.item)) fail('"item" is an object {type, ...fields}.');
     const { type, ...item } = a.item;
-    return M.insertItems(project, { type, item: checkedNumbers(type, item) }, a.track, at);
+    return M.insertItems(project, { type, item: checkedFields(type, item) }, a.track, at);
   }
   if (!Array.isArray(a.items) || !a.items.length)
     fail('Give "items": the ids of the items to put there.');

@@ -5,7 +5,7 @@ import { nestFit } from '../model/nests.js';
 import { readField } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
 import { changeTransition } from '../transition-sound.js';
-import { LOOKS, OVERLAYS } from '../vfx.js';
+import { LOOKS, OVERLAYS, vfxSettingProblem } from '../vfx.js';
 import { fail, idsOf, isMissing, itemFor, num, numOr, op } from './args.js';
 
 const itemOf = (a) => a.item ?? a.id;
@@ -56,9 +56,12 @@ function setBlend(project, { id, mode }) {
 const setVfx = (which, list) => (project, a) => {
   const id = itemOf(a);
   if (isMissing(id)) fail('Say which item ("item").');
-  itemFor(project, id, true);
+  const { item } = itemFor(project, id, true);
   if (a[which] === undefined)
     fail(`Give "${which}": ${idsOf(list)}, an object with settings, or null to remove it.`);
+  const own = { look: item.vlook, overlay: item.vover }[which];
+  const problem = vfxSettingProblem(a[which]?.id ?? own?.id, a[which]);
+  if (problem) fail(problem);
   return { id, [which]: M.setVfx(project, id, which, a[which]) };
 };
 

@@ -64,6 +64,9 @@ export const isChange = (name) => Object.hasOwn(CHANGES, name);
 /** The operations that an assistant may run. */
 export const OPEN_NAMES = Object.keys(CHANGES).filter((name) => !OWN.includes(name));
 
+/** Arguments that the program adds by itself. */
+const TOLD = ['fontList', 'sfxList'];
+
 /** Left out silently, what an operation does not know would seem done. */
 function checkNames(name, args, alsoSequence) {
   const { takes } = CHANGES[name];
@@ -71,7 +74,7 @@ function checkNames(name, args, alsoSequence) {
   const unknown = Object.keys(args).find((key) => !takes.includes(key));
   if (unknown === undefined) return;
   const known = alsoSequence ? [...takes, 'sequence'] : takes;
-  const all = known.filter((key) => key !== 'fontList').join(', ');
+  const all = known.filter((key) => !TOLD.includes(key)).join(', ');
   fail(`${name} has no argument "${unknown}". It takes: ${all}.`);
 }
 

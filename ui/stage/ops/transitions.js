@@ -9,7 +9,7 @@ import {
   transitionDef,
   transitionProblem,
 } from '../transitions.js';
-import { ANY, clipRef, fail, mainOpen, op } from './args.js';
+import { ANY, clipRef, fail, isMissing, mainOpen, op } from './args.js';
 import { present } from '../model/numbers.js';
 
 const NOT_SETTINGS = ['op', 'note', 'sequence', 'clip', 'all', 'type', 'sound'];
@@ -72,16 +72,25 @@ function cutAnswer(project, clip) {
   };
 }
 
+/** Without a kind, settings are those of the transitions that are there. */
+function typeOf(project, a, given) {
+  if (a.type !== undefined || (!Object.keys(given).length && isMissing(a.sound)))
+    return a.type || 'none';
+  const types = new Set(cutsOf(project, a, 'none').map((clip) => clip.transition?.type ?? 'none'));
+  const [type] = types;
+  return types.size > 1 || type === 'none' ? fail('Say which transition ("type").') : type;
+}
+
 function setTransition(project, a) {
   mainOpen(project);
   checkSound(a.sound);
-  const type = a.type || 'none';
-  const ready = presetOf(type);
-  const preset = ready && !ready.own ? type : null;
-  const kind = preset ? ready.kind : type;
   const given = Object.fromEntries(
     Object.entries(a).filter(([key, v]) => !NOT_SETTINGS.includes(key) && v !== undefined),
   );
+  const type = typeOf(project, a, given);
+  const ready = presetOf(type);
+  const preset = ready && !ready.own ? type : null;
+  const kind = preset ? ready.kind : type;
   const unknown = transitionProblem({ type: kind });
   if (unknown) fail(unknown);
   const cuts = cutsOf(project, a, type);

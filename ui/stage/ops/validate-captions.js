@@ -54,7 +54,10 @@ export function wordProblems(raw) {
     }
     if (word.free === true) continue;
     const media = files.get(word.media);
-    if (!media) add(where, `Word belongs to media "${word.media}", which is not in the project.`);
+    if (!given(word.media))
+      add(where, 'Word has no "media"; typed captions have "free": true and times of the film.');
+    else if (!media)
+      add(where, `Word belongs to media "${word.media}", which is not in the project.`);
     else
       add.when(
         media.duration > 0 && start > media.duration + 0.01,
