@@ -13,7 +13,17 @@ struct Chosen {
   Json project;
 };
 
-// The file to work on: the named one, else that of the first clip, else the first that can sound.
+// Films begin with a title picture or a silent shot, which has nothing to listen to.
+bool is_silent(const Json& project, const Json& id) {
+  for (const auto& media : list(project, "media")) {
+    if (value(media, "id") != id) continue;
+    return s(media, "kind") == "image" || is_false(media, "hasAudio");
+  }
+  return false;
+}
+
+// The file to work on: the named one, else that of the first clip with sound, else the first that
+// can sound.
 Result<Chosen> pick_media(const Call& call) {
   const auto id = call.need({"projectId"});
   if (!id) return fail(id.error());
@@ -21,6 +31,10 @@ Result<Chosen> pick_media(const Call& call) {
   if (!project) return fail(project.error());
   if (const auto media = s(call.args, "mediaId"); !media.empty()) return Chosen{media, *project};
   const Json& clips = list(*project, "clips");
+  for (const auto& clip : clips) {
+    const Json& media = value(clip, "media");
+    if (media.is_string() && !is_silent(*project, media)) return Chosen{media, *project};
+  }
   if (!clips.empty() && value(clips[0], "media").is_string()) {
     return Chosen{clips[0]["media"], *project};
   }

@@ -133,11 +133,11 @@ for (const [why, tool, args, answers, asked, text] of [
     'Found 1 word(s) and saved them as captions.',
   ],
   [
-    'a cut plan that is only looked at',
+    'a cut plan that is only looked at, for the first clip that can be heard',
     'autocut',
     { ...p, apply: false },
     {
-      'project.open': project,
+      'project.open': { ...project, clips: [{ media: 'm0' }, { media: 'm1' }] },
       ...job('autocut.run', { keptSeconds: 12.34, removedSeconds: 4, cuts: 3 }),
     },
     [

@@ -157,6 +157,26 @@ test('what the film would draw, play or do otherwise than asked is refused, with
       /^CRT stripes has no setting "size"\. It has: dir,/,
     ],
     ['set-look', { item: 'c1', look: { width: 'x' } }, '"width" of CRT stripes can not be "x".'],
+    [
+      'set-text-fx',
+      { title: id, shadow: { colour: '#FFF' }, sequence: inner.nest },
+      /^shadow has no setting "colour"/,
+    ],
+    [
+      'set-text-fx',
+      { title: id, glow: { color: 'gold' }, sequence: inner.nest },
+      /^"glow.color" is a colour/,
+    ],
+    [
+      'set-grade',
+      { grade: { shadowsTint: { color: 'blue', amount: 1 } } },
+      /^"shadowsTint.color" is/,
+    ],
+    [
+      'set-motion',
+      { items: ['c1'], side: 'in', motion: { id: 'fade', duration: 1 } },
+      /^A motion has no setting "duration"/,
+    ],
     ['add-sound', { media: 'm4' }, '"shoe.png" has no sound.'],
     ['add-sound', { sfx: 'woosh', sfxList: [] }, /^There is no sound effect "woosh"\. The catalog/],
     ['apply-keep', { media: 'm3', keep: [{ start: 0, end: 1 }] }, /^"song.mp3" is a sound;/],

@@ -67,6 +67,15 @@ function changeEase(project, a) {
   return { id: a.id, prop: a.prop, key };
 }
 
+const MOTION_NAMES = ['id', 'dur', 'ease', 'dir', 'amount', 'stagger'];
+const LOOP_NAMES = ['id', 'ease', 'speed', 'amount'];
+
+function checkMotion(motion, side) {
+  const names = side === 'loop' ? LOOP_NAMES : MOTION_NAMES;
+  const other = Object.keys(motion).find((name) => !names.includes(name));
+  if (other !== undefined) fail(`A motion has no setting "${other}". It has: ${names.join(', ')}.`);
+}
+
 function setMotion(project, a) {
   const items = [a.items ?? a.id ?? []].flat();
   if (!items.length) fail('Give "items": a list of item ids (or {type, id}).');
@@ -75,6 +84,7 @@ function setMotion(project, a) {
     fail(
       'Give "motion": {id, dur?, ease?, dir?, amount?, stagger?} (loop: {id, speed?, amount?}), or null to remove it.',
     );
+  if (a.motion) checkMotion(a.motion, a.side);
   for (const ref of items) itemFor(project, isPlain(ref) ? ref.id : ref, true);
   const changed = M.setMotion(project, items, a.side, a.motion);
   return {

@@ -2,11 +2,11 @@
 import * as M from '../model.js';
 import { resolveFit } from '../model/fit.js';
 import { nestFit } from '../model/nests.js';
-import { readField } from '../model/item-fields.js';
-import { isPlain } from '../model/numbers.js';
+import { readField, readNumber } from '../model/item-fields.js';
+import { isPlain, present } from '../model/numbers.js';
 import { changeTransition } from '../transition-sound.js';
 import { LOOKS, OVERLAYS, vfxSettingProblem } from '../vfx.js';
-import { fail, idsOf, isMissing, itemFor, num, numOr, op } from './args.js';
+import { colour, fail, idsOf, isMissing, itemFor, num, numOr, op } from './args.js';
 
 const itemOf = (a) => a.item ?? a.id;
 const isWhole = (target) => isMissing(target) || target === 'project';
@@ -28,7 +28,12 @@ function setGrade(project, a) {
     fail(
       'Give "grade": the settings to change, e.g. {"exposure": 0.2} (null removes one), or "reset": true.',
     );
-  return { target, grade: M.setGrade(project, target, a.grade) };
+  const tinted = ([name, v]) => [
+    name,
+    isPlain(v) && 'color' in v ? { ...v, color: colour(v.color, `${name}.color`) } : v,
+  ];
+  const grade = Object.fromEntries(Object.entries(a.grade).map(tinted));
+  return { target, grade: M.setGrade(project, target, grade) };
 }
 
 function setLut(project, a) {
@@ -40,10 +45,25 @@ function setLut(project, a) {
   return { target, lut: M.setLut(project, target, value) };
 }
 
+/** Shadow, glow or outline with what is given of it checked; the model knows which there are. */
+function textEffect([name, given]) {
+  const members = M.TEXT_FX[name];
+  if (!members || !isPlain(given)) return [name, given];
+  const read = ([member, v]) => {
+    if (!Object.hasOwn(members, member))
+      fail(`${name} has no setting "${member}". It has: ${Object.keys(members).join(', ')}.`);
+    const { min, max } = members[member];
+    const called = `${name}.${member}`;
+    return [member, min === undefined ? colour(v, called) : readNumber(v, called, min, max)];
+  };
+  return [name, Object.fromEntries(Object.entries(present(given)).map(read))];
+}
+
 function setTextFx(project, { title, text, id, ...patch }) {
   const item = title ?? text ?? id;
   itemFor(project, item, true);
-  return { id: item, fx: M.setTextFx(project, item, patch) };
+  const fx = Object.fromEntries(Object.entries(patch).map(textEffect));
+  return { id: item, fx: M.setTextFx(project, item, fx) };
 }
 
 function setBlend(project, { id, mode }) {
