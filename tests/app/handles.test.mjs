@@ -268,6 +268,33 @@ test('a picture is cropped, and shown through a soft mask', async () => {
   assert.deepEqual(page.errors, []);
 });
 
+test('a picture that was moved behind its frame stays there while it is cropped and masked', async () => {
+  const seen = async () => {
+    await settled();
+    const [x, y] = await at(0.3, 0.5);
+    const clip = { x, y, width: 60, height: 60 };
+    return (await page.screenshot({ clip })).toString('base64');
+  };
+  await start({ clips: [{ ...CLIP, fit: 'fill', y: -0.4 }] }, ['clip', 'c1']);
+  const moved = await seen();
+  await page.click('.ch-modes [data-mode="crop"]');
+  await pull(await middle('.ch-bar[data-side="t"]'), [0, 40]);
+  assert.equal(await seen(), moved, 'while its side is pulled');
+  await page.mouse.up();
+  await inPage((S) => S.updateItem('clip', 'c1', (clip) => (clip.mask = { w: 0.8, h: 0.8 })));
+  assert.equal(await seen(), moved, 'behind a mask');
+  await inPage((S) =>
+    S.updateItem('clip', 'c1', (clip) => {
+      delete clip.mask;
+      delete clip.crop;
+    }),
+  );
+  assert.equal(await seen(), moved, 'and without them');
+  const [{ y, pan }] = (await stored()).clips;
+  assert.deepEqual([y, pan], [-0.4, undefined]);
+  await page.click('.ch-modes [data-mode="transform"]');
+});
+
 test('what a crop leaves of a picture on top stays in its place', async () => {
   await start({ clips: [CLIP], overlays: [{ id: 'o1', start: 0, duration: 4 }] }, [
     'overlay',

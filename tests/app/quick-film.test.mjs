@@ -134,6 +134,7 @@ test('a wide picture that fills an upright frame shows its sides when it is move
       clip('old', 2, 2.25, { x: 1 }), // further than there is picture
       clip('wide', 0, 0.25, { x: -0.4, y: 0.1, scale: 1.25 }),
       clip('wide', 0.75, 1, { x: -0.1012, y: 0.1007, scale: 1.75 }),
+      clip('wide', 1, 1.25, { id: 'cut', pan: { x: -0.3, y: 0 }, crop: { l: 0.2 } }),
     ],
   };
   const before = log().length;
@@ -144,6 +145,9 @@ test('a wide picture that fills an upright frame shows its sides when it is move
   const bright = (x, at) => Math.max(...colourAt(quick, { x, y: 0.4, at }).slice(0, 3));
   assert.ok(bright(0.97, 0.3) > 40, 'there is picture where the clip was moved away');
   assert.ok(bright(0.05, 0.6) < 20, 'and nothing beyond its end');
+  const [moved, cropped] = [0.3, 1.3].map((at) => colourAt(quick, { x: 0.6, y: 0.4, at }));
+  assert.ok(isColour(cropped, moved), 'a crop leaves the picture where it was');
+  assert.ok(bright(0.1, 1.3) < 20, 'and takes its side away');
 });
 
 test('a film is drawn whole only where it has to be', async () => {

@@ -24,6 +24,7 @@ export { defaultTracks } from './model/tracks.js';
 
 export { CLIP_DEFAULTS, findItem, findMedia, itemIndex } from './model/items.js';
 export { fitLayout, holdPicture, pictureBox, resolveFit } from './model/fit.js';
+export { keepPictures } from './model/pan.js';
 export * from './model/titles.js';
 export * from './model/clips.js';
 export * from './model/frames.js';

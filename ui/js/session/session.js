@@ -197,7 +197,7 @@ export class Session extends Selection {
     const before = drag ? drag.texts : textsOf(this.root);
     const name = this.root.name;
     try {
-      changeOrThrow(this.project, fn);
+      changeOrThrow(this.project, (project) => M.keepPictures(project, fn));
       if (!drag) this.#settle();
     } catch (error) {
       if (drag) {
@@ -224,7 +224,7 @@ export class Session extends Selection {
   tried(fn) {
     const root = structuredClone(this.root);
     const project = this.nestPath.length ? M.openNest(root, this.nestPath) : root;
-    fn(project);
+    M.keepPictures(project, fn);
     M.settle(project);
     return root;
   }

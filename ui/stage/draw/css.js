@@ -78,7 +78,7 @@ export function itemCss(
   const bw = fit ? fit.w : (box?.w ?? W);
   const bh = fit ? fit.h : (box?.h ?? H);
   const shown = { x: 0, y: 0, w: bw, h: bh };
-  if (!fit && (radius || isCropped(item))) {
+  if ((!fit || fit.pans) && (radius || isCropped(item))) {
     const [l, t, r, b] = CROPS.map((prop) => clamp(at(prop), 0, 0.95));
     const round = radius ? ` round ${num(radius)}px` : '';
     css.clipPath = `inset(${[t, r, b, l].map((side) => `${num(side * 100)}%`).join(' ')}${round})`;

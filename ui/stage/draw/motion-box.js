@@ -20,7 +20,8 @@ function drawnRect(P, item, local, box) {
   let { w, h } = from;
   let cx = from.x + w / 2 + at('x') * W;
   let cy = from.y + h / 2 + at('y') * H;
-  if (isCropped(item) && !fitLayout(P, item, local)) {
+  const fit = fitLayout(P, item, local);
+  if (isCropped(item) && (!fit || fit.pans)) {
     const [l, t, r, b] = ['l', 't', 'r', 'b'].map((side) => at(`crop.${side}`));
     cx += ((l - r) / 2) * w * scale;
     cy += ((t - b) / 2) * h * scale;

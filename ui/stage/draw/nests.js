@@ -131,7 +131,7 @@ export function nestEntries(
   const addMain = (layer) => {
     for (const { clip, start: a, end } of layout(Q).clips) {
       if (clip.disabled) continue;
-      const full = { ...clip, in: clip.in || 0, mode: 'full', cut: true };
+      const full = { ...clip, in: clip.in || 0, mode: 'full', cut: true, main: true };
       addFootage(full, a, end - a, layer, 1);
     }
   };

@@ -9,7 +9,7 @@ import { findMedia } from '../model/items.js';
 // prettier-ignore
 const KNOWN = new Set([
   'id', 'media', 'in', 'out', 'gap', 'speed', 'lut', 'denoise', 'reverse', 'reversed',
-  'x', 'y', 'scale', 'rotation', 'opacity', 'fit', // in its CSS
+  'x', 'y', 'scale', 'rotation', 'opacity', 'fit', 'pan', // in its CSS
   'filter', 'grade', // in its colours
   'volume', 'detached', // heard
   'label', 'group', 'link', 'layerOnly', // the editor's

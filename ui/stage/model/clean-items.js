@@ -6,7 +6,7 @@ import { cleanMotion } from '../motion.js';
 import { cleanTransition } from '../transitions.js';
 import { cleanBurn, vfxKeyProps } from '../vfx.js';
 import { FIT_MODES, LABEL_COLORS, SHAPE_KINDS, TITLE_ANIMS_OUT, TITLE_DIRS } from './catalog.js';
-import { cleanSfxName } from './clean-members.js';
+import { cleanPan, cleanSfxName } from './clean-members.js';
 import { CLEANERS, EFFECT_KEYS } from './effect-kinds.js';
 import { cleanTitleType } from './fonts.js';
 import { cleanField, ITEM_FIELDS, SPARE_FIELDS } from './item-fields.js';
@@ -103,6 +103,7 @@ function cleanVfx(item, may) {
 function cleanFootage(item) {
   cleanEffects(item, ['filter', 'grade', 'lut']);
   put(item, 'fit', FIT_MODES.includes(item.fit) ? item.fit : null);
+  put(item, 'pan', cleanPan(item.pan));
   cleanVfx(item, !item.nest);
 }
 

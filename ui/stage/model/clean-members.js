@@ -33,6 +33,15 @@ export function normalizeCrop(crop) {
   };
 }
 
+const PAN_MOST = 10; // widths or heights of the frame
+
+/** How far a clip's picture was moved behind its crop or mask, in shares of the frame; null when it was not. */
+export function cleanPan(pan) {
+  if (!isPlain(pan)) return null;
+  const [x, y] = [pan.x, pan.y].map((v) => clampNum(v, -PAN_MOST, PAN_MOST, 0));
+  return pan.keyed ? { x, y, keyed: true } : { x, y };
+}
+
 /** The numbers of a mask, each a row "mask.…" of the table of fields. */
 export const MASK_NUMBERS = ['x', 'y', 'w', 'h', 'radius', 'rotation', 'feather'];
 

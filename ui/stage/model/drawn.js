@@ -99,6 +99,7 @@ export const POP_FOLLOW = [
   'rotation',
   'opacity',
   'fit',
+  'pan',
   'speed',
   'disabled',
   ...EFFECT_KEYS.filter((key) => EFFECT_KINDS[key].follows).flatMap(membersOf),

@@ -1,5 +1,5 @@
 // Where a picture lies in the frame before its own move, scale and turn.
-import { valueAt } from '../keyframes.js';
+import { hasKeys, valueAt } from '../keyframes.js';
 import { FIT_MODES } from './catalog.js';
 import { findMedia } from './items.js';
 import { FIT_SNAP } from './limits.js';
@@ -51,41 +51,69 @@ export function fitLayout(project, item, local) {
 }
 
 const KEEPS = 0.9; // scale from which a clip is a small picture that moves as a whole
+const SIDES = { x: ['l', 'r'], y: ['t', 'b'] };
+
+/** Whether an item shows its frame from edge to edge along "x" or "y": neither cropped there nor masked. */
+export const isWhole = (item, axis) =>
+  !item.mask &&
+  SIDES[axis].every((side) => !(item.crop?.[side] > 0) && !hasKeys(item, `crop.${side}`));
 
 /**
- * A picture that fills the frame has hidden sides. Where moving the clip would leave the frame bare, they
- * come in instead: x and y take that part of the move back, and `crop` is what is hidden now.
+ * How the picture of a clip that fills the frame lies behind it, in px: {x, y}, each {hidden, size, fixed, slide}.
+ * `hidden` is what lies outside on either side of a picture of that `size`. Where moving the clip would leave
+ * the frame bare, the picture moves by `slide` instead; `fixed` is how far it had been moved when the clip was
+ * cropped or masked, and its move became that of what is left. `isFree` leaves crop and mask out of account.
  */
-function panLayout(project, item, local) {
+export function picturePan(project, item, local, isFree = false) {
+  const isMain = item.start === undefined || item.main;
   // Under a clip on another layer there is more to see than black.
-  if (item.nest || !item.media || item.mode || item.start !== undefined) return undefined;
+  if (item.nest || !item.media || (item.mode && item.mode !== 'full') || !(isMain || item.pan))
+    return undefined;
   const { canvas } = project;
-  const { width, height } = findMedia(project, item.media) ?? {};
-  if (!(width > 0) || !(height > 0)) return undefined;
-  if (item.mask || cropAt(item, local)) return null;
-  const at = (prop) => valueAt(item, prop, local);
-  const scale = at('scale');
+  const media = findMedia(project, item.media);
+  if (!(media?.width > 0) || !(media.height > 0)) return undefined;
+  const scale = valueAt(item, 'scale', local);
   const moves = clampNum((scale - KEEPS) / (1 - KEEPS), 0, 1, 0);
-  const cover = Math.max(canvas.width / width, canvas.height / height);
-  const [x, y] = [
-    [at('x'), canvas.width, width * cover],
-    [at('y'), canvas.height, height * cover],
-  ].map(([move, frame, picture]) => {
-    const hidden = (picture - frame) / 2;
-    const bare = Math.abs(move) * frame - (Math.max(1, scale) - 1) * (frame / 2);
-    const by = Math.sign(move) * moves * clampNum(bare / scale, 0, hidden, 0);
-    const share = (side) => Math.max(0, hidden + side * by) / picture;
-    return { by, before: share(-1), after: share(1) };
-  });
-  if (Math.hypot(x.by, y.by) < 0.01) return null;
-  const turn = (at('rotation') * Math.PI) / 180;
-  const [cos, sin] = [scale * Math.cos(turn), scale * Math.sin(turn)];
+  const cover = Math.max(canvas.width / media.width, canvas.height / media.height);
+  const along = (axis, frame, size) => {
+    const hidden = Math.max(0, (size - frame) / 2);
+    const fixed = clampNum((item.pan?.[axis] ?? 0) * frame, -hidden, hidden, 0);
+    const move = valueAt(item, axis, local);
+    const slides = isFree || item.pan?.keyed || (isMain && (!item.pan || isWhole(item, axis)));
+    const bare = slides ? Math.abs(move) * frame - (Math.max(1, scale) - 1) * (frame / 2) : 0;
+    const room = Math.max(0, hidden - Math.sign(move) * fixed);
+    const slide = Math.sign(move) * moves * clampNum(bare / scale, 0, room, 0);
+    return { hidden, size, fixed, slide };
+  };
   return {
-    x: sin * y.by - cos * x.by,
-    y: -sin * x.by - cos * y.by,
-    w: canvas.width,
-    h: canvas.height,
-    crop: { l: x.before, t: y.before, r: x.after, b: y.after },
+    x: along('x', canvas.width, media.width * cover),
+    y: along('y', canvas.height, media.height * cover),
+  };
+}
+
+/** What a slide within the frame takes back of an item's move, in px. */
+export function takenBack(item, local, x, y) {
+  const scale = valueAt(item, 'scale', local);
+  const turn = (valueAt(item, 'rotation', local) * Math.PI) / 180;
+  const [cos, sin] = [scale * Math.cos(turn), scale * Math.sin(turn)];
+  return { x: sin * y - cos * x, y: -sin * x - cos * y };
+}
+
+/** The place of a clip that fills the frame: `crop` is what of its picture is hidden now. */
+function panLayout(project, item, local) {
+  const pan = picturePan(project, item, local);
+  if (!pan) return undefined;
+  // Films from before such clips could be cropped keep their look.
+  if (!item.pan && (item.mask || cropAt(item, local))) return null;
+  const { x, y } = pan;
+  const by = { x: x.fixed + x.slide, y: y.fixed + y.slide };
+  if (Math.hypot(by.x, by.y) < 0.01) return null;
+  const share = ({ hidden, size }, way) => Math.max(0, hidden + way) / size;
+  return {
+    ...takenBack(item, local, x.slide, y.slide),
+    w: project.canvas.width,
+    h: project.canvas.height,
+    crop: { l: share(x, -by.x), t: share(y, -by.y), r: share(x, by.x), b: share(y, by.y) },
     pans: true,
   };
 }

@@ -4,6 +4,7 @@ import { nameItems } from '../model/clean-items.js';
 import { withTracks } from '../model/clean.js';
 import { eachItem, findNest } from '../model/items.js';
 import { isPlain } from '../model/numbers.js';
+import { keepPictures } from '../model/pan.js';
 import { TrackError } from '../model/refuse.js';
 import { openNest, refreshNest } from '../model/sequences.js';
 import { settle, settleAll } from '../model/settle.js';
@@ -123,7 +124,7 @@ export function change(project, op, args = {}) {
     withTracks(target);
     fillIn(target);
     noteCaptions(target);
-    const answer = CHANGES[op](target, self ? args : rest);
+    const answer = keepPictures(target, () => CHANGES[op](target, self ? args : rest));
     settle(target);
     return inside === null ? answer : { ...answer, sequence: inside };
   } catch (error) {
