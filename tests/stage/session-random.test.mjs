@@ -105,8 +105,8 @@ async function work(seed, steps) {
     const before = edited(S.root);
     const steps = S.undoStack.length;
     if (S.replaceFromDisk(disk).length) S.replaceFromDisk(disk, r.of(['mine', 'theirs']));
-    if (S.undoStack.length > steps) stepped(before);
-    else if (!isDeepStrictEqual(edited(opened(S.root)), edited(opened(before)))) future = [];
+    if (S.undoStack.length > steps) past = [...past, before].slice(-100);
+    if (!isDeepStrictEqual(edited(opened(S.root)), edited(opened(before)))) beside = future.length;
     return true;
   };
   /** Undo and redo also lead through what others did. */
@@ -127,6 +127,7 @@ async function work(seed, steps) {
   let last = ''; // the edit that was tried last
   let past = [];
   let future = [];
+  let beside = 0; // how many steps to redo get what others changed since
   const tryEdit = (label, fn, opts) => {
     try {
       S.edit(label, fn, opts);
@@ -148,6 +149,7 @@ async function work(seed, steps) {
   const stepped = (before) => {
     past = [...past, before].slice(-100);
     future = [];
+    beside = 0;
   };
   const ACTS = {
     edit() {
@@ -200,8 +202,13 @@ async function work(seed, steps) {
       const after = future.at(-1);
       travel(() => assert.equal(S.redo() !== null, !!after, 'there is a step to redo'));
       if (!after) return;
-      assert.deepEqual(edited(S.root), after, 'redo leads forward exactly');
+      if (future.length <= beside) {
+        const marks = new Set(marksOf(S.root));
+        const want = [...marksOf(now), ...marksOf(after)];
+        assert.deepEqual(want.filter((mark) => !marks.has(mark)), [], 'redo joins the work of all'); // prettier-ignore
+      } else assert.deepEqual(edited(S.root), after, 'redo leads forward exactly');
       future = future.slice(0, -1);
+      beside = Math.min(beside, future.length);
       past = [...past, now];
     },
     undoAll() {
@@ -222,6 +229,7 @@ async function work(seed, steps) {
         S.clearHistory();
         past = [];
         future = [];
+        beside = 0;
       }
     },
     keep() {
@@ -268,7 +276,7 @@ async function work(seed, steps) {
     wait: () => pass(r.of([50, 900, 2000])),
   };
 
-  const same = (why) => assert.deepEqual(opened(S.root), opened(file.project), why);
+  const same = (why) => assert.deepEqual(whole(opened(S.root)), whole(opened(file.project)), why);
   const done = [];
   try {
     for (let i = 0; i < steps; i++) {

@@ -453,6 +453,22 @@ test('a change of others is one step, between the steps of the person', () => {
   assert.deepEqual([travel(() => S.redo()), S.canRedo], [steps.slice(1), false]);
 });
 
+test('what was undone is redone beside what others changed meanwhile', () => {
+  const { S } = open();
+  const text = (id) => ({ id, text: id, start: 0, duration: 1 });
+  for (const id of 'abc') S.edit(id, (project) => void project.titles.push(text(id)));
+  for (let i = 0; i < 3; i++) S.undo();
+  const shown = () => S.root.titles.map(({ id }) => id).sort().join(''); // prettier-ignore
+  for (const id of 'xy')
+    S.replaceFromDisk({ ...S.root, titles: [...S.root.titles, text(id)], modified: id });
+  S.edit('Rename', rename('New'), { history: false });
+  const travel = (go) => [1, 2, 3, 4].map(() => (go(), shown()));
+  assert.deepEqual(travel(() => S.redo()), ['axy', 'abxy', 'abcxy', 'abcxy']); // prettier-ignore
+  assert.deepEqual(travel(() => S.undo()), ['abxy', 'axy', 'xy', '']); // prettier-ignore
+  assert.deepEqual(travel(() => S.redo()), ['xy', 'axy', 'abxy', 'abcxy']); // prettier-ignore
+  assert.equal(S.root.name, 'New');
+});
+
 test('files that others add are no step', async () => {
   const { S, file } = open();
   S.edit('Text', (project) => void project.titles.push({ id: 't', start: 0, duration: 1 }));

@@ -53,6 +53,7 @@ export class Session extends Selection {
   #services;
   #saver;
   #drag = null; // {label, texts, sent} of the project when the drag began
+  #beside = []; // what others changed {before, after} while the oldest `steps` to redo were undone
   #lastKey = '';
   #lastTime = 0;
   #layout = { rev: -1, value: null };
@@ -236,9 +237,12 @@ export class Session extends Selection {
 
   #rewriteSteps(key, change) {
     for (const stack of [this.undoStack, this.redoStack]) stack.rewrite(key, change);
-    const texts = this.#drag?.texts; // may become a step
-    const text = texts?.get(key);
-    texts?.set(key, JSON.stringify(change(text === undefined ? undefined : JSON.parse(text))));
+    const others = this.#beside.flatMap(({ before, after }) => [before, after]);
+    // A drag may become a step.
+    for (const texts of new Set([this.#drag?.texts, ...others])) {
+      const text = texts?.get(key);
+      texts?.set(key, JSON.stringify(change(text === undefined ? undefined : JSON.parse(text))));
+    }
   }
 
   /**
@@ -252,7 +256,12 @@ export class Session extends Selection {
 
   #push(label, texts) {
     this.undoStack.push(label, texts, HISTORY_MAX);
+    this.#clearRedo();
+  }
+
+  #clearRedo() {
     this.redoStack.clear();
+    this.#beside = [];
   }
 
   #changed(detail, save) {
@@ -361,6 +370,7 @@ export class Session extends Selection {
     if (this.#drag) this.end();
     const step = from.pop();
     if (!step) return null;
+    if (from === this.redoStack) step.texts = this.#withOthers(step.texts);
     const texts = textsOf(this.root);
     to.push(step.label, texts);
     const moved = this.#restore(step.texts, texts);
@@ -396,7 +406,7 @@ export class Session extends Selection {
 
   clearHistory() {
     this.undoStack.clear();
-    this.redoStack.clear();
+    this.#clearRedo();
     this.#lastKey = '';
     this.emit('change', { label: 'History cleared', live: false, same: true });
   }
@@ -442,14 +452,34 @@ export class Session extends Selection {
     return [];
   }
 
-  /** Changes of others that come one after the other are one step. */
+  /** Changes of others that come one after the other are one step. What was undone can be redone after it. */
   #outsideStep(before) {
     const now = this.#services.now();
     const goesOn = this.#lastKey === OUTSIDE && now - this.#lastTime < OUTSIDE_TIME;
-    if (goesOn) this.redoStack.clear();
-    else this.#push(OUTSIDE, before);
+    if (!goesOn) this.undoStack.push(OUTSIDE, before, HISTORY_MAX);
     this.#lastKey = OUTSIDE;
     this.#lastTime = now;
+
+    const steps = this.redoStack.length;
+    if (!steps) return;
+    const after = textsOf(this.root);
+    const last = this.#beside.at(-1);
+    if (last?.steps === steps && sameTexts(last.after, before, KEPT)) last.after = after;
+    else this.#beside.push({ steps, before: new Map(before), after });
+  }
+
+  /** The project of the step to redo that was just taken off, with what others changed since it was undone. */
+  #withOthers(texts) {
+    const read = (one) => JSON.parse(jsonOf(one));
+    const left = this.redoStack.length;
+    let joined = texts;
+    for (const one of this.#beside.filter(({ steps }) => steps > left)) {
+      const { project } = mergeProjects(read(one.before), read(joined), read(one.after));
+      joined = textsOf(project);
+      one.steps = left;
+    }
+    this.#beside = this.#beside.filter(({ steps }) => steps > 0);
+    return joined;
   }
 
   // --- Time ------------------------------------------------------------------------------------
