@@ -224,6 +224,19 @@ test('picked items are copied with Ctrl+C, and with Alt or Ctrl held while they 
   assert.deepEqual(page.errors, []);
 });
 
+test('a sequence that is opened begins at its start, wherever it was pressed', async () => {
+  await start({ clips: [{ id: 'c1', in: 0, out: 6 }] });
+  await page.mouse.click(...(await at('V1', 5)), { button: 'right' });
+  await page.getByText('Nest into a new sequence').click();
+  await page.mouse.click(...(await at('V1', 5)));
+  await page.waitForTimeout(500); // the player is at 5 s, and the press is no first of two
+  await page.mouse.dblclick(...(await at('V1', 5)));
+  await page.waitForTimeout(300); // and takes up the sequence
+  const [inside, time] = await page.evaluate(() => [window.__S.nestPath.length, window.__S.time]);
+  await page.evaluate(() => window.__S.closeNest());
+  assert.deepEqual([inside, time], [1, 0]);
+});
+
 test('a song that outlasts the pictures can end with them', async () => {
   const audio = [{ id: 'a1', kind: 'sfx', sfx: 'x', start: 1, duration: 4, in: 0, track: 'A2' }];
   await start({ clips: [{ id: 'c1', in: 0, out: 3 }], audio });

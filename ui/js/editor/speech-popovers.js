@@ -45,6 +45,8 @@ export function videoPicker(S, value, choose) {
   );
 }
 
+const hasWords = (S, id) => S.root.captions.words.some((word) => word.media === id);
+
 const button = (label, run) => {
   const node = el('<button class="btn primary" type="button"></button>');
   node.textContent = label;
@@ -70,7 +72,6 @@ export function openAutoCut(S, ctx, anchor, pre) {
   const locked = mainLock(S.project);
   let mediaId = pickMedia(S);
   if (locked || !mediaId) return void toast(locked || NO_VIDEO);
-  const hasWords = () => S.root.captions.words.some((word) => word.media === mediaId);
   const suggested = Number.isFinite(pre?.minPause);
   let minPause = suggested ? clamp(pre.minPause, 0.2, 2) : 0.5;
   let fillers = false;
@@ -79,7 +80,7 @@ export function openAutoCut(S, ctx, anchor, pre) {
   const fillerBox = el('<div class="pop-rows"></div>');
   function drawFillers() {
     fillerBox.replaceChildren();
-    const possible = hasWords();
+    const possible = hasWords(S, mediaId);
     fillers &&= possible;
     const row = switchRow(fillerBox, {
       label: 'Also remove filler words',
@@ -145,10 +146,17 @@ function fromSpeech(S, ctx, anchor) {
   }
 
   const box = form('Make captions from speech');
+  const warning = note('This replaces the words you have now, including any you fixed.', 'warn');
+  // The words of other videos stay.
+  const warn = () => (warning.hidden = !hasWords(S, mediaId));
+  warn();
   box.append(
-    videoPicker(S, mediaId, (id) => (mediaId = id)),
+    videoPicker(S, mediaId, (id) => {
+      mediaId = id;
+      warn();
+    }),
     select('Language', LANGS, language, (id) => (language = id)),
-    first ? '' : note('This replaces the words you have now, including any you fixed.', 'warn'),
+    warning,
   );
   if (ready) box.append(button('Make captions', make));
   else {

@@ -165,6 +165,7 @@ export function linkStage(S, host, on) {
     }),
     S.on('select', answer),
     S.on('seek', seekStage),
+    S.on('nest', () => seekStage(S.time)), // another sequence begins where it was left
     markSeeThrough(host),
   ];
 
