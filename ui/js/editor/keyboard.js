@@ -49,7 +49,11 @@ export function listenToKeys(commands, hooks) {
     // The list may have been drawn anew by what was chosen.
     change: ({ target }) =>
       target === opened && !hasOverlay() && document.activeElement?.closest('select')?.blur(),
-    click: ({ detail, target }) => detail > 0 && target.closest?.('[role="tab"]')?.blur(),
+    // The tab may have been drawn anew by the click.
+    click: ({ detail, target }) =>
+      detail > 0 &&
+      target.closest?.('[role="tab"]') &&
+      document.activeElement?.closest('[role="tab"]')?.blur(),
   };
   for (const [name, fn] of Object.entries(wires)) document.addEventListener(name, fn);
   return () => {
