@@ -7,7 +7,6 @@ import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
-import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
