@@ -95,6 +95,12 @@ Result<ToolOut> autocut(const Call& call) {
       fill_in("Keeps {} s, removes {} s in {} cut{}{}.", tenths(*plan, "keptSeconds"),
               tenths(*plan, "removedSeconds"), value(*plan, "cuts"),
               value(*plan, "cuts") == 1 ? "" : "s", applied ? "; the clips were updated" : "");
+  // The plan is for the whole recording; the film may have lost parts of it before.
+  const Json& removed = value(*plan, "removed");
+  if (const std::string lost = tenths(removed, "seconds");
+      removed.is_object() && lost != tenths(*plan, "removedSeconds")) {
+    text += fill_in(" The film got {} s shorter.", lost);
+  }
   return ToolOut{std::move(text), std::move(*plan)};
 }
 

@@ -147,6 +147,26 @@ for (const [why, tool, args, answers, asked, text] of [
     'Keeps 12.3 s, removes 4.0 s in 3 cuts.',
   ],
   [
+    'a film that had lost most pauses before says so',
+    'autocut',
+    p,
+    {
+      'project.open': project,
+      ...job('autocut.run', {
+        keptSeconds: 12.34,
+        removedSeconds: 4,
+        cuts: 3,
+        applied: true,
+        removed: { cuts: 1, seconds: 0.52 },
+      }),
+    },
+    [
+      ['project.open', { id: 'p-1' }],
+      ['autocut.run', { ...p, mediaId: 'm1', words: [words[0]], options: {}, apply: true }],
+    ],
+    'Keeps 12.3 s, removes 4.0 s in 3 cuts; the clips were updated. The film got 0.5 s shorter.',
+  ],
+  [
     'times on bars',
     'snap_to_beats',
     { ...p, media: 'm1', times: [1], grid: 'bars', from: null },

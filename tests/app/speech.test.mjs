@@ -219,7 +219,7 @@ test('pauses go from what the film plays, and nothing that was cut out comes bac
   );
   assert.equal(
     await ovrel('autocut', project.id),
-    'Keeps 7.4 s, removes 2.6 s in 1 cut; the clips were updated.\n',
+    'Keeps 7.4 s, removes 2.6 s in 1 cut; the clips were updated. The film got 1.6 s shorter.\n',
   );
   assert.deepEqual(played(project), [
     [6.85, 9],
