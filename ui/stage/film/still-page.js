@@ -6,6 +6,8 @@
  * file, at (its own second), speed}.
  */
 export function showMoment(at) {
+  // What draws with a picture would do it again with that of another moment.
+  for (const old of document.querySelectorAll('.__render_frame__')) old.remove();
   const t = Math.min(at, Number(document.getElementById('root').dataset.duration) - 0.001);
   window.over.show(t);
   return [...document.querySelectorAll('video[data-file]')]
@@ -21,19 +23,17 @@ export function showMoment(at) {
 
 /** Puts pictures {id, url} in the place of the videos that are seen. */
 export async function putPictures(frames) {
-  const name = '__render_frame__'; // that of the renderer's, which the stage knows
-  for (const old of document.querySelectorAll(`.${name}`)) old.remove();
   for (const video of document.querySelectorAll('video')) video.style.visibility = 'hidden';
-  const all = frames.map(async ({ id, url }) => {
+  const pictures = frames.map(({ id, url }) => {
     const video = document.getElementById(id);
     const img = document.createElement('img');
-    img.className = name;
+    img.className = '__render_frame__'; // that of the renderer's, which the stage knows
     img.style.cssText = video.style.cssText;
     img.src = url;
     video.after(img);
-    await img.decode();
-    img.style.visibility = 'visible';
+    return img;
   });
-  await Promise.all(all);
+  await Promise.all(pictures.map((img) => img.decode()));
+  for (const img of pictures) img.style.visibility = 'visible'; // all at once: the stage draws once
   await new Promise((done) => setTimeout(done)); // what draws with them has heard of them
 }
