@@ -18,10 +18,13 @@ function whole(project) {
   return all;
 }
 // What an undo leaves alone, and what the file adds.
-const edited = ({ media, luts, view, modified, mediaFolders, name, references, ...rest }) =>
-  whole(rest);
-const untouched = ({ luts, view, mediaFolders, name }) =>
-  copy({ luts, view: view ?? null, mediaFolders: mediaFolders ?? null, name });
+const KEPT = ['name', 'mediaFolders', 'luts', 'view', 'previewQuality'];
+const untouched = (project) => copy(KEPT.map((name) => project[name] ?? null));
+function edited(project) {
+  const out = whole(project);
+  for (const name of [...KEPT, 'media', 'modified', 'references']) delete out[name];
+  return out;
+}
 const idsOf = (list) => new Set(list.map(({ id }) => id));
 /** What shows or plays a file that the project does not have. */
 function withoutFile(project) {
@@ -241,7 +244,10 @@ async function work(seed, steps) {
         () => M.removeFolder(S.root, S.root.mediaFolders?.at(-1)?.id),
       ];
       tryEdit('Keep', r.of(changes), { history: false });
-      S.root.view = { guides: [clock.next++] };
+      if (r.of([true, false])) S.root.view = { guides: [clock.next++] };
+      else delete S.root.view;
+      if (r.of([true, false])) S.root.previewQuality = 'high';
+      else delete S.root.previewQuality;
       S.touch();
     },
     pick() {

@@ -14,8 +14,8 @@ const OUTSIDE = 'Change by your AI assistant';
 const OUTSIDE_TIME = 30_000;
 
 // What an undo leaves as it is: files, folders, look files, view data, the file's own time stamp.
-const KEPT = ['media', 'luts', 'view', 'safeArea', 'modified'];
-const NO_STEP = [...KEPT, 'mediaFolders', 'name'];
+const KEPT = ['media', 'mediaFolders', 'luts', 'view', 'safeArea', 'previewQuality', 'modified'];
+const NO_STEP = [...KEPT, 'name'];
 const edited = (project) =>
   Object.fromEntries(Object.entries(project).filter(([name]) => !NO_STEP.includes(name)));
 
@@ -296,7 +296,7 @@ export class Session extends Selection {
       now = textsOf(this.root);
     }
     if (differs()) {
-      if (differs([...KEPT, 'mediaFolders'])) this.#push(drag.label, drag.texts);
+      if (differs(KEPT)) this.#push(drag.label, drag.texts);
       this.#changed({ label: drag.label, live: false }, true);
     } else {
       this.rev++;
@@ -389,9 +389,10 @@ export class Session extends Selection {
     const read = ([key, text]) => [key, held?.get(key) === text ? now[key] : JSON.parse(text)];
     const root = Object.fromEntries([...texts].map(read));
     const had = root.media ?? [];
-    for (const key of KEPT) if (now[key] !== undefined) root[key] = now[key];
-    if (now.mediaFolders === undefined) delete root.mediaFolders;
-    else root.mediaFolders = now.mediaFolders;
+    for (const key of KEPT) {
+      if (now[key] === undefined) delete root[key];
+      else root[key] = now[key];
+    }
     const known = new Set(root.media.map((media) => media.id));
     const lost = had.filter((media) => !known.has(media.id));
     if (lost.length) {
