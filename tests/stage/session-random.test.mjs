@@ -157,8 +157,10 @@ async function work(seed, steps) {
   const ACTS = {
     edit() {
       const before = whole(S.root);
-      if (tryEdit('Edit', some)) stepped(edited(before));
-      else assert.deepEqual(whole(S.root), before, 'a refusal changes nothing');
+      if (tryEdit('Edit', some)) {
+        const changed = JSON.stringify(whole(S.root)) !== JSON.stringify(before);
+        if (changed || !future.length) stepped(edited(before));
+      } else assert.deepEqual(whole(S.root), before, 'a refusal changes nothing');
     },
     typing() {
       const before = edited(S.root);

@@ -54,10 +54,11 @@ const refusing = () => {
 const video = { id: 'm1', kind: 'video', name: 'v.mp4', duration: 10, hasAudio: true };
 const clip = (id, from, to) => ({ id, media: 'm1', in: from, out: to });
 
-test('a refused edit changes nothing, and costs neither redo nor the next undo step', () => {
+test('an edit that is refused or changes nothing costs neither redo nor the next undo step', () => {
   const { S } = open();
   S.edit('A', rename('A'));
   S.undo();
+  S.edit('Same', rename('0'), { key: 'k' });
   const halfway = (project) => {
     project.name = 'half';
     project.media = [video]; // which an undo would leave

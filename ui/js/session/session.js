@@ -214,8 +214,10 @@ export class Session extends Selection {
     if (history && !drag) {
       const now = this.#services.now();
       const merges = key && key === this.#lastKey && now - this.#lastTime < within;
-      if (!merges) this.#push(label, before);
-      this.#lastKey = key;
+      // Whoever chooses again what is chosen already can still redo.
+      const idle = !merges && this.canRedo && sameTexts(before, textsOf(this.root));
+      if (!merges && !idle) this.#push(label, before);
+      this.#lastKey = idle ? '' : key;
       this.#lastTime = now;
     } else if (!history && this.root.name !== name) this.#keepName();
     this.#changed({ label, live, src }, !live);
