@@ -31,6 +31,7 @@ namespace ovr::window {
 namespace {
 
 constexpr guint kLongestSave = 5000;  // ms that the page has to save before the program goes on
+constexpr const char* kSilent = "The editor does not answer yet.";
 
 std::atomic<bool> alive = false;  // whether somebody answers what other threads ask
 
@@ -214,7 +215,7 @@ class Shell {
     const auto finish = [once](std::optional<std::string> problem) {
       if (const auto go_on = std::exchange(*once, nullptr)) go_on(std::move(problem));
     };
-    after(kLongestSave, [finish] { finish(std::nullopt); });
+    after(kLongestSave, [finish] { finish(kSilent); });
     page_->ask(
         "if (window.ovrLeave) await window.ovrLeave();"
         "else { const wait = [];"
@@ -230,8 +231,9 @@ class Shell {
     save_page([this, asker, then = std::move(then)](std::optional<std::string> problem) {
       if (problem) log("leaving: the page could not save: " + *problem);
       if (!problem || asker == Asker::Program) return then();
-      ask_to_stay("Your last changes are not saved.", reason_of(*problem), "Leave without saving",
-                  then);
+      ask_to_stay(problem == kSilent ? "Your last changes may not be saved."
+                                     : "Your last changes are not saved.",
+                  reason_of(*problem), "Leave without saving", then);
     });
   }
 
