@@ -171,6 +171,15 @@ test('what was typed a moment ago survives a reload and the way out', async () =
   await page.evaluate(() => window.ovrLeave());
   assert.equal(textOf(id), 'Still being dragged');
 
+  // An assistant may open another project at any moment.
+  await page.evaluate(() => window.__S.begin('Move'));
+  await retype(page, 'Dragged until now', true);
+  await page.evaluate(() => (location.hash = '#/'));
+  await page.getByText('Start a new edit').waitFor();
+  assert.equal(textOf(id), 'Dragged until now');
+  await page.goBack();
+  await page.locator('.editor').waitFor();
+
   await page.route('**/api/project.save', (route) => route.abort());
   await retype(page, 'Not yet');
   const why = await page.evaluate(() => window.ovrLeave().then(String, (error) => error.message));

@@ -12,7 +12,7 @@ import { takeFiles } from './editor/file-drop.js';
 import { handOver } from './editor/hand-over.js';
 import { listenToKeys } from './editor/keyboard.js';
 import { buildLayout, tellInactive } from './editor/layout.js';
-import { openSaved, saveOnLeave } from './editor/leave.js';
+import { finish, openSaved, saveOnLeave } from './editor/leave.js';
 import { openLinkImport } from './editor/link-import.js';
 import { createMenus } from './editor/menus.js';
 import { watchFile } from './editor/outside.js';
@@ -275,6 +275,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   return {
     session: S,
     async destroy() {
+      finish(S);
       S.closed = true;
       ctx.actions.leave();
       ctx.pause();

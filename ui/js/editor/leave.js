@@ -49,6 +49,12 @@ export function listenToLeaving({ hidden, gone, closing = gone, restart }) {
   };
 }
 
+/** What is still being typed, picked or dragged counts as done. */
+export function finish(S) {
+  document.activeElement?.blur?.();
+  S.end();
+}
+
 /** Saves a session whenever the page may go away. Answers the function that ends it. */
 export function saveOnLeave(S) {
   const leaving = () => {
@@ -56,13 +62,8 @@ export function saveOnLeave(S) {
     flushSettings();
     if (S.unsaved) noteLeft(S);
   };
-  /** What is still being typed, picked or dragged counts as done. */
-  const finish = () => {
-    document.activeElement?.blur?.();
-    S.end();
-  };
   const gone = () => {
-    finish();
+    finish(S);
     leaving();
   };
   const closing = (event) => {
@@ -73,7 +74,7 @@ export function saveOnLeave(S) {
     if (S.unsaved && !arrives) event.preventDefault();
   };
   const restart = ({ wait }) => {
-    finish();
+    finish(S);
     // A question about the project, or a slow disk, must not look like a page that is stuck.
     const late = new Promise((resolve) => setTimeout(resolve, LONGEST));
     wait.push(
