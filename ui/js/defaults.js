@@ -61,12 +61,3 @@ export function applyDefaults(p) {
   p.captions.size = clamp((Number(d.size) || 100) / 100, 0.5, 2);
   p.safeArea = d.safeArea === 'reels' ? 'reels' : null;
 }
-
-const FOOT = 0.84; // of the height
-
-/** Captions stand at the foot of a wide film, as long as nobody moved them; an upright one has buttons there. */
-export function placeCaptions(p) {
-  const usual = M.captionDefaults().y;
-  const [from, to] = p.canvas.width > p.canvas.height ? [usual, FOOT] : [FOOT, usual];
-  if (p.captions?.y === from) p.captions.y = to;
-}

@@ -26,6 +26,8 @@ export { CLIP_DEFAULTS, findItem, findMedia, itemIndex } from './model/items.js'
 export { fitLayout, holdPicture, pictureBox, resolveFit } from './model/fit.js';
 export { keepPictures } from './model/pan.js';
 export * from './model/titles.js';
+export { titleBox } from './model/title-box.js';
+export { placeCaptions } from './model/reframe-captions.js';
 export * from './model/clips.js';
 export * from './model/frames.js';
 export * from './model/time.js';
@@ -135,6 +137,7 @@ export {
   SEQUENCE_CYCLE,
   SEQUENCE_DEPTH,
   sequenceUsedBy,
+  setFilmFrame,
   setSequence,
 } from './model/sequences.js';
 export { nestItems, unNest } from './model/nest-edit.js';

@@ -12,14 +12,6 @@ export function turned(x, y, deg) {
   return { x: x * cos - y * sin, y: x * sin + y * cos };
 }
 
-/** A text's size while it is not drawn, from its letters. */
-function textSize({ width: W, height: H }, item) {
-  const lines = String(item.text ?? '').split('\n');
-  const font = 0.045 * H * (item.size || 1) * 1.4;
-  const longest = Math.max(1, ...lines.map((line) => [...line].length));
-  return { w: Math.min(0.9 * W, longest * font * 0.55), h: lines.length * font * 1.2 };
-}
-
 /** An item's box before its own move, scale and turn: its middle, its size, and how it fits. */
 function baseBox(p, type, item, t, text) {
   const { width: W, height: H } = p.canvas;
@@ -30,7 +22,7 @@ function baseBox(p, type, item, t, text) {
     return centred(w, h);
   }
   if (type === 'title') {
-    const { w, h, dx = 0, dy = 0 } = text ?? textSize(p.canvas, item);
+    const { w, h, dx = 0, dy = 0 } = text ?? M.titleBox(item, p.canvas);
     return { cx: W / 2, cy: 0, w, h, dx, dy };
   }
   if (type !== 'clip' && type !== 'overlay') return centred(W, H);

@@ -1,9 +1,10 @@
 // Making a project: from a file, from a link, or empty.
 import { api } from '../api.js';
-import { applyDefaults, getDefaults, placeCaptions } from '../defaults.js';
+import { applyDefaults, getDefaults } from '../defaults.js';
 import { $, $$, el, esc } from '../dom.js';
 import { frameFor } from '../ops/media.js';
 import { loadSettings } from '../settings.js';
+import { M } from '../stage-api.js';
 import { openDialog } from '../ui.js';
 import {
   EMPTY_NAME_DEFAULT,
@@ -37,7 +38,7 @@ async function make(name, change) {
         (p) => {
           applyDefaults(p);
           change?.(p);
-          placeCaptions(p);
+          M.placeCaptions(p);
         },
         { history: false },
       ),

@@ -1,4 +1,3 @@
-import { placeCaptions } from '../defaults.js';
 import { clamp } from '../dom.js';
 import { M } from '../stage-api.js';
 import { newClip } from './items.js';
@@ -60,10 +59,7 @@ export function addImportedMedia(S, medias, { folder = '', placement = null, sta
     if (stats) Object.assign(stats, { fresh, folders: bins() - binsBefore });
 
     if (!first) return;
-    if (!root.canvasFixed) {
-      root.canvas = { ...root.canvas, ...frameFor(first) };
-      placeCaptions(root);
-    }
+    if (!root.canvasFixed) M.setFilmFrame(root, frameFor(first));
     root.clips = [newClip(first)];
     started = true;
   };

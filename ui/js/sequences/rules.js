@@ -2,7 +2,6 @@
 import { findNest } from '../../stage/model/items.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { mainOf } from '../../stage/model/sequences.js';
-import { placeCaptions } from '../defaults.js';
 import { M } from '../stage-api.js';
 import { nameOf } from './list.js';
 
@@ -34,13 +33,8 @@ export function setFrame(project, id, opts) {
   const lent = nest && Object.getOwnPropertyDescriptor(nest, 'canvas');
   const isLent = !!lent && !lent.enumerable;
   if (isLent) delete nest.canvas;
-  const root = mainOf(project);
-  const isWide = () => root.canvas.width > root.canvas.height;
-  const was = isWide();
   try {
-    const set = M.setSequence(project, id, opts);
-    if (isWide() !== was) placeCaptions(root);
-    return set;
+    return M.setSequence(project, id, opts);
   } catch (error) {
     if (isLent) Object.defineProperty(nest, 'canvas', lent);
     throw error;

@@ -4,9 +4,10 @@ import { captionSettings } from '../model/captions-settings.js';
 import { captionGroups } from '../model/captions.js';
 import { ON_FRAME } from '../model/frames.js';
 import { homeCaptionTrack, layersOf, visible } from '../model/layers.js';
+import { titleSize } from '../model/title-box.js';
 import { unitOf } from './css.js';
 import { attr, esc, num } from './markup.js';
-import { hasText, titleSize } from './titles.js';
+import { hasText } from './titles.js';
 
 const titleId = (i) => `title-${i + 1}`;
 const wordId = (group, i) => `caption-${group + 1}-${i + 1}`;

@@ -1,6 +1,7 @@
 // Text items: their font, effects, bars and the motion of their letters, words and lines.
 import { cleanTextFx, safeColor } from '../model/clean-members.js';
 import { titleFontOf, titleHasFont } from '../model/fonts.js';
+import { titleSize } from '../model/title-box.js';
 import {
   graphemes,
   inReadingOrder,
@@ -21,18 +22,6 @@ import { ghostFilter } from './motion-box.js';
 import { textBox } from './text-box.js';
 import { addBars } from './title-bars.js';
 import { FAKE_BOLD_EM, FAKE_SLANT_DEG, ring, styleShadow, textFxShadow } from './title-fx.js';
-
-const SIZES = new Map([
-  ['plain', 0.085],
-  ['hook', 0.095],
-  ['banner', 0.07],
-  ['lower-third', 0.045],
-  ['quote', 0.075],
-  ['label', 0.055],
-]);
-
-/** The font size of a text item in px. */
-export const titleSize = (t, U) => Math.round(U * (SIZES.get(t.style) ?? 0.08) * (t.size || 1));
 
 /** The unit that a side of Motion moves one by one; "" when it moves the whole text. */
 function unitOfSide(side, joined) {

@@ -12,7 +12,7 @@ const KNOWN = new Set([
   'x', 'y', 'scale', 'rotation', 'opacity', 'fit', 'pan', // in its CSS
   'filter', 'grade', // in its colours
   'volume', 'detached', // heard
-  'label', 'group', 'link', 'layerOnly', // the editor's
+  'label', 'group', 'link', 'layerOnly', 'framed', // the editor's
   'transition', // has a time of its own
 ]);
 

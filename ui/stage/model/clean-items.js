@@ -27,6 +27,13 @@ export const cleanLabel = (v) =>
 const PLACE = ['x', 'y', 'scale', 'rotation', 'opacity'];
 const FLAGS = ['disabled', 'reverse', 'detached', 'still', 'cut'];
 
+/** How an item stood in the frame that it was made for, and how a later frame left it. */
+function cleanFramed(framed) {
+  const isWhole = isPlain(framed) && ['canvas', 'was'].every((name) => isPlain(framed[name]));
+  const { width, height } = isWhole ? framed.canvas : {};
+  return width > 0 && height > 0 ? framed : null;
+}
+
 function cleanReversed(r) {
   if (!isPlain(r) || !r.file) return null;
   return { file: String(r.file), in: numberOr(r.in, 0), out: numberOr(r.out, 0) };
@@ -66,6 +73,7 @@ function cleanShared(type, item) {
   if (typeof item.volume === 'number') item.volume = clampVolume(item.volume);
   put(item, 'keys', normalizeKeys(item.keys, itemLength(item)));
   put(item, 'label', cleanLabel(item.label));
+  put(item, 'framed', cleanFramed(item.framed));
   for (const flag of FLAGS) put(item, flag, !!item[flag]);
   for (const tie of ['group', 'link']) put(item, tie, item[tie] ? String(item[tie]) : null);
   put(item, 'reversed', cleanReversed(item.reversed));

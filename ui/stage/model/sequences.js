@@ -10,6 +10,7 @@ import { clipStarts, followClips, placeBlock } from './main-clips.js';
 import { nestDepth, sequenceCanvas, sequenceUses, shownIn } from './nests.js';
 import { clampNum, roundMs } from './numbers.js';
 import { openMain, openTrack } from './open-item.js';
+import { reframe, reframeFilm } from './reframe.js';
 import { refuse } from './refuse.js';
 import { spotFinder } from './places.js';
 import { layout, mainLayout } from './time.js';
@@ -183,6 +184,13 @@ export function addSequence(project, opts = {}) {
   return makeSequence(root, opts.name, needFrame(opts, sequenceCanvas(root, 'main')));
 }
 
+/** Gives the film another frame, and what lies in it a place there. */
+export function setFilmFrame(root, canvas) {
+  const before = sequenceCanvas(root, 'main');
+  root.canvas = { ...root.canvas, ...canvas };
+  reframeFilm(root, before);
+}
+
 /** Changes the name and frame of a sequence, or the frame of the main one. */
 export function setSequence(project, id, opts = {}) {
   const root = mainOf(project);
@@ -195,7 +203,12 @@ export function setSequence(project, id, opts = {}) {
   if (name === '') refuse('A sequence needs a name.');
   const canvas = framed ? needFrame(opts, sequenceCanvas(root, isMain ? 'main' : id)) : null;
   if (name) target.name = name;
-  if (canvas) target.canvas = isMain ? { ...target.canvas, ...canvas } : canvas;
+  if (canvas && isMain) setFilmFrame(root, canvas);
+  else if (canvas) {
+    const before = sequenceCanvas(root, id);
+    target.canvas = canvas;
+    reframe(root, target, before, canvas);
+  }
   // The first video, which may be on its way, takes the frame that was chosen.
   if (isMain && (opts.width || opts.height) && !root.clips?.length) root.canvasFixed = true;
   return isMain ? sequenceCanvas(root, 'main') : target;
