@@ -1,6 +1,6 @@
 // Sizes of the Source player's picture, and the shape of its waveform.
 import { clamp } from '../dom.js';
-import { fullPeak, loudest } from '../timeline/strips.js';
+import { fullPeak, loudest } from '../timeline/footage.js';
 
 export const COLUMNS = 480; // heights of a waveform
 export const WAVE_HEIGHT = 40;

@@ -3,7 +3,7 @@ import { soundsOn } from '../../stage/model/layers.js';
 import { speedOf } from '../adv.js';
 import { el } from '../dom.js';
 import { M } from '../stage-api.js';
-import { loudest } from './strips.js';
+import { loudest } from './footage.js';
 
 const WINDOW = 0.08;
 

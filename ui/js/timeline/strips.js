@@ -1,76 +1,19 @@
-// Film strips and waveforms of the boxes, drawn only where they can be seen.
+// Film strips and waveforms in the boxes, drawn only where they can be seen. They are elements and no canvases:
+// browsers paint each canvas, and all that lies over it, apart from everything else, at every change.
 import { speedOf } from '../adv.js';
-import { mediaJson, mediaUrl } from '../api.js';
+import { afterFrame, putHidden } from '../dom.js';
 import { M } from '../stage-api.js';
+import { loudest } from './footage.js';
 
-const TILES_MAX = 400;
+const BORDER = 5; // px of a row that its boxes leave free
+const LEAST = 22; // px of a row that has strips
+const FRAMES_MAX = 400;
+const NARROWEST = 8; // px of a frame
+const WAVE = 100; // px; a sound is drawn in pieces of this width
+const BAR = 2;
+const GAP = 0.6;
 const DEPTH_MAX = 4;
-const PLAIN_PEAK = 100;
-
-/** The peak that counts as full height: the 98th percentile of the recording. */
-export function fullPeak(peaks) {
-  if (!peaks?.length) return PLAIN_PEAK;
-  const sorted = Uint16Array.from(peaks).sort();
-  return Math.max(8, sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * 0.98))]);
-}
-
-/** The loudest peak of a stretch of a recording, 0..1. */
-export function loudest({ peaks, rate, full }, from, to) {
-  let most = 0;
-  const last = Math.min(peaks.length - 1, Math.ceil(to * rate) - 1);
-  for (let i = Math.max(0, Math.floor(from * rate)); i <= last; i++)
-    if (peaks[i] > most) most = peaks[i];
-  return Math.min(1, most / full);
-}
-
-/** What the strips are made of, fetched once per file; `arrived()` is called when more can be drawn. */
-export function createFootage(S, arrived) {
-  const strips = new Map();
-  const waves = new Map();
-  const load = (map, file, read) => {
-    const id = mediaUrl(S.id, file, ''); // another one once the file was written again
-    if (!map.has(id)) {
-      map.set(id, null);
-      read()
-        .then((value) => {
-          map.set(id, value);
-          if (!value) return;
-          footage.version++;
-          arrived();
-        })
-        .catch(() => {});
-    }
-    return map.get(id);
-  };
-  const picture = async (url) => {
-    const image = new Image();
-    image.src = url;
-    await image.decode();
-    return image;
-  };
-  const footage = {
-    /** Grows with everything that arrives. */
-    version: 0,
-    /** {image, count, width, height, step} of a file's film strip, or null while it is not there. */
-    strip: (id) =>
-      load(strips, id, async () => {
-        const meta = await mediaJson(S.id, id, 'thumbsMeta');
-        if (!meta?.count) return null;
-        return { ...meta, image: await picture(mediaUrl(S.id, id, 'thumbs')) };
-      }),
-    /** {peaks, rate, full} of a file's sound, or null. */
-    wave: (id) =>
-      load(waves, id, async () => {
-        const wave = await mediaJson(S.id, id, 'wave');
-        return wave?.peaks ? { ...wave, full: fullPeak(wave.peaks) } : null;
-      }),
-    /** Asks again for files that were not there, as after an import. */
-    retry() {
-      for (const map of [strips, waves]) for (const [id, value] of map) if (!value) map.delete(id);
-    },
-  };
-  return footage;
-}
+const TIME = 4; // ms after which no further strip is begun
 
 /** The file and its second that a sequence shows at `t`: the front overlay, else the main clip. */
 function shownIn(root, nestId, t, depth = 0) {
@@ -84,51 +27,129 @@ function shownIn(root, nestId, t, depth = 0) {
   return item.nest ? shownIn(root, item.nest, at, depth + 1) : { media: item.media, at };
 }
 
-/**
- * Draws the part [from, to] (seconds from the box's start) of a box into `canvas`, `pps` px a second.
- */
-export function drawStrip(canvas, box, { from, to, pps, height, footage, root }) {
-  const { strip } = box;
-  const scale = Math.min(2, globalThis.devicePixelRatio || 1);
-  const width = Math.max(1, Math.ceil((to - from) * pps));
-  canvas.width = Math.ceil(width * scale);
-  canvas.height = Math.ceil(height * scale);
-  const g = canvas.getContext('2d');
-  g.scale(scale, scale);
-  const length = box.end - box.start;
-  const sourceAt = (t) => strip.in + (strip.back ? length - t : t) * strip.speed;
+/** The second of the file `t` seconds after the start of a box. */
+const sourceAt = ({ strip, start, end }, t) =>
+  strip.in + (strip.back ? end - start - t : t) * strip.speed;
 
-  if (strip.kind === 'wave') {
-    const wave = footage.wave(strip.media);
-    if (!wave) return;
-    const step = width > 3000 ? 3 : 2;
-    g.fillStyle = 'rgba(255, 255, 255, 0.55)';
-    for (let x = 0; x < width; x += step) {
-      const [a, b] = [sourceAt(from + x / pps), sourceAt(from + (x + step) / pps)];
-      const h = Math.max(0.5, loudest(wave, Math.min(a, b), Math.max(a, b)) * (height - 4));
-      g.fillRect(x, (height - h) / 2, step - 0.6, h);
-    }
+/** How wide the pieces of a strip are, in whole px, or 0 while nothing is known of it. */
+function pieceOf({ strip }, height, { footage, root }) {
+  if (strip.kind === 'wave') return footage.wave(strip.media) ? WAVE : 0;
+  const first = strip.kind === 'nest' ? shownIn(root, strip.nest, strip.in) : strip;
+  const film = first?.media && footage.strip(first.media);
+  return film ? Math.max(NARROWEST, Math.round((height * film.width) / film.height)) : 0;
+}
+
+/** The bars of a sound between two places, in px from the start of the box, as an SVG. */
+function waveSvg(box, [from, to], { pps, height, footage }) {
+  const wave = footage.wave(box.strip.media);
+  let path = '';
+  for (let x = from; x < to; x += BAR) {
+    const [a, b] = [sourceAt(box, x / pps), sourceAt(box, (x + BAR) / pps)];
+    const h = Math.max(0.5, loudest(wave, Math.min(a, b), Math.max(a, b)) * (height - 4));
+    const [top, tall] = [(height - h) / 2, h].map((px) => px.toFixed(2));
+    path += `M${x - from} ${top}h${BAR - GAP}v${tall}h${GAP - BAR}z`;
+  }
+  return `<svg viewBox="0 0 ${to - from} ${height}" preserveAspectRatio="none"><path d="${path}"/></svg>`;
+}
+
+/** Shows in `node` the frame that stands in the middle of a piece. */
+function putFrame(node, box, middle, { piece, height, footage, root }) {
+  const { strip } = box;
+  const at = sourceAt(box, middle);
+  const shown = strip.kind === 'nest' ? shownIn(root, strip.nest, at) : { media: strip.media, at };
+  const film = shown?.media && footage.strip(shown.media);
+  const { style } = node;
+  if (!film) {
+    style.background = 'none';
     return;
   }
+  const { count, step, width, image } = film;
+  const n = Math.max(0, Math.min(count - 1, Math.floor(shown.at / step)));
+  const place = count > 1 ? (n / (count - 1)) * 100 : 0;
+  style.background = `url("${image.src}") ${place}% 0 / ${count * 100}% 100%`;
+  style.width = `${Math.min(1, (height * width) / film.height / piece) * 100}%`;
+}
 
-  const first = strip.kind === 'nest' ? shownIn(root, strip.nest, strip.in) : strip;
-  const shape = first?.media && footage.strip(first.media);
-  if (!shape) return;
-  const tile = Math.max(8, (height * shape.width) / shape.height);
-  // Tiles begin at the start of the box, so that they stand still while the view scrolls.
-  const start = Math.floor((from * pps) / tile);
-  const end = Math.min(start + TILES_MAX, Math.ceil((to * pps) / tile));
-  for (let i = start; i < end; i++) {
-    const t = sourceAt(((i + 0.5) * tile) / pps);
-    const shown =
-      strip.kind === 'nest' ? shownIn(root, strip.nest, t) : { media: strip.media, at: t };
-    const film = shown?.media && footage.strip(shown.media);
-    if (!film) continue;
-    const n = Math.max(0, Math.min(film.count - 1, Math.floor(shown.at / film.step)));
-    const w = Math.min(tile, (height * film.width) / film.height);
-    const { image } = film;
-    // The strip may be scaled down: its tiles are equal parts of the picture.
-    const part = image.naturalWidth / film.count;
-    g.drawImage(image, n * part, 0, part, image.naturalHeight, i * tile - from * pps, 0, w, height);
+/** `tl` gives S and view; `boxes()` are the records of the boxes in the page, as lanes.js keeps them. */
+export function createStrips(tl, footage, boxes) {
+  const { S, view } = tl;
+  let resting = true;
+  let range = { from: 0, to: 0 };
+
+  /** Draws the strip of a box as far as it is on show. */
+  function paint(entry) {
+    const { data, inside } = entry;
+    if (!inside) return;
+    const { strip } = data;
+    const { pps } = view;
+    const length = data.end - data.start;
+    const from = Math.max(0, range.from - data.start);
+    const to = Math.min(length, range.to - data.start);
+    const shown = !!strip && entry.height >= LEAST && (to - from) * pps > 6;
+    putHidden(inside.strip, !shown);
+    if (!shown) return;
+    // While zooming it is stretched with its box; it is drawn anew when that rests.
+    if (!resting && entry.strip) return;
+    const height = entry.height - BORDER;
+    const made = { pps, height, footage, root: S.root };
+    const piece = pieceOf(data, height, made);
+    // Pieces begin at the start of the box, so that they stand still while the view scrolls.
+    const first = piece && Math.floor((from * pps) / piece);
+    const last = piece && Math.min(first + FRAMES_MAX, Math.ceil((to * pps) / piece));
+    const sig = [
+      ...[strip.kind, strip.media ?? strip.nest, strip.in, strip.speed, strip.back && length],
+      ...[pps, height, piece, first, last, footage.version],
+    ].join();
+    if (entry.strip === sig) return;
+    entry.strip = sig;
+    entry.part = { left: first * piece, width: (last - first) * piece, pps };
+    place(entry);
+    const node = inside.strip;
+    if (strip.kind === 'wave') {
+      node.innerHTML = piece ? waveSvg(data, [first * piece, last * piece], made) : '';
+      return;
+    }
+    while (node.childElementCount > last - first) node.lastElementChild.remove();
+    while (node.childElementCount < last - first) node.append(document.createElement('i'));
+    [...node.children].forEach((one, i) =>
+      putFrame(one, data, ((first + i + 0.5) * piece) / pps, { ...made, piece }),
+    );
   }
+
+  /** In px, which stay whole while the box changes; while zooming in parts of the box. */
+  function place({ inside, data, part }) {
+    const { style } = inside.strip;
+    const whole = (data.end - data.start) * part.pps;
+    const [left, width] = [part.left, part.width].map((px) =>
+      resting ? `${px}px` : `${(px / whole) * 100}%`,
+    );
+    style.left = left;
+    style.width = width;
+  }
+
+  /** Draws the strips as far as there is time for them in one go, and the others after the next frame. */
+  function draw() {
+    const end = performance.now() + TIME;
+    for (const entry of boxes()) {
+      if (performance.now() > end) return later();
+      paint(entry);
+    }
+  }
+  const later = afterFrame(draw);
+
+  return {
+    /** Draws what lies in `part` {from, to} of the film; `now`, or after the next frame. */
+    draw(part, now) {
+      range = part;
+      if (now) draw();
+      else later();
+    },
+    /** Until `rested()`, strips are only stretched. */
+    zooming() {
+      if (!resting) return;
+      resting = false;
+      for (const entry of boxes()) if (entry.inside && entry.strip) place(entry);
+    },
+    rested: () => (resting = true),
+  };
 }

@@ -29,7 +29,8 @@ const painted = new WeakMap(); // mark to what it shows; most edits only shift i
 export function paintMark(node, cut) {
   const { tr, at, span, lenA, lenB } = cut;
   const share = (seconds) => `${seconds / 10}%`; // of a time layer of 1,000 seconds
-  const vars = { t: at, m: Math.min(lenA, lenB), a: span.pre, b: span.post };
+  node.style.left = share(at);
+  const vars = { m: Math.min(lenA, lenB), a: span.pre, b: span.post };
   for (const [name, v] of Object.entries(vars)) node.style.setProperty(`--${name}`, share(v));
   node.classList.toggle('plain', !tr);
   const { html, title } = markerHtml(cut);
