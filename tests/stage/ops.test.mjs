@@ -194,6 +194,8 @@ test('what the film would draw, play or do otherwise than asked is refused, with
   // Settings without a kind are those of the transition that is there.
   const { transition } = change(project, 'set-transition', { clip: 'c2', duration: 0.8 });
   assert.deepEqual(transition, { type: 'push', dir: 'left', duration: 0.8 });
+  const { sound } = change(project, 'unlink', { id: 'c1' });
+  assert.match(change(project, 'set-item', { id: 'c1', volume: 2 }).notes[0], new RegExp(sound));
   const song = change(project, 'add-sound', { media: 'm3', in: 2, duration: 30 });
   assert.match(
     song.notes[0],

@@ -266,6 +266,14 @@ function checkFields(type, item, fields) {
   fail(`A ${type} has no field "${other}". It has: ${known.join(', ')}.`);
 }
 
+/** A clip whose sound was taken apart is silent, however loud it is set. */
+function soundApart(project, { detached, link }) {
+  if (!detached) return {};
+  const sound = link && (project.audio ?? []).find((item) => item.link === link);
+  const where = sound ? ` It is the item "${sound.id}": set its volume.` : '';
+  return { notes: [`The sound of this clip was taken away from it.${where}`] };
+}
+
 export function setItem(project, args) {
   const { type, item } = itemFor(project, args.id, true);
   const { id, fontList, ...given } = type === 'title' ? fontArgs(args) : args;
@@ -288,7 +296,8 @@ export function setItem(project, args) {
   const plain = Object.entries(fields).filter(([name]) => !Object.hasOwn(OWN_SETTERS, name));
   if (plain.length) M.setItemFields(project, id, Object.fromEntries(plain));
   const timed = ['in', 'duration', 'speed'].some((name) => !isMissing(fields[name]));
-  return { id, item, ...(timed && type !== 'clip' && pastEnd(project, type, item)) };
+  if (timed && type !== 'clip') return { id, item, ...pastEnd(project, type, item) };
+  return { id, item, ...(!isMissing(fields.volume) && soundApart(project, item)) };
 }
 
 function removeItem(project, a) {
