@@ -63,6 +63,15 @@ Result<Json> read_ops(const Tools& tools, const Json& request) {
     if (const std::string font = has_font ? text("font") : ""; !font.empty()) {
       entry["args"]["fontList"] = fonts::named(font);
     }
+    const Json* const roles = op == "set-captions" ? member(entry["args"], "fonts") : nullptr;
+    if (roles && roles->is_object()) {
+      Json families = Json::array();
+      for (const auto& font : *roles) {
+        if (!font.is_string()) continue;
+        for (const auto& family : fonts::named(font.get<std::string>())) families.push_back(family);
+      }
+      entry["args"]["fontList"] = std::move(families);
+    }
     const char* const sound = op == "add-sound" ? "sfx" : op == "set-captions" ? "tick" : nullptr;
     if (const std::string effect = sound ? text(sound) : ""; !effect.empty()) {
       entry["args"]["sfxList"] = effects_named(tools, effect);

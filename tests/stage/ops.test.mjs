@@ -150,6 +150,11 @@ test('what the film would draw, play or do otherwise than asked is refused, with
       /^Give "stroke": \{color, width/,
     ],
     ['set-captions', { highlight: 'gold' }, /^"highlight" is a colour like /],
+    ['set-captions', { enabled: 'no' }, '"enabled" is true or false.'],
+    ['set-captions', { motion: { in: 'fade' } }, /^Give "motion": \{in: \{type, /],
+    ['set-captions', { fonts: { sans: 'Nope' }, fontList: [] }, /^The font "Nope" was not found/],
+    ['set-item', { id: 'c1', effect: 'shake' }, 'Use set-effect {clip: "c1", type: "shake"}.'],
+    ['set-item', { id: 'c1', filter: { id: 'nope' } }, /^Unknown filter "nope"\. Filters: none, /],
     ['set-captions', { size: 48 }, '"size" must be a number from 0.2 to 4.'],
     [
       'set-look',
@@ -194,6 +199,18 @@ test('what the film would draw, play or do otherwise than asked is refused, with
   // Settings without a kind are those of the transition that is there.
   const { transition } = change(project, 'set-transition', { clip: 'c2', duration: 0.8 });
   assert.deepEqual(transition, { type: 'push', dir: 'left', duration: 0.8 });
+  assert.equal(change(project, 'set-item', { id: 'c1', filter: 'warm' }).item.filter.id, 'warm');
+  const faces = [
+    { id: 'f1', style: 'Light', weight: 300, family: 'Sora', psName: 'Sora-Light', path: '/s.ttf' },
+    { id: 'f2', style: 'Bold', weight: 700, family: 'Sora', psName: 'Sora-Bold', path: '/b.ttf' },
+  ];
+  for (const [sans, id] of [
+    ['sora', 'f2'],
+    ['Sora Light', 'f1'],
+  ]) {
+    change(project, 'set-captions', { fonts: { sans }, fontList: [{ family: 'Sora', faces }] });
+    assert.equal(captionSettings(project).fonts.sans.id, id);
+  }
   const { sound } = change(project, 'unlink', { id: 'c1' });
   assert.match(change(project, 'set-item', { id: 'c1', volume: 2 }).notes[0], new RegExp(sound));
   const song = change(project, 'add-sound', { media: 'm3', in: 2, duration: 30 });

@@ -220,6 +220,28 @@ export function fontArgs({ fontList, bold, ...a }) {
   return { ...a, font: clean };
 }
 
+/** A face of the computer's fonts for captions, from a name such as "Oswald" or "Oswald Light". */
+export function captionFont(font, fontList) {
+  if (isMissing(font) || isPlain(font)) return font || null;
+  const name = folded(font);
+  for (const { family, faces } of fontList ?? []) {
+    const style = name.slice(folded(family).length).trim();
+    const own = faces.find((face) => folded(face.style) === style);
+    // Captions are bold unless somebody says otherwise.
+    const weight = ({ weight: w, italic }) => Math.abs(w - 700) + (italic ? 1000 : 0);
+    if (own || !style) return own ?? [...faces].sort((a, b) => weight(a) - weight(b))[0];
+  }
+  return fail(
+    `The font "${font}" was not found on this computer. The catalog's fonts names them all; null is the app's own.`,
+  );
+}
+
+/** An argument that is true or false, or not given. */
+export function flagOr(v, name) {
+  if (v !== undefined && v !== null && typeof v !== 'boolean') fail(`"${name}" is true or false.`);
+  return v;
+}
+
 // ---- sound effects --------------------------------------------------------------------------
 
 /** A built-in sound effect. `list` holds those of that name; without it nobody looked. */

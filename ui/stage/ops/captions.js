@@ -2,7 +2,20 @@
 import * as M from '../model.js';
 import { readNumber } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
-import { ANY, captionsOpen, colourOr, effectFor, fail, isMissing, num, op, r3 } from './args.js';
+import {
+  ANY,
+  captionFont,
+  captionsOpen,
+  colourOr,
+  effectFor,
+  fail,
+  flagOr,
+  idsOf,
+  isMissing,
+  num,
+  op,
+  r3,
+} from './args.js';
 import { wordProblems } from './validate-captions.js';
 
 export const CAPTION_KEYS = [
@@ -46,7 +59,20 @@ const CAPTION_NUMBERS = {
   fit: [0, 1],
 };
 
-function setCaptions(project, { sfxList, ...a }) {
+function checkMotion(motion) {
+  if (isMissing(motion)) return;
+  const sides = isPlain(motion) ? [motion.in ?? {}, motion.out ?? {}] : [];
+  if (!sides.length || !sides.every(isPlain))
+    fail('Give "motion": {in: {type, by, duration, ease, …}, out: {type, duration, …}} or null.');
+  for (const [{ type }, types] of [
+    [sides[0], M.CAPTION_MOTIONS.inTypes],
+    [sides[1], M.CAPTION_MOTIONS.outTypes],
+  ])
+    if (!isMissing(type) && !types.some(({ id }) => id === type))
+      fail(`Unknown caption motion "${type}". Types: ${idsOf(types)}.`);
+}
+
+function setCaptions(project, { sfxList, fontList, ...a }) {
   captionsOpen(project);
   const unknown = Object.keys(a).filter((key) => !CAPTION_KEYS.includes(key));
   if (unknown.length)
@@ -61,6 +87,13 @@ function setCaptions(project, { sfxList, ...a }) {
   for (const [k, [low, high]] of Object.entries(CAPTION_NUMBERS))
     if (a[k] !== undefined && a[k] !== null) given[k] = readNumber(a[k], k, low, high);
   for (const k of ['color', 'highlight']) if (k in a) given[k] = colourOr(a[k], k);
+  for (const k of ['enabled', 'uppercase']) flagOr(a[k], k);
+  checkMotion(a.motion);
+  if (!isMissing(a.fonts)) {
+    if (!isPlain(a.fonts)) fail('Give "fonts": {sans: <a family>, serif: <a family>}.');
+    const roles = Object.entries(a.fonts).map(([k, font]) => [k, captionFont(font, fontList)]);
+    given.fonts = { ...project.captions?.fonts, ...Object.fromEntries(roles) };
+  }
   const captions = { ...project.captions };
   if (a.style !== undefined && a.style !== M.captionSettings(project).style)
     M.applyCaptionStyle(captions, a.style);

@@ -131,6 +131,10 @@ function setEffect(project, a) {
   return { clip: clip.id, effect: clip.effect };
 }
 
+/** A filter as an item keeps it, from its id or {id, strength}. */
+export const readFilter = (filter) =>
+  filter && filterOf(typeof filter === 'string' ? { id: filter } : filter);
+
 /** The filter that the arguments ask for: null for none of its own, {id: "none"} for none at all. */
 function filterOf({ id, strength }) {
   if (id === undefined) fail(`Say which filter ("id"). Filters: ${idsOf(M.FILTERS)}.`);

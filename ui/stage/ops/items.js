@@ -9,6 +9,7 @@ import {
   effectFor,
   fail,
   fieldOr,
+  flagOr,
   fmt,
   fontArgs,
   idsOf,
@@ -23,7 +24,7 @@ import {
   r3,
   timeOf,
 } from './args.js';
-import { partOf } from './clips.js';
+import { partOf, readFilter } from './clips.js';
 import { FIELDS } from '../model/fields.js';
 import { fieldOf, readField } from '../model/item-fields.js';
 import { present } from '../model/numbers.js';
@@ -194,9 +195,8 @@ function adjustFields(a) {
   const fields = {};
   if (!isMissing(a.strength)) fields.strength = readField('strength', 'adjust', a.strength);
   if (a.filter === undefined) return fields;
-  const { filter } = a;
-  if (filter === null || filter === 'none' || filter.id === 'none')
-    return { ...fields, filter: null };
+  const filter = typeof a.filter === 'string' ? { id: a.filter } : a.filter;
+  if (filter === null || filter.id === 'none') return { ...fields, filter: null };
   if (!M.FILTERS.some(({ id }) => id === filter.id))
     fail(`Unknown filter. Filters: ${idsOf(M.FILTERS)}.`);
   const strength = numOr(filter.strength, 1, 'filter strength', 0, 1);
@@ -274,6 +274,8 @@ function soundApart(project, { detached, link }) {
   return { notes: [`The sound of this clip was taken away from it.${where}`] };
 }
 
+const FLAGS = ['disabled', 'reverse', 'detached'];
+
 export function setItem(project, args) {
   const { type, item } = itemFor(project, args.id, true);
   const { id, fontList, ...given } = type === 'title' ? fontArgs(args) : args;
@@ -286,6 +288,11 @@ export function setItem(project, args) {
   if (type === 'title' && !isMissing(fields.style))
     fields.color ??= M.titleStyleOf(fields.style).color;
   checkFields(type, item, fields);
+  for (const name of FLAGS) flagOr(fields[name], name);
+  for (const name of ['transition', 'effect'])
+    if (typeof fields[name] === 'string')
+      fail(`Use set-${name} {clip: "${id}", type: "${fields[name]}"}.`);
+  if (fields.filter !== undefined) fields.filter = readFilter(fields.filter);
   checkCropMask(fields);
   checkLabel(fields.label, 'A label is a number from 0 to 11 (or null for none).');
   for (const [name, set] of Object.entries(OWN_SETTERS)) {
