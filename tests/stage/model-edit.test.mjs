@@ -63,6 +63,17 @@ for (const [why, edit, want] of [
     assert.deepEqual({ o: project.overlays.map((o) => o.start), c: starts(project) }, want);
   });
 
+test('a clip that was moved behind its frame shows the same on another layer', () => {
+  const media = [{ id: 'm', kind: 'video', name: 'm', duration: 9, width: 1920, height: 1080 }];
+  const clips = [{ id: 'c', media: 'm', in: 0, out: 2, x: -0.8, fit: 'fill' }];
+  const project = M.normalizeProject({ media, clips });
+  const shown = (item) => M.fitLayout(project, item, 0).crop;
+  const before = shown(project.clips[0]);
+  M.moveClipToTrack(project, 'c', 'V2');
+  const [{ x }] = project.overlays;
+  assert.deepEqual([x, shown(project.overlays[0])], [0, before]);
+});
+
 for (const [sentence, edit] of [
   [M.NOT_A_CUT, (p) => M.insertGap(p, 'V2', 6, 3)],
   [M.NOT_A_CUT, (p) => M.insertItems(p, ['o2'], 'V1', 2)],

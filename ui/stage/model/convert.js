@@ -3,14 +3,15 @@ import { COMP_TEXT } from '../components/basics.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, findMedia } from './items.js';
 import { roundMs } from './numbers.js';
+import { holdPan } from './pan.js';
 import { refuse } from './refuse.js';
 import { clipDuration, speedOf } from './time.js';
 
 const KEPT_ASIDE = ['transition', 'effect'];
 
 /** A main clip as a video-layer item: `{item, dropped}`. What only main clips have is kept aside. */
-export function clipToLayer(clip, track, start) {
-  const { mainOnly, layerOnly, gap, out, ...item } = structuredClone(clip);
+export function clipToLayer(project, clip, track, start) {
+  const { mainOnly, layerOnly, gap, out, ...item } = holdPan(project, structuredClone(clip));
   const aside = KEPT_ASIDE.filter((name) => clip[name]?.type && clip[name].type !== 'none');
   if (aside.length) item.mainOnly = Object.fromEntries(aside.map((name) => [name, item[name]]));
   for (const name of KEPT_ASIDE) delete item[name];

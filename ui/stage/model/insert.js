@@ -201,7 +201,7 @@ function putOnLayerAt(project, block, track, at, { dropped, map, notes }) {
       placed.unshift({ type, item });
       continue;
     }
-    const made = clipToLayer(item, track.id, to);
+    const made = clipToLayer(project, item, track.id, to);
     if (showsCaptions(project, item)) notes.add(CAPTIONS_STAY);
     made.dropped.forEach((name) => dropped.add(name));
     map[item.id] = made.item.id;

@@ -163,7 +163,7 @@ function moveSelection(project, selection, opts) {
       m.item.track = m.target;
       continue;
     }
-    const made = clipToLayer(m.item, m.target, m.to);
+    const made = clipToLayer(project, m.item, m.target, m.to);
     made.dropped.forEach((name) => dropped.add(name));
     leaveMain(project, m.item);
     (project.overlays ??= []).push(made.item);
@@ -279,7 +279,7 @@ function takeOffMain(project, clipId, trackId, start) {
   if (!spots.free(trackId, at, clipDuration(clip)))
     refuse(`"${trackLabel(track)}" already has something at that time.`);
   const captions = showsCaptions(project, clip);
-  const { item, dropped } = clipToLayer(clip, trackId, at);
+  const { item, dropped } = clipToLayer(project, clip, trackId, at);
   leaveMain(project, clip);
   (project.overlays ??= []).push(item);
   moveLinked(project, item, at - old);

@@ -32,6 +32,14 @@ function hold(project, clip, axis) {
   moveBy(project, clip, takenBack(clip, 0, by.x, by.y));
 }
 
+/** A clip that leaves the main layer, where its hidden sides come in, goes on showing what it shows. Answers it. */
+export function holdPan(project, clip) {
+  if (resolveFit(project, clip) !== 'fill' || clip.pan) return clip;
+  if (clip.x || clip.y || MOVES.some((prop) => hasKeys(clip, prop)))
+    for (const axis of Object.keys(AXES)) if (isWhole(clip, axis)) hold(project, clip, axis);
+  return clip;
+}
+
 /** The whole frame is seen again, and its picture moves with the clip. */
 function release(project, clip) {
   const now = picturePan(project, clip, 0);

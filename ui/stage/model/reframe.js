@@ -11,6 +11,7 @@ import { nestFit } from './nests.js';
 import { roundTo } from './numbers.js';
 import { reframeCaptions } from './reframe-captions.js';
 import { isIn, mostIn, placeIn } from './room.js';
+import { equal } from './three-way.js';
 import { layout } from './time.js';
 import { titleBox } from './title-box.js';
 
@@ -375,8 +376,6 @@ function putBack(item, { mask, keys, ...own }) {
   if (keys) item.keys = { ...item.keys, ...keys };
 }
 
-const isSame = (a, b) => JSON.stringify(a) === JSON.stringify(b);
-
 /**
  * Puts an item that was left as an earlier new frame made it back into the frame that it was made for. Answers that
  * frame, or the present one.
@@ -384,7 +383,7 @@ const isSame = (a, b) => JSON.stringify(a) === JSON.stringify(b);
 function madeFor(item, canvas) {
   const { framed } = item;
   delete item.framed;
-  if (!framed || !isSame(placingOf(item), framed.now ?? framed.was)) return canvas;
+  if (!framed || !equal(placingOf(item), framed.now ?? framed.was)) return canvas;
   putBack(item, framed.was);
   return framed.canvas;
 }
@@ -436,7 +435,7 @@ export function reframe(root, holder, from, to) {
     const { width, height } = canvas;
     for (const { type, item, was } of entries) {
       const now = placingOf(item);
-      if (!isSame(was, now)) item.framed = { canvas: { width, height }, was, now };
+      if (!equal(was, now)) item.framed = { canvas: { width, height }, was, now };
       else if (type !== 'clip') item.framed = { canvas: { width, height }, was };
     }
   }
