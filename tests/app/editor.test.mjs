@@ -82,8 +82,7 @@ test('a new text can be read and typed over at once, until Escape gives the keys
   for (const [i, press] of add.entries()) {
     await page.evaluate((t) => window.__S.seek(t), 0.5 + i);
     await press();
-    await page.waitForFunction(() => document.activeElement.tagName === 'TEXTAREA');
-    await page.keyboard.type('Sam');
+    await page.keyboard.type('Sam'); // whoever is quick does not cut the film with an S
     const [text, inside] = await page.evaluate(() => {
       const { selected: item, time } = window.__S;
       return [item.text, time >= item.start && time < item.start + item.duration];

@@ -112,7 +112,8 @@ export async function mountEditor(root, projectId, { goHome }) {
     typeWords() {
       ctx.showPanel('controls');
       const panel = () => layout?.panel('inspector') ?? groupOf('controls')?.instance;
-      requestAnimationFrame(() => panel()?.typeWords());
+      // Before the next key, and after the panel has heard what is picked.
+      queueMicrotask(() => panel()?.typeWords());
     },
     hasPanel: (name) => !!groupOf(tabName(name)),
     showPanel(name, force) {
