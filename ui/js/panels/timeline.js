@@ -24,6 +24,7 @@ import { createRuler } from '../timeline/ruler.js';
 import { createCorner, createToolbar, createTools } from '../timeline/toolbar.js';
 import { createView } from '../timescale/view.js';
 import { transitionKey } from '../transitions/transition-ops.js';
+import { mainTrackOf } from '../tracks.js';
 import { toast } from '../ui.js';
 
 const COMPACT = 860; // px of the window's height
@@ -261,11 +262,14 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     const fitted = sized && view.untouched;
     if (!view.measure()) return;
     if (fitted) view.fit();
-    if (!sized && view.width > 100) {
+    const first = !sized && view.width > 100;
+    if (first) {
       sized = true;
       if (!ctx.ui.pps) view.fit();
     }
     tl.draw();
+    // Under many layers of text the film itself would be out of sight.
+    if (first) view.showRow(mainTrackOf(S.project, 'video')?.id);
   }
   const observer = new ResizeObserver(resize);
   observer.observe(tl.scroller);
