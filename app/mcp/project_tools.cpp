@@ -7,6 +7,15 @@
 namespace ovr::mcp {
 namespace {
 
+// What an answer adds for whoever reads it, a line each.
+std::string note_lines(const Json& answer) {
+  std::string text;
+  for (const auto& note : list(answer, "notes")) {
+    if (note.is_string()) text += "\nNote: " + note.get<std::string>();
+  }
+  return text;
+}
+
 Result<ToolOut> projects_list(const Call& call) {
   return call.ask("project.list", Json::object(), [](const Json& answer) {
     const std::size_t count = answer.is_array() ? answer.size() : 0;
@@ -41,7 +50,9 @@ Result<ToolOut> project_update(const Call& call) {
   (*body)["ops"] = ops;
   auto saved = call.ask("agent.projectUpdate", body, [](const Json& answer) {
     const std::string now = s(answer, "summary");
-    return "Saved the project." + (now.empty() ? "" : " " + now);
+    std::string text = "Saved the project." + (now.empty() ? "" : " " + now);
+    for (const auto& op : list(answer, "ops")) text += note_lines(value(op, "result"));
+    return text;
   });
   if (!saved && saved.error().starts_with("Unknown project operation")) {
     saved.error() += "\n" + std::string(operation_lines());
@@ -128,13 +139,9 @@ Result<ToolOut> sequence_import(const Call& call) {
   (*body)["add"] = true;
   return call.run("sequence.import", *body, [](const Json& answer) {
     const std::string id = s(answer, "id");
-    std::string text =
-        fill_in("Added the sequence \"{}\" ({}). Work in it with \"sequence\": \"{}\".",
-                s(answer, "name"), id, id);
-    for (const auto& note : list(answer, "notes")) {
-      if (note.is_string()) text += "\nNote: " + note.get<std::string>();
-    }
-    return text;
+    return fill_in("Added the sequence \"{}\" ({}). Work in it with \"sequence\": \"{}\".",
+                   s(answer, "name"), id, id) +
+           note_lines(answer);
   });
 }
 

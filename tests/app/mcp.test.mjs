@@ -141,6 +141,13 @@ test('a call that is not understood is refused, and told how to be right', async
     /^Saved the project\. Project "Trip": 320x240, 30 fps, length 2\.00 s/,
   );
   assert.equal(JSON.parse(readFileSync(file)).clips[0].out, 2);
+  // What was left out is told where it is read first.
+  const values = { value: '80', ink: 'gold' };
+  const ring = await ai.tool(
+    ...update({ op: 'add-component', args: { def: 'k-cring', start: 0, values } }),
+  );
+  assert.match(textOf(ring), /\nNote: ink: .* "gold" is not a colour like #F2600C\.\n/);
+  assert.deepEqual(JSON.parse(readFileSync(file)).comps[0].values, { value: 80 });
   assert.equal(await ai.close(), 0);
 });
 

@@ -69,12 +69,20 @@ const isList = ({ part, lines }, def) =>
 export const phaseLength = (def, phase) =>
   phase === 'hold' ? LIMITS.stepTimeMax : (def.timing?.[phase] ?? 0);
 
+/** Digits and numbers are one for whoever types a value; a definition has to be exact. */
+function asTyped(type, value) {
+  const numeric = type === 'number' || type === 'time';
+  if (numeric && isText(value) && value.trim()) return Number(value);
+  return type === 'text' && Number.isFinite(value) ? String(value) : value;
+}
+
 /**
  * A control's value made usable: {value, note}. `value` is undefined when it can not be used; `note`
  * says what was changed or refused.
  */
-export function cleanValue(control, value, def, opts = {}) {
+export function cleanValue(control, given, def, opts = {}) {
   const { type, label } = control;
+  const value = opts.typed ? asTyped(type, given) : given;
   const no = (text) => ({ value: undefined, note: `${label}: ${text}` });
   const kept = (n, lo, hi, text) => {
     const clean = roundTo(Math.min(hi, Math.max(lo, n)), 4);

@@ -25,6 +25,7 @@ export function compDefEntry(project, key) {
 
 /** What cleaning a component's values needs to know of the project. */
 export const compValueOpts = (project) => ({
+  typed: true,
   builtinFonts: COMP_BUILTIN_FONTS,
   fontRef,
   isPicture: (id) => findMedia(project, id)?.kind === 'image',
