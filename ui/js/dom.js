@@ -66,6 +66,40 @@ export function debounce(fn, ms) {
   return later;
 }
 
+/**
+ * Runs `steps` one after the other, each in a task of its own, `ms` after the last call: for what would stop the
+ * page for long in one go. `soon()` begins now; `cancel()`, `flush()` and `waits()` as above.
+ */
+export function inSteps(steps, ms) {
+  let timer = 0;
+  let left = [];
+  const run = () => {
+    clearTimeout(timer);
+    const [step, ...rest] = left;
+    left = rest;
+    timer = rest.length ? setTimeout(run) : 0;
+    step();
+  };
+  const later = () => {
+    clearTimeout(timer);
+    left = steps;
+    timer = setTimeout(run, ms);
+  };
+  later.soon = () => {
+    clearTimeout(timer);
+    if (left.length) timer = setTimeout(run);
+  };
+  later.cancel = () => {
+    clearTimeout(timer);
+    left = [];
+  };
+  later.flush = () => {
+    while (left.length) run();
+  };
+  later.waits = () => left.length > 0;
+  return later;
+}
+
 /** Runs `fn` in the next animation frame, once for all calls before it, with the latest arguments. */
 export function raf(fn) {
   let frame = 0;

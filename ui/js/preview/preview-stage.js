@@ -1,7 +1,7 @@
 // Keeps the stage's player in step with the editing session: the project, the playhead, the sound.
 import { filesIn } from '../../stage/model/comp-use.js';
 import { compUrl, fontUrl, mediaUrl, sfxUrl } from '../api.js';
-import { afterFrame, debounce, raf } from '../dom.js';
+import { afterFrame, inSteps, raf } from '../dom.js';
 import { ensureGsap, loadAudioEngine, loadStage } from '../stage-api.js';
 import { isPreviewMuted, setPreviewMuted } from './mute.js';
 import { ensureSound, makeSharp } from './preview-files.js';
@@ -106,18 +106,28 @@ export function linkStage(S, host, on) {
     if (!destroyed && isHigh(S) && (made || !sharp)) rebuild(made); // not again after a failure or a stop
   }
 
-  /** Hands the project to the stage, which goes to the moment `at`, if one is given. */
-  function load(at) {
-    if (!stage || trying || peeked) return;
+  // The stage takes up a change in three tasks, since each of them is long in a long film.
+  let ahead = null; // {rev, project}: what the stage made of the session's project as it was then
+  let late = false; // whether the playhead went on meanwhile; the picture goes there at the end
+  const prepare = () => (ahead = { rev: S.rev, project: stage.prepare(S.project) });
+  const plan = () => ahead?.rev === S.rev && stage.plan(ahead.project);
+  function load() {
+    const project = ahead?.rev === S.rev ? ahead.project : S.project;
+    ahead = null;
+    stage.load(project, late && !peeking ? S.time : undefined);
+    on.loaded();
+  }
+  const steps = [prepare, plan, load].map((step) => () => {
     try {
-      stage.load(S.project, at);
-      on.loaded();
+      if (stage && !trying && !peeked) step();
     } catch (error) {
+      reload.cancel();
       console.error(error);
       on.failed(error);
     }
-  }
-  const reload = debounce(load, RELOAD);
+    if (late && !reload.waits()) seeking = late = false;
+  });
+  const reload = inSteps(steps, RELOAD);
 
   /** During a drag the whole picture is built anew only as often as that leaves time for the page. */
   let next = 0;
@@ -132,10 +142,9 @@ export function linkStage(S, host, on) {
   /** The picture must know the new end before the playhead goes there; the timeline answers before it. */
   const catchUp = afterFrame(() => {
     seeking = true;
-    if (reload.waits()) {
-      reload.cancel();
-      load(peeking ? undefined : S.time);
-    } else if (!peeking && !trying) stage?.seek(S.time);
+    late = reload.waits();
+    if (late) return reload.soon();
+    if (!peeking && !trying) stage?.seek(S.time);
     seeking = false;
   });
   const answer = afterFrame(() => {}); // waits while the page shows what was picked

@@ -296,8 +296,23 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     ticks?.destroy();
   }
 
-  /** Hands the new project to all that plays beside the scene. */
-  function connect() {
+  const plans = new WeakMap(); // a project as drawn to what was planned for it beforehand
+
+  /** What plays beside the scene in the whole film `Q`, as drawn. */
+  function planOf(Q) {
+    const { sounds: heard, footage } = stageHeard(Q);
+    const ticking = ticksAudible(Q) ? captionTicks(Q) : [];
+    return {
+      track: mainTrackOf(Q),
+      pieces: transitionPieces(Q, layout(Q)),
+      heard,
+      ticking,
+      segments: audioEngine?.planSegments(Q, { overlays: footage, sounds: heard, ticks: ticking }),
+    };
+  }
+
+  /** Hands what plays beside the scene to those who play it. */
+  function connect({ pieces, heard, ticking, segments }) {
     main.load(track);
     const sourceOf = ({ i }) => itemSource(track.segs[i].clip, P);
     pool ??= ghosts?.({
@@ -307,22 +322,22 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       alphaOf: (piece) => !!sourceOf(piece).cut,
       hostOf: (piece) => hostOf(piece.i),
     });
-    pool?.set(transitionPieces(P, layout(P)));
+    pool?.set(pieces);
 
-    const { sounds: heard, footage } = stageHeard(P);
-    const ticking = ticksAudible(P) ? captionTicks(P) : [];
     const shared = { doc, park, asset, deck, engine, owns, undecided };
     sounds = createSounds(P, heard, shared);
     ticks = createTicks(ticking, shared);
-    engine?.setPlan(
-      audioEngine.planSegments(P, { overlays: footage, sounds: heard, ticks: ticking }),
-    );
+    engine?.setPlan(segments);
   }
 
   const endColour = colourPass?.(canvas.el);
   host.__ovrStage = null;
 
   const player = {
+    /** The first two parts of `load`, for who does them in tasks of their own: what `prepare` answers is loaded. */
+    prepare: (project) => drawn(project),
+    plan: (prepared) => void plans.set(prepared, planOf(prepared)),
+
     /** Shows a project at the playhead, or with the playhead at `at`. */
     load(project, at) {
       const goOn = playing;
@@ -330,9 +345,11 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       end();
       given = project;
       P = drawn(project);
-      track = mainTrackOf(P);
+      const plan = plans.get(P) ?? planOf(P);
+      plans.delete(P); // what is retouched from now on is not planned
+      track = plan.track;
       time = Math.min(at ?? time, track.length);
-      connect();
+      connect(plan);
       loadFonts(project);
       build();
       deck.forget();
