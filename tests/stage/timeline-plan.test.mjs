@@ -8,6 +8,7 @@ import {
   mediaLength,
   newMediaItem,
   places,
+  planCard,
   planIsNoop,
   planMove,
   previewPlan,
@@ -143,6 +144,13 @@ test('a card gets the length that fits its row', () => {
     assert.equal(mediaLength(file, on, left), want);
   assert.equal(newMediaItem(film, row('video', true), { in: 2, out: 5 }).item.out, 5);
   assert.equal(newMediaItem(film, row('video'), null, 'video').item.detached, true);
+});
+
+test('the first clip begins the film when it is dropped a finger behind its start', () => {
+  const P = project({ clips: [] });
+  const row = M.trackById(P, 'V1');
+  const at = (t, gap) => planCard(P, { media: media[0] }, { row, t, pps: 40, gap }).at;
+  assert.deepEqual([at(0.5), at(0.5, true), at(3)], [0, 0.5, 3]);
 });
 
 test('there is room to drag beyond the end', () => {

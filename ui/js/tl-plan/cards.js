@@ -40,7 +40,7 @@ function onMain(project, row, { t, length, item, pps, gap }) {
   const cut = insertAtPointer(project, row.id, t, { pps });
   const near = cut?.at ?? roundMs(nearestCut(project, row.id, t, undefined, length, t));
   const { clips, mainEnd } = M.layout(project);
-  const at = gap || !clips.length || near < mainEnd ? near : joinsOn(mainEnd, near, pps);
+  const at = gap || near < mainEnd ? near : joinsOn(mainEnd, near, pps);
   const free = !clips.some(
     ({ start, end }) => Math.min(end, at + length) - Math.max(start, at) > 0.001,
   );
