@@ -251,6 +251,8 @@ test('a song that outlasts the pictures can end with them', async () => {
   await page.getByText('End the sound there').click();
   await stored();
   assert.equal(app.stored(id).audio[0].duration, 2);
+  await page.getByText('Close gaps').click();
+  await page.getByText('There are no gaps.', { exact: true }).waitFor();
 });
 
 test('a film that fits stays where it is: scrolled, trimmed at its end, and played to it', async () => {

@@ -3,6 +3,7 @@ import { eachItem } from '../../stage/model/items.js';
 import { mainTrack } from '../../stage/model/layers.js';
 import { frameTime } from '../../stage/model/time.js';
 import { clock } from '../format.js';
+import { isSpoken } from '../sounds/spoken.js';
 import { M } from '../stage-api.js';
 import { isGround } from './ground.js';
 
@@ -44,8 +45,8 @@ export function blackStretches(project) {
 }
 
 /**
- * The sounds {ids, from} that go on behind the last picture, so that the film ends black; null when there
- * are none, or when something begins only there.
+ * The sounds {ids, from} that go on behind the last picture, so that the film ends black, and that may end
+ * with it; null when there are none, when something begins only there, or when it is spoken.
  */
 export function lateSounds(project) {
   const last = blackStretches(project).at(-1);
@@ -53,7 +54,8 @@ export function lateSounds(project) {
   const late = [...eachItem(project, ['sound'])]
     .map(({ item }) => item)
     .filter(({ start, duration }) => start + duration > last.start + frameTime(project));
-  return late.length && late.every(({ start }) => start < last.start)
+  const mayEnd = ({ start, media }) => start < last.start && !isSpoken({ id: media });
+  return late.length && late.every(mayEnd)
     ? { ids: late.map(({ id }) => id), from: last.start }
     : null;
 }

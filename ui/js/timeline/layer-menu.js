@@ -165,11 +165,11 @@ export const gapsLocked = (S) => {
 function tellGaps(S, message) {
   const late = lateSounds(S.project);
   const end = (project) => late.ids.forEach((id) => M.trimItem(project, id, { end: late.from }));
-  const action = { label: 'End the sound there', run: () => step(S, 'Trim', end) };
-  toast(
-    [message, blackNote(S.project)].filter(Boolean).join(' '),
-    late && { action, timeout: 12000 },
-  );
+  const offer = {
+    action: { label: 'End the sound there', run: () => step(S, 'Trim', end) },
+    timeout: 12000,
+  };
+  toast([message, blackNote(S.project)].filter(Boolean).join(' '), late ? offer : {});
 }
 
 export function closeGaps(S) {
