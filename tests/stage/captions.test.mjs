@@ -195,11 +195,19 @@ test('captions that are worked out from those before an edit are those of the wh
       () => (project.captions.maxWords = 2),
       () => project.clips.reverse(),
     ];
+    const named = (captions) => Object.fromEntries(captions.map(({ id, source }) => [id, source]));
+    const sameWords = [];
     for (const [i, edit] of edits.entries()) {
+      const before = M.captionGroups(project);
       edit();
+      if (M.haveSameWords(project, before)) {
+        sameWords.push(i);
+        assert.deepEqual(named(before), named(M.captionGroups(project)), `${mode}: ${edit}`);
+      }
       const fresh = await import(`../../ui/stage/model/captions.js?${mode}${i}`);
       const kept = structuredClone(captionRuns(project));
       assert.deepEqual(kept, fresh.captionRuns(project), `${mode}: ${edit}`);
     }
+    assert.deepEqual(sameWords, [1], 'after empty time before a clip');
   }
 });

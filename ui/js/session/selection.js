@@ -12,7 +12,7 @@ export class Selection extends Emitter {
   multi = [];
   #named = { of: null, names: null };
   #captions = { rev: -1 };
-  #words = new Map(); // of the picked captions
+  #noted = null; // {list, byId} of the captions, since some were picked; their times may be old
 
   /** The picked items; a picked transition is no item and stands in `sel` only. */
   get selection() {
@@ -56,23 +56,25 @@ export class Selection extends Emitter {
     return (this.#captions.byId ??= new Map(list.map((group) => [group.id, group])));
   }
 
-  #noteWords() {
-    const picked = this.selection.filter(({ type }) => type === 'caption');
-    this.#words = new Map(picked.map(({ id }) => [id, this.#captionsNow().get(id)?.source ?? []]));
+  #noteCaptions() {
+    const picked = this.selection.some(({ type }) => type === 'caption');
+    this.#noted = picked ? { list: this.captions, byId: this.#captionsNow() } : null;
   }
 
-  /** A caption is named by its first word: without that, the one with its other words is meant. */
-  #withItsWords(thing) {
-    if (thing.type !== 'caption' || this.#captionsNow().has(thing.id)) return thing;
-    const words = this.#words.get(thing.id) ?? [];
+  /** A caption is named by its first word: without that, the one with its other words `before` is meant. */
+  #withItsWords(thing, before) {
+    if (thing.type !== 'caption' || this.#noted.byId.has(thing.id)) return thing;
+    const words = before.byId.get(thing.id)?.source ?? [];
     const holds = ({ source }) => source.some((id) => words.includes(id));
-    const group = [...this.#captionsNow().values()].find(holds);
+    const group = this.#noted.list.find(holds);
     return group ? { type: 'caption', id: group.id } : thing;
   }
 
   isLocked(type, id) {
+    const locked = (this.project.tracks ?? []).filter((track) => track.locked);
+    if (!locked.length) return false;
     const layer = this.trackOf(type, id);
-    return !!(this.project.tracks ?? []).find((track) => track.id === layer)?.locked;
+    return locked.some((track) => track.id === layer);
   }
 
   isSelected(type, id) {
@@ -90,7 +92,7 @@ export class Selection extends Emitter {
   #set(list, sel = list.at(-1) ?? null) {
     this.multi = list.length > 1 ? list : [];
     this.sel = sel;
-    this.#noteWords();
+    this.#noteCaptions();
     this.emit('select', this.sel);
   }
 
@@ -142,7 +144,7 @@ export class Selection extends Emitter {
 
   #present({ type, id }) {
     if (this.isLocked(type, id)) return false;
-    if (type === 'caption') return this.#captionsNow().has(id);
+    if (type === 'caption') return this.#noted.byId.has(id);
     if (type !== 'transition') return !!this.itemOf(type, id);
     // A transition is named by the clip it leads into; without a clip right before it there is no cut.
     const at = listFor(this.project, 'clip').findIndex((clip) => clip.id === id);
@@ -154,10 +156,11 @@ export class Selection extends Emitter {
     const picked = this.multi.length ? this.multi : this.sel ? [this.sel] : [];
     const captions = picked.some(({ type }) => type === 'caption');
     if (!picked.length || (captions && this.dragging)) return;
-    const now = picked.map((thing) => this.#withItsWords(thing));
+    const before = this.#noted;
+    if (captions && !M.haveSameWords(this.project, before.list)) this.#noteCaptions();
+    const now = picked.map((thing) => this.#withItsWords(thing, before));
     const present = now.filter((thing) => this.#present(thing));
-    const left = [...new Map(present.map((thing) => [nameOf(thing), thing])).values()];
-    if (left.length < picked.length || now.some((thing, i) => thing !== picked[i])) this.#set(left);
-    else if (captions) this.#noteWords();
+    if (present.length < picked.length || now.some((thing, i) => thing !== picked[i]))
+      this.#set([...new Map(present.map((thing) => [nameOf(thing), thing])).values()]);
   }
 }

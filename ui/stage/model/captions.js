@@ -144,7 +144,7 @@ function breaksOf(run, target, strict, extra) {
 
 // The page asks for the same captions many times: the timeline, the player and the panels do for every change,
 // and most changes leave them as they are, or move those of some clips.
-const worked = []; // {base, places, told, wordsOf, made, runs}, the newest first
+const worked = []; // {base, shown, places, told, wordsOf, made, runs}, the newest first
 const WORKED_MOST = 2;
 const TOLD = ['id', 'media', 'text', 'start', 'end', 'off', 'key', 'br', 'nb', 'free'];
 
@@ -173,11 +173,8 @@ function tell(words) {
 
 const sameList = (a, b) => a.length === b.length && a.every((one, i) => one === b[i]);
 
-/**
- * The captions of each clip, in the order of their words: [{clip, start, end, groups}].
- * `captionGroups` is the same in one list. Both are shared by all who ask: nobody changes them.
- */
-export function captionRuns(project) {
+/** All that the captions of a project are made from; `shown` says which part of its file each clip shows. */
+function sourcesOf(project) {
   const words = wordsHere(project).filter(isPlain);
   const segments = captionSegments(project);
   const { words: _, ...settings } = project.captions ?? {};
@@ -186,6 +183,15 @@ export function captionRuns(project) {
   const shown = segments.map(({ clip }) =>
     [clip.id, clip.media, clip.in, clip.out, clip.speed].join('\n'),
   );
+  return { words, segments, base, shown };
+}
+
+/**
+ * The captions of each clip, in the order of their words: [{clip, start, end, groups}].
+ * `captionGroups` is the same in one list. Both are shared by all who ask: nobody changes them.
+ */
+export function captionRuns(project) {
+  const { words, segments, base, shown } = sourcesOf(project);
   const places = segments.map(({ start, end }, i) => `${shown[i]} ${start} ${end}`);
   const like = worked.filter((one) => one.base === base);
   const same = like.find((one) => sameList(one.places, places) && areTold(words, one.told));
@@ -195,7 +201,7 @@ export function captionRuns(project) {
   const before = { made: (known ?? like[0])?.made ?? [], sameWords: !!known };
   const made = workOut(project, { segments, shown, places, wordsOf }, before);
   const runs = segments.map((segment, i) => ({ ...segment, groups: made[i].groups }));
-  worked.unshift({ base, places, told, wordsOf, made, runs });
+  worked.unshift({ base, shown, places, told, wordsOf, made, runs });
   worked.length = Math.min(worked.length, WORKED_MOST);
   return runs;
 }
@@ -325,11 +331,26 @@ function workOut(project, { segments, shown, places, wordsOf }, before) {
   return made;
 }
 
+const madeFrom = new WeakMap(); // what `captionGroups` answered → what it was made from
+
 /** The captions of a sequence, in order. */
-export const captionGroups = (project) =>
-  captionRuns(project)
-    .flatMap(({ groups }) => groups)
-    .sort((a, b) => a.start - b.start);
+export function captionGroups(project) {
+  const runs = captionRuns(project);
+  const all = runs.flatMap(({ groups }) => groups).sort((a, b) => a.start - b.start);
+  const { base, shown, told } = worked.find((one) => one.runs === runs);
+  madeFrom.set(all, { base, shown, told });
+  return all;
+}
+
+/**
+ * Whether the captions still are those that `captionGroups` answered before, with the same ids and words,
+ * although perhaps at other times. That is known long before the captions are worked out.
+ */
+export function haveSameWords(project, captions) {
+  const then = madeFrom.get(captions);
+  const now = sourcesOf(project);
+  return now.base === then.base && sameList(now.shown, then.shown) && areTold(now.words, then.told);
+}
 
 // ---- when they come -------------------------------------------------------------------------
 
