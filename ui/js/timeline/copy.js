@@ -1,4 +1,5 @@
 // Copying items by dragging them with Alt held, or with Ctrl: some desktops keep Alt for themselves.
+import { closure } from '../adv.js';
 import { groupById } from '../captions/caption-edit.js';
 import { copyItems } from '../ops.js';
 import { places, nearestCut } from '../tl-plan.js';
@@ -9,8 +10,8 @@ import { snapTimes } from './snap-times.js';
 const CTRL = 8; // px; who picks several items with Ctrl does not hold the pointer still
 
 /**
- * `before`: what was picked before a press with Ctrl, which has added `hit` or taken it out; when the
- * pointer moves, `hit` is copied either way.
+ * `before`: what was picked before a press with Ctrl, which has added `hit` or taken it out. When the
+ * pointer moves, the same is copied as with Alt: all that was picked, if `hit` was, else `hit` alone.
  */
 export function dragCopy(tl, press, hit, { before } = {}) {
   const { S, ctx, view, lines } = tl;
@@ -21,7 +22,9 @@ export function dragCopy(tl, press, hit, { before } = {}) {
     return group && { ...group, duration: group.end - group.start };
   };
   if (!before && !S.isSelected(hit.type, hit.id)) S.selectWithGroup(hit.type, hit.id);
-  const items = (S.isSelected(hit.type, hit.id) ? S.selection : before).filter(placeOf);
+  const alone = () => (hit.type === 'caption' ? [hit] : closure(S.project, hit.type, hit.id));
+  const meant = !before ? S.selection : before.some(({ id }) => id === hit.id) ? before : alone();
+  const items = meant.filter(placeOf);
   const clips = items.some(({ type }) => type === 'clip');
   const main = tl.rows.find(({ track }) => track.main && track.kind === 'video')?.id;
   const first = Math.min(...items.map((item) => placeOf(item).start));
