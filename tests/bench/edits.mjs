@@ -93,9 +93,9 @@ function insideOf({ traceEvents }, { from, to, thread }) {
   const whole = new Map();
   const add = (map, name, ms) => map.set(name, (map.get(name) ?? 0) + ms);
   const steps = new Map();
-  for (const { name, ts, dur, pid, tid } of traceEvents)
+  for (const { name, ts, dur, tdur = dur, pid, tid } of traceEvents)
     if (dur && ts >= from && ts + dur <= to && `${pid} ${tid}` === thread && !/Task/.test(name))
-      add(steps, name, dur / 1000);
+      add(steps, name, tdur / 1000);
 
   const nameOf = ({ functionName, url = '', lineNumber }) =>
     `${functionName || '(anonymous)'} ${url.split('/').slice(-2).join('/')}:${lineNumber + 1}`;
