@@ -91,7 +91,8 @@ export function numberField({
   let painted = '';
   function paint() {
     const text = mixed ? (different ? '' : DIFFERENT) : shown(current);
-    box.placeholder = mixed ? different : '';
+    const hint = mixed ? different : '';
+    if (box.placeholder !== hint) box.placeholder = hint;
     if (document.activeElement !== box && box.value !== text) box.value = text;
     const state = `${current} ${low} ${high} ${mixed}`;
     if (!hasSlider || state === painted) return;

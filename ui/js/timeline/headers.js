@@ -1,7 +1,7 @@
 // The headers of the layers: their switches, name, height and order. The menu is in layer-menu.js.
 import { ic } from '../../icons/icons.js';
 import { fullPlace } from '../captions/captions-gate.js';
-import { clamp, cutText, el, putHidden, putText } from '../dom.js';
+import { clamp, cutText, el, putText } from '../dom.js';
 import { startDrag } from '../drag.js';
 import { step } from '../ops/step.js';
 import { M } from '../stage-api.js';
@@ -44,6 +44,7 @@ export function toggleLayer(S, id, flag) {
 export function createHeaders(tl) {
   const { S, things } = tl;
   const heads = new Map(); // layer id to its header
+  const told = new WeakMap(); // header to what it tells, as text
 
   const button = (flag, icon) =>
     `<button class="hd-b" type="button" data-flag="${flag}" tabindex="-1">${icon}</button>`;
@@ -82,7 +83,7 @@ export function createHeaders(tl) {
 
   function set(head, flag, { shown, on, icon, tip }) {
     const node = head.querySelector(`[data-flag="${flag}"]`);
-    putHidden(node, !shown);
+    node.hidden = !shown;
     node.setAttribute('aria-pressed', String(!!on));
     if (icon && node.dataset.icon !== icon) {
       node.dataset.icon = icon;
@@ -97,21 +98,27 @@ export function createHeaders(tl) {
     const head = heads.get(row.id);
     const audio = track.kind === 'audio';
     const name = M.trackLabel(track);
-    head.classList.toggle('small', row.h < 30);
-    head.classList.toggle('tiny', row.h < 26);
-    putText(head.querySelector('.hd-badge'), badgeOf(track));
     const title = head.querySelector('.hd-name');
-    if (!title.querySelector('input')) putText(title, name);
+    const renamed = !!title.querySelector('input');
     const carried = audio && M.videoPartner(S.project, track.id);
     const of = carried && M.trackLabel(M.trackById(S.project, carried));
-    title.title = `Double-click to rename.${of ? ` It carries the sound of ${of}.` : ''}`;
-    head.setAttribute('aria-label', name);
-    putHidden(head.querySelector('.hd-magnet'), M.gapTrackOf(S.project) !== track.id);
-
+    const isMagnet = M.gapTrackOf(S.project) === track.id;
     const captions = track.kind === 'captions';
     const several = captions && T.tracksOfKind(S.project, 'captions').length > 1;
-    const what = captions ? (several ? 'this caption layer' : 'captions') : 'this layer';
     const off = track.hidden || (captions && !S.project.captions.enabled);
+    const badge = badgeOf(track);
+    const all = JSON.stringify([track, name, badge, row.h, of, isMagnet, several, off, renamed]);
+    if (told.get(head) === all) return;
+    told.set(head, all);
+
+    head.classList.toggle('small', row.h < 30);
+    head.classList.toggle('tiny', row.h < 26);
+    putText(head.querySelector('.hd-badge'), badge);
+    if (!renamed) putText(title, name);
+    title.title = `Double-click to rename.${of ? ` It carries the sound of ${of}.` : ''}`;
+    head.setAttribute('aria-label', name);
+    head.querySelector('.hd-magnet').hidden = !isMagnet;
+    const what = captions ? (several ? 'this caption layer' : 'captions') : 'this layer';
     set(head, 'hidden', {
       shown: !audio,
       on: off,
