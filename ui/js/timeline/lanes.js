@@ -19,7 +19,7 @@ const MANY = 1000; // captions that take too long to be laid out at every step o
 /** `tl` gives S, view, rows, things, the element `list` and the headers. */
 export function createLanes(tl) {
   const { S, things } = tl;
-  /** Key of a box to {el, data, start, end, height, inside, strip}, and `sig`, what it shows. */
+  /** Key of a box to {el, data, start, end, height}, `sig` of what it shows, its `inside`, and the `part` that has a strip. */
   const drawn = new Map();
   const rects = new Map(); // "type id" to element, for menus that open at an item
   let boxes = { rev: -1, project: null, busy: '', all: new Map() };
@@ -74,7 +74,7 @@ export function createLanes(tl) {
       node.tabIndex = 0;
       node.setAttribute('role', 'button');
     }
-    const entry = { el: node, sig: '', strip: '', inside: null };
+    const entry = { el: node, sig: '', inside: null, part: null };
     drawn.set(data.key, entry);
     if (data.type !== 'lsound') rects.set(`${data.type} ${data.id}`, node);
     return entry;

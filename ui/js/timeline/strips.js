@@ -7,7 +7,6 @@ import { loudest } from './footage.js';
 
 const BORDER = 5; // px of a row that its boxes leave free
 const LEAST = 22; // px of a row that has strips
-const FRAMES_MAX = 400;
 const NARROWEST = 8; // px of a frame
 const WAVE = 100; // px; a sound is drawn in pieces of this width
 const BAR = 2;
@@ -89,20 +88,23 @@ export function createStrips(tl, footage, boxes) {
     putHidden(inside.strip, !shown);
     if (!shown) return;
     // While zooming it is stretched with its box; it is drawn anew when that rests.
-    if (!resting && entry.strip) return;
+    if (!resting && entry.part) return;
     const height = entry.height - BORDER;
+    const of = [strip.media ?? strip.nest, strip.in, strip.speed, strip.back && length];
+    of.push(pps, height, footage.version);
+    const { part } = entry;
+    const drawn = part?.of.every((value, i) => value === of[i]);
+    if (drawn && part.left <= from * pps && part.left + part.width >= to * pps) {
+      if (part.stretched) place(entry);
+      return;
+    }
+
     const made = { pps, height, footage, root: S.root };
     const piece = pieceOf(data, height, made);
     // Pieces begin at the start of the box, so that they stand still while the view scrolls.
     const first = piece && Math.floor((from * pps) / piece);
-    const last = piece && Math.min(first + FRAMES_MAX, Math.ceil((to * pps) / piece));
-    const sig = [
-      ...[strip.kind, strip.media ?? strip.nest, strip.in, strip.speed, strip.back && length],
-      ...[pps, height, piece, first, last, footage.version],
-    ].join();
-    if (entry.strip === sig) return;
-    entry.strip = sig;
-    entry.part = { left: first * piece, width: (last - first) * piece, pps };
+    const last = piece && Math.ceil((to * pps) / piece);
+    entry.part = { of, pps, left: first * piece, width: (last - first) * piece };
     place(entry);
     const node = inside.strip;
     if (strip.kind === 'wave') {
@@ -119,6 +121,7 @@ export function createStrips(tl, footage, boxes) {
   /** In px, which stay whole while the box changes; while zooming in parts of the box. */
   function place({ inside, data, part }) {
     const { style } = inside.strip;
+    part.stretched = !resting;
     const whole = (data.end - data.start) * part.pps;
     const [left, width] = [part.left, part.width].map((px) =>
       resting ? `${px}px` : `${(px / whole) * 100}%`,
@@ -148,7 +151,7 @@ export function createStrips(tl, footage, boxes) {
     zooming() {
       if (!resting) return;
       resting = false;
-      for (const entry of boxes()) if (entry.inside && entry.strip) place(entry);
+      for (const entry of boxes()) if (entry.inside && entry.part) place(entry);
     },
     rested: () => (resting = true),
   };
