@@ -6,7 +6,7 @@ import { changeOrThrow } from '../../stage/model/trial.js';
 import { M } from '../stage-api.js';
 import { Saver } from './saver.js';
 import { Selection } from './selection.js';
-import { Steps, jsonOf, sameTexts, textsOf } from './steps.js';
+import { Steps, isAsTold, jsonOf, sameTexts, textsOf } from './steps.js';
 
 const HISTORY_MAX = 100;
 const MERGE_TIME = 1500;
@@ -215,7 +215,7 @@ export class Session extends Selection {
       const now = this.#services.now();
       const merges = key && key === this.#lastKey && now - this.#lastTime < within;
       // Whoever chooses again what is chosen already can still redo.
-      const idle = !merges && this.canRedo && sameTexts(before, textsOf(this.root));
+      const idle = !merges && this.canRedo && isAsTold(this.root, before);
       if (!merges && !idle) this.#push(label, before);
       this.#lastKey = idle ? '' : key;
       this.#lastTime = now;

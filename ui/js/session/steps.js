@@ -13,6 +13,13 @@ export function textsOf(project) {
   return texts;
 }
 
+/** Whether a project still is what `texts` tell. A difference mostly shows before the longest are read. */
+export const isAsTold = (project, texts) =>
+  Object.keys(project).every((key) => texts.has(key) || project[key] === undefined) &&
+  [...texts]
+    .sort(([, a], [, b]) => a.length - b.length)
+    .every(([key, text]) => JSON.stringify(project[key]) === text);
+
 /** Whether two projects are equal but for the members `except`. */
 export const sameTexts = (a, b, except = []) =>
   [...new Set([...a.keys(), ...b.keys()])].every(

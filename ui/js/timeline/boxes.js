@@ -184,24 +184,22 @@ function mainBoxes(S) {
   return [...boxes, ...clips.map((_, i) => cutBox(clips, i)).filter(Boolean)];
 }
 
-const captions = new WeakMap(); // caption to its box; most edits leave most captions as they are
+const captionBox = (group) =>
+  new Box('item', 'caption', group.id, group.start, group.end, () => ({
+    labels: [[22, plainText(group)]],
+    marks: group.edited ? [['pencil', 'Changed by hand']] : [],
+    keys: [],
+  }));
 
-function captionBox(group) {
-  let box = captions.get(group);
-  if (!box) {
-    box = new Box('item', 'caption', group.id, group.start, group.end, () => ({
-      labels: [[22, plainText(group)]],
-      marks: group.edited ? [['pencil', 'Changed by hand']] : [],
-      keys: [],
-    }));
-    captions.set(group, box);
-  }
-  return box;
+const captions = new WeakMap(); // list of captions → layer id → boxes; most edits leave the list as it is
+
+function captionBoxes(S, { id }) {
+  const all = groups(S);
+  if (!captions.has(all)) captions.set(all, new Map());
+  const boxes = captions.get(all);
+  if (!boxes.has(id)) boxes.set(id, all.filter(({ track }) => track === id).map(captionBox));
+  return boxes.get(id);
 }
-const captionBoxes = (S, track) =>
-  groups(S)
-    .filter((group) => group.track === track.id)
-    .map(captionBox);
 
 /** The sound of a video; `of` says which kind of item the video is. */
 function soundBox(S, room) {

@@ -144,7 +144,7 @@ function breaksOf(run, target, strict, extra) {
 
 // The page asks for the same captions many times: the timeline, the player and the panels do for every change,
 // and most changes leave them as they are, or move those of some clips.
-const worked = []; // {base, shown, places, told, wordsOf, made, runs}, the newest first
+const worked = []; // {base, shown, places, told, wordsOf, made, runs, all}, the newest first
 const WORKED_MOST = 2;
 const TOLD = ['id', 'media', 'text', 'start', 'end', 'off', 'key', 'br', 'nb', 'free'];
 
@@ -188,7 +188,7 @@ function sourcesOf(project) {
 
 /**
  * The captions of each clip, in the order of their words: [{clip, start, end, groups}].
- * `captionGroups` is the same in one list. Both are shared by all who ask: nobody changes them.
+ * `captionGroups` is the same in one list. They are shared by all who ask: nobody changes them.
  */
 export function captionRuns(project) {
   const { words, segments, base, shown } = sourcesOf(project);
@@ -336,10 +336,12 @@ const madeFrom = new WeakMap(); // what `captionGroups` answered → what it was
 /** The captions of a sequence, in order. */
 export function captionGroups(project) {
   const runs = captionRuns(project);
-  const all = runs.flatMap(({ groups }) => groups).sort((a, b) => a.start - b.start);
-  const { base, shown, told } = worked.find((one) => one.runs === runs);
-  madeFrom.set(all, { base, shown, told });
-  return all;
+  const made = worked.find((one) => one.runs === runs);
+  if (!made.all) {
+    made.all = runs.flatMap(({ groups }) => groups).sort((a, b) => a.start - b.start);
+    madeFrom.set(made.all, { base: made.base, shown: made.shown, told: made.told });
+  }
+  return made.all;
 }
 
 /**

@@ -111,10 +111,14 @@ function moveSelection(project, selection, opts) {
   const before = clipStarts(laid);
   const index = itemIndex(project);
   const main = mainTrack(project, 'video').id;
+  const open = new Set(); // layers that were found open
   const moving = ids.map((id) => {
-    const { type, item } = checkOpen(project, index.get(id));
+    const found = index.get(id);
+    const { type, item } = found;
     const isClip = type === 'clip';
     const track = isClip ? main : item.track;
+    if (!open.has(track)) checkOpen(project, found);
+    open.add(track);
     return {
       type,
       item,
