@@ -50,7 +50,10 @@ function release(project, clip) {
   delete clip.pan;
 }
 
-const sidesOf = (clip) => ({ x: isWhole(clip, 'x'), y: isWhole(clip, 'y') });
+const WHOLE = { x: true, y: true };
+const isPlainly = (clip) => !clip.mask && !clip.crop && !clip.keys;
+const sidesOf = (clip) =>
+  isPlainly(clip) ? WHOLE : { x: isWhole(clip, 'x'), y: isWhole(clip, 'y') };
 
 /**
  * Runs an edit of a timeline and answers what it does. Clips that are cropped or masked by it go on showing what
@@ -60,6 +63,7 @@ export function keepPictures(project, change) {
   const before = new Map(itemsOf(project, 'clip').map((clip) => [clip.id, sidesOf(clip)]));
   const answer = change(project);
   for (const clip of itemsOf(project, 'clip')) {
+    if (isPlainly(clip) && !clip.pan) continue; // most of a long film
     const was = before.get(clip.id);
     if (!was) continue;
     const now = sidesOf(clip);

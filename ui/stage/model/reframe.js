@@ -40,6 +40,12 @@ function rewrite(item, prop, change) {
   owner[name] = next(valueAt(item, prop, 0), 0);
 }
 
+/** The way from the point that an item is turned about to its middle, which lies `dx` beside it. */
+const wayTo = (dx, { scale, turn }) => ({
+  x: dx * scale * Math.cos((turn * Math.PI) / 180),
+  y: dx * scale * Math.sin((turn * Math.PI) / 180),
+});
+
 const turned = ({ w, h }, deg) => {
   const [sin, cos] = [Math.sin, Math.cos].map((f) => Math.abs(f((deg * Math.PI) / 180)));
   return { w: w * cos + h * sin, h: w * sin + h * cos };
@@ -90,12 +96,13 @@ function pieceOf(was, now, type, item, [start, end]) {
     const [x, y, scale, turn] = MOVES.map((prop) => valueAt(item, prop, t));
     const { w, h } = turned({ w: box.w * scale, h: box.h * scale }, turn);
     const top = type === 'title' ? y : 0.5 + y;
+    const way = wayTo(box.dx, { scale, turn });
     return {
       t,
       scale,
       turn,
-      x: (0.5 + x) * from.x.size + box.dx * scale,
-      y: top * from.y.size,
+      x: (0.5 + x) * from.x.size + way.x,
+      y: top * from.y.size + way.y,
       w,
       h,
     };
@@ -237,10 +244,10 @@ function write({ type, item, box, to, k, grown, places }) {
   const at = new Map(places.map((place) => [place.t, place]));
   const place = (t) => at.get(t) ?? places[0];
   rewrite(item, 'x', (_, t) => {
-    const { x, scale } = place(t);
-    return (x - next.dx * scale) / to.x.size - 0.5;
+    return (place(t).x - wayTo(next.dx, place(t)).x) / to.x.size - 0.5;
   });
-  rewrite(item, 'y', (_, t) => place(t).y / to.y.size - (type === 'title' ? 0 : 0.5));
+  const top = type === 'title' ? 0 : 0.5;
+  rewrite(item, 'y', (_, t) => (place(t).y - wayTo(next.dx, place(t)).y) / to.y.size - top);
   if (type === 'title') item.size = roundTo((item.size || 1) * k, 4);
   else if (type === 'shape') {
     rewrite(item, 'w', () => next.w / to.x.size);

@@ -27,8 +27,8 @@ const FACES = new Map([
   ['league gothic', 'league'],
 ]);
 
-/** The widths of a text's lines in em, when they break at `room` em. */
-function lineWidths(text, em, room) {
+/** The widths of a text's lines in em, when they break at `room` em; a plate behind them is as wide as that then. */
+function lineWidths(text, em, room, hasPlate) {
   return text.split(/\r\n?|\n/).flatMap((line) => {
     const lines = [0];
     for (const word of line.trim().split(/\s+/)) {
@@ -36,7 +36,7 @@ function lineWidths(text, em, room) {
       if (longer <= room || !lines.at(-1)) lines[lines.length - 1] = longer;
       else lines.push(em(word));
     }
-    return lines;
+    return hasPlate && lines.length > 1 ? lines.map((width) => Math.max(width, room)) : lines;
   });
 }
 
@@ -50,7 +50,7 @@ export function titleBox(t, { width, height }) {
   const isBar = t.style === 'lower-third';
   const room = (ROOM[t.style] ?? 0.86) * width - (isBar ? 1.62 * fs : 0);
   const em = (text) => textEm(text, face, font.letterSpacing);
-  const lines = lineWidths(words, em, room / fs - sides);
+  const lines = lineWidths(words, em, room / fs - sides, sides > 0 || isBar);
   // A word that is too long makes the whole text smaller.
   const fit = Math.min(1, room / (fs * (Math.max(...lines) + sides)));
   const size = fs * fit;
