@@ -89,8 +89,9 @@ const short = {
     clip('old', 1, 1.292, { gap: 0.083 }), // stands in black
     clip('wide', 1.5, 2.083, { speed: 2 }),
     clip('web', 0.5, 0.792, { transition: { type: 'wipe', dir: 'left', softness: 0.3 } }),
-    clip('phone', 0.21, 0.543),
-    clip('old', 2, 2.25, { speed: 0.5 }), // has more pictures than the film
+    clip('phone', 0.21, 0.543, { transition: { type: 'push', dir: 'up', duration: 0.25 } }),
+    clip('old', 2, 2.25, { speed: 0.5, transition: { type: 'spin' } }), // more pictures than the film
+    clip('wide', 2, 2.5, { transition: { type: 'whip', streak: true } }),
   ],
   titles: [{ id: 't', text: 'Ready 😀', style: 'banner', start: 0.25, duration: 0.8, y: 0.3 }],
   shapes: [
@@ -103,17 +104,17 @@ const short = {
 const corners = { look: { grade: { vignette: { amount: 0.1, size: 0, feather: 0 } } } };
 const log = () => readFileSync(path.join(app.home, 'Library/Logs/Ovrel.log'), 'utf8');
 
-/** Fails unless two films have the same form, the same length and the same pictures. */
-function assertSame(quick, whole) {
+/** Fails unless two films have the same form, the same length and the same pictures, but for edges. */
+function assertSame(quick, whole, { least = 0.99, most = 16 } = {}) {
   const { form, off, ...where } = compareFilms(quick, whole);
   assert.ok(form, 'they are told alike');
   const compare = ['-i', quick, '-i', whole, '-lavfi', 'ssim=stats_file=-', '-f', 'null', '-'];
   const { stdout } = spawnSync('ffmpeg', ['-v', 'error', ...compare], { encoding: 'utf8' });
   const alike = [...stdout.matchAll(/ Y:([\d.]+)/g)].map(([, y]) => Number(y));
   const worst = Math.min(...alike);
-  assert.ok(worst >= 0.99, `frame ${alike.indexOf(worst)}: ${worst}`);
+  assert.ok(worst >= least, `frame ${alike.indexOf(worst)}: ${worst}`);
   // Coloured edges are rounded apart; a mistaken kind of colours makes 30 and more.
-  assert.ok(off <= 16, `colours differ by ${off}: ${JSON.stringify(where)}`);
+  assert.ok(off <= most, `colours differ by ${off}: ${JSON.stringify(where)}`);
 }
 
 test('every frame of a quick film is that of the whole page', async () => {
@@ -121,7 +122,7 @@ test('every frame of a quick film is that of the whole page', async () => {
   assert.doesNotMatch(log(), /draws every frame/);
   const whole = await exported('whole', short, corners);
   assert.match(log(), /draws every frame, because of dark corners/);
-  assertSame(quick, whole);
+  assertSame(quick, whole, { least: 0.97, most: 24 }); // edges that move lie between pixels
 });
 
 test('a wide picture that fills an upright frame shows its sides when it is moved', async () => {

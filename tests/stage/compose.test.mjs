@@ -137,7 +137,9 @@ test('only what ffmpeg can not repeat is drawn frame by frame', () => {
     ['plain', { transition: { type: 'wipe', softness: 0.3 } }],
     ['plain', { transition: { type: 'dip' } }],
     ['in part', { transition: { type: 'dip' } }, { shapes: [shape] }], // lies over the shape
-    ['in part', { transition: { type: 'flash' } }],
+    ['plain', { transition: { type: 'zoom' } }],
+    ['plain', { transition: { type: 'whip', streak: true } }],
+    ['in part', { transition: { type: 'pan' } }],
     ['in part', { blur: 0.2 }],
     ['in part', { keys: { scale: [{ t: 0, v: 1 }] } }],
     ['in part', { x: 0.0003 }],

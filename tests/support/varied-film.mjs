@@ -54,7 +54,13 @@ const TRANSITIONS = [
   { type: 'dip' },
   { type: 'dip', colour: '#2F6BFF' },
   { type: 'push' },
+  { type: 'push', dir: 'up', blur: 0.5 },
+  { type: 'slide', dir: 'right' },
+  { type: 'whip', streak: true },
   { type: 'zoom' },
+  { type: 'spin', amount: 1.5 },
+  { type: 'blur' },
+  { type: 'flash' },
   { type: 'film-burn' },
 ];
 

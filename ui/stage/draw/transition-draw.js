@@ -7,7 +7,7 @@ import { putStyle } from './clock.js';
 import { num } from './markup.js';
 import { drawCommands } from './transition-canvas.js';
 import { layerCss } from './transition-css.js';
-import { drawingOf, frameOf, sizeOf } from './transition-frames.js';
+import { blurUnit, drawingOf, frameOf, sizeOf } from './transition-frames.js';
 import { detailOf, drawPass, seenScale } from './transition-pass.js';
 
 const PLAIN = { show: true };
@@ -130,9 +130,7 @@ function paintOn(canvas, size, paint) {
 export function applyFrame(els, def, t, p, size) {
   const { w: W, h: H } = size;
   const drawing = drawingOf(def);
-  const short = Math.min(W, H) / 1080;
-  // Moves between poses have always kept their blur within that of a 1080 px frame.
-  const k = drawing.keys && !t.streak ? Math.min(1, short) : short;
+  const k = blurUnit(def, t, W, H);
   const F = frameOf(def, t, p, size);
   if (els.a) applyLayer(els.a, F.out, W, H, k);
   if (els.b) applyLayer(els.b, F.in, W, H, k);

@@ -93,6 +93,13 @@ export function sizeOf(def, t, { pre, post }, w, h) {
   return { w, h, dur, cut: def.overlap ? pre / dur : cutOfTr(def, t) };
 }
 
+/** How many px of a frame of W by H one px of a layer's blur is, with full settings `t`. */
+export function blurUnit(def, t, W, H) {
+  const short = Math.min(W, H) / 1080;
+  // Moves between poses have always kept their blur within that of a 1080 px frame.
+  return drawingOf(def).keys && !t.streak ? Math.min(1, short) : short;
+}
+
 /** The frame at a timeline time, for measuring. */
 export function frameAtTime(tr, time, cut, lenA, lenB, W, H) {
   const t = fullTransition(tr);

@@ -1,6 +1,7 @@
 // How much of each pixel something covers, as the planes of a picture with colours at half the size: by
 // such a picture ffmpeg lays one over another.
 import { clamp } from '../model/numbers.js';
+import { movedBy } from './pose.js';
 
 const STEPS = 16; // lines within a row of pixels, at which the edges of a shape are looked at
 
@@ -129,9 +130,20 @@ function pixelsIn({ x, y, w, h }) {
   return { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top };
 }
 
-/** How much of a frame the upper picture of a transition covers, which is `seen` in a box of whole pixels. */
-export const passingCover = (film, { shape, edge, angle }, seen) =>
+/** The corners of a box of the frame after it was moved. */
+const cornersIn = ({ x, y, w, h }, pose, film) =>
+  [[x, y], [x + w, y], [x + w, y + h], [x, y + h]].map(movedBy(pose, film)); // prettier-ignore
+
+/**
+ * How much of a frame the upper picture of a transition covers, which is `seen` in a box of whole pixels, or where its
+ * `pose` moves that.
+ */
+export const passingCover = (film, { shape, edge, angle }, seen, pose) =>
   planesOf(film, (plane, w, h, k) => {
+    if (pose) {
+      drawShape(plane, w, h, cornersIn(seen, pose, film).map(([x, y]) => [x * k, y * k])); // prettier-ignore
+      return;
+    }
     if (shape)
       drawShape(plane, w, h, shape.map(([x, y]) => [x * k, y * k])); // prettier-ignore
     else if (edge) drawEdge(plane, w, h, { edge, angle });
@@ -144,6 +156,22 @@ export const cornersCover = (film, corners, box, seen) =>
   planesOf(film, (plane, w, h, k) => {
     drawCorners(plane, w, h, corners, scaled(box, k));
     keepWithin(plane, w, h, pixelsIn(scaled(seen, k)));
+  });
+
+/** How much of what lies at `z` times a blur's px within an edge is left of it. */
+const leftAt = (z) => (1 + Math.tanh(Math.sqrt(2 / Math.PI) * (z + 0.044715 * z ** 3))) / 2;
+
+/** How much of each pixel is left when a blur of so many px makes the edges of a frame soft. */
+export const blurredCover = (film, blur) =>
+  planesOf(film, (plane, w, h, k) => {
+    const along = (length) =>
+      Float64Array.from({ length }, (_, i) => {
+        const [from, to] = [i + 0.5, i + 0.5 - length].map((v) => leftAt(v / (blur * k)));
+        return from - to;
+      });
+    const [across, down] = [w, h].map(along);
+    for (let y = 0; y < h; y += 1)
+      for (let x = 0; x < w; x += 1) plane[y * w + x] = 255 * across[x] * down[y] + 0.5;
   });
 
 /** The same share of every pixel. */

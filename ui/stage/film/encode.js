@@ -79,7 +79,10 @@ export async function saveShare(
   // The first picture tells all that there is to know of the others.
   const more = over ? ['-analyzeduration', '0', '-f', 'matroska', '-i', 'pipe:0'] : [];
   const all = over ? `${graph};${layOver(`[${count}:v]`, over.box)}` : graph;
-  const picture = ['-filter_complex', all, '-map', '[ground]'];
+  // A film full of transitions has more to tell than one argument may hold.
+  const script = `${out}.graph`;
+  writeFileSync(script, all);
+  const picture = ['-filter_complex_script', script, '-map', '[ground]'];
   const frames = ['-frames:v', String(share.frames)];
   const how = [...picture, ...frames, ...encoder(settings, film.fps), out];
   const options = { onFrame, feeds: [draw ?? over?.draw, ...feeds], cwd: dir };

@@ -34,11 +34,15 @@ function allNeed(P) {
   return P.look?.grade?.vignette && shownIn(P, UNDER_LIGHT).length ? 'dark corners' : '';
 }
 
+/** Those of some clips that fill the frame. */
+function fullOf({ canvas: { width: W, height: H } }, clips) {
+  const fills = ({ x, y, w, h }) => x <= 0 && y <= 0 && x + w >= W && y + h >= H;
+  return clips.filter(({ window }) => window && fills(window));
+}
+
 /** When the main layer leaves a part of the frame open, as [{start, end}]. */
 function openTimes(P, clips) {
-  const { width: W, height: H } = P.canvas;
-  const fills = ({ x, y, w, h }) => x <= 0 && y <= 0 && x + w >= W && y + h >= H;
-  const full = clips.filter(({ window }) => window && fills(window));
+  const full = fullOf(P, clips);
   const ends = [0, ...full.map(({ end }) => end)];
   return ends.map((start, i) => ({ start, end: full[i]?.start ?? Infinity }));
 }
@@ -72,9 +76,16 @@ function wholeTimes(P, clips, passes) {
   const isUnder = ({ start, end }) =>
     P.look?.shade > 0 ||
     lower.some((item) => item.start < end && item.start + item.duration > start);
+  const full = new Set(fullOf(P, clips).map(({ index }) => index));
+  const isStreaked = (one) => one.out?.streak || one.in?.streak;
+  const isSeenBelow = ({ start, end }) => below.some((one) => one.start < end && one.end > start);
   const strange = passes.filter(
     ({ i, moments, ...time }) =>
       !(moments && plain.has(i - 1) && plain.has(i)) ||
+      // A streak leaves the edges of a smaller picture sharp.
+      (moments.some(isStreaked) && !(full.has(i - 1) && full.has(i))) ||
+      // The edges of a moved picture show what lies below it.
+      (moments.some((one) => one.out || one.in) && isSeenBelow(time)) ||
       // Such a light lies over other layers, too.
       (moments.some(({ flash }) => flash) && isUnder(time)),
   );
@@ -161,6 +172,8 @@ function goesOn(last, next, fps) {
   };
   return (
     last?.layers?.length === next.layers.length &&
+    !last.layers.some(({ poses }) => poses) &&
+    !next.layers.some(({ poses }) => poses) &&
     !last.covers === !next.covers &&
     !last.flash === !next.flash &&
     next.layers.every(isNext)
@@ -171,7 +184,7 @@ function goesOn(last, next, fps) {
  * The ground of a drawn project as a film of `fps`, from frame `from` to `to`: {pieces, over, corners, colours, drawn}, or {why} not. The
  * pieces, one after the other, are {frames, drawn} when they are the stage's, else {frames, layers}: what is
  * seen of the main clips, the lower one first, each {file, at (second of the file), speed (0 for one picture), picture,
- * window, colour (an id), corners}. Of two, `covers` tells for each frame how much the upper one covers, and `flash`,
+ * window, colour (an id), corners, poses (of each frame, or none)}. Of two, `covers` tells for each frame how much the upper one covers, and `flash`,
  * {color, opacity: of each frame}, lies over them, but `corners` over all without it. `over` tells whether something else does, `colours` what each id
  * does to a colour, and `drawn` when the stage draws whole pictures. `footage` gives {file, at, speed} of a main
  * clip by the id of its tag.
@@ -201,14 +214,16 @@ export function groundOf(P, footage, { from, to, fps }) {
       else pieces.push({ frames, drawn: true });
       return;
     }
+    const [pass] = passingAt(frame);
+    const moments = pass?.moments.slice(frame - pass.from, until - pass.from) ?? [];
     const layers = shownAt(frame).map((run) => {
       const { index, file, speed, picture, window, colour } = run;
       const at = run.at + ((frame - run.from) / fps) * speed;
       const { id, corners } = colour;
-      return { clip: index, file, at, speed, picture, window, colour: id, corners };
+      const poses = moments.map((moment) => moment[index === pass.i ? 'in' : 'out']);
+      const moved = poses.some(Boolean) ? { poses } : {};
+      return { clip: index, file, at, speed, picture, window, colour: id, corners, ...moved };
     });
-    const [pass] = passingAt(frame);
-    const moments = pass?.moments.slice(frame - pass.from, until - pass.from) ?? [];
     const piece = { frames, layers };
     if (layers.length > 1) piece.covers = moments.map(({ cover }) => cover);
     const flash = moments.find((one) => one.flash)?.flash;

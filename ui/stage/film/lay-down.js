@@ -1,8 +1,9 @@
 // The ground of a film as a graph of ffmpeg: layers that lie one over the other.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { cornersCover, evenCover, passingCover } from './cover.js';
+import { blurredCover, cornersCover, evenCover, passingCover } from './cover.js';
 import { colouring, inPixels, isInPlace, shownOf, TO_FILM } from './footage.js';
+import { areFadedLater, posing } from './pose.js';
 import { sendAll } from './stream.js';
 
 const made = new Map();
@@ -51,6 +52,18 @@ export function groundOfPieces(pieces, film, { folder, threads }) {
     graph.push(`${from}${filters.join(',')}${name}`);
     return name;
   };
+  /** Moves each frame of a picture as its pose says. */
+  const posed = (from, poses) => {
+    if (!poses) return from;
+    const name = `p${graph.length}`;
+    const { told, filters } = posing(poses, film, name);
+    if (!filters.length) return from; // it does not move yet
+    const shown = add(told ? `[${name}]` : from, filters);
+    if (told) graph.push(`${from}${told}[${name}]`);
+    if (!areFadedLater(poses)) return shown;
+    const left = (i) => blurredCover(film, poses[i]?.blur[0] ?? 0);
+    return merge(colour('black'), shown, fed(poses.length, left));
+  };
   const colour = (name) => {
     const one = [`color=${name}:s=${size}:r=${fps}`, 'trim=end_frame=1', 'format=gbrp'];
     return add('', [...one, `scale=${TO_FILM}`, 'format=yuv420p']);
@@ -79,22 +92,26 @@ export function groundOfPieces(pieces, film, { folder, threads }) {
   };
 
   const all = pieces.flatMap(({ layers }) => layers);
-  const isEven = pieces.every(({ layers, flash }) => layers.length && !flash);
+  const isMoved = ({ layers }) => layers.some(({ poses }) => poses);
+  const isEven = pieces.every((piece) => piece.layers.length && !piece.flash && !isMoved(piece));
   const look = isEven && sharedLook(all, film);
 
   /** One piece, but for what all of them have in common. */
-  const layDown = ({ frames, layers, covers, flash }) => {
-    const common = look || (layers.length > 1 && sharedLook(layers, film));
+  const layDown = (piece) => {
+    const { frames, layers, covers, flash } = piece;
+    const common = look || (layers.length > 1 && !isMoved(piece) && sharedLook(layers, film));
     const shown = layers.map((layer) => {
       const bare = common ? withoutLook(layer) : layer;
       const { input: source, filters } = shownOf({ ...bare, frames }, film) ?? {};
-      return source && withCorners(add(input(['-threads', threads, ...source]), filters), bare);
+      if (!source) return null;
+      const laid = add(input(['-threads', threads, ...source]), filters);
+      return posed(withCorners(laid, bare), layer.poses);
     });
     const black = [`color=black:s=${size}:r=${fps}`, `trim=end_frame=${frames}`, 'format=yuv420p'];
     let ground = shown[0] ?? add('', black);
     if (shown[1]) {
       const { seen } = inPixels(layers[1], film);
-      const cover = fed(frames, (i) => passingCover(film, covers[i], seen));
+      const cover = fed(frames, (i) => passingCover(film, covers[i], seen, layers[1].poses?.[i]));
       ground = merge(ground, shown[1], cover);
     }
     if (common && !look) ground = withLook(ground, common);

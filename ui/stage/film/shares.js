@@ -10,7 +10,11 @@ function partOf(piece, first, frames, fps) {
   return {
     ...piece,
     frames,
-    layers: layers?.map((layer) => ({ ...layer, at: layer.at + (first / fps) * layer.speed })),
+    layers: layers?.map((layer) => ({
+      ...layer,
+      at: layer.at + (first / fps) * layer.speed,
+      poses: own(layer.poses),
+    })),
     covers: own(covers),
     flash: flash && { ...flash, opacity: own(flash.opacity) },
   };
