@@ -55,10 +55,9 @@ Result<Composed> compose_page(const Tools& tools, const ComposeJob& job, const C
     composed.quick = job.stage_dir / "stills.mjs";
   } else if (job.sound_only) {
     composed.quick = job.stage_dir / "sound.mjs";
-  } else if (const std::string ground = s(*answer, "ground"); ground == "plain") {
+  } else if (const std::string ground = s(*answer, "ground"); !ground.empty()) {
     composed.quick = job.stage_dir / "film.mjs";
-  } else if (!ground.empty()) {
-    log("The renderer draws every frame, because of " + ground + ".");
+    if (ground != "plain") log("The stage draws every frame, because of " + ground + ".");
   }
   for (const auto& [file, name] : object_in(*answer, "names").items()) {
     if (name.is_string()) composed.names[file] = name.get<std::string>();

@@ -186,19 +186,46 @@ Result<Command> renderer(const Tools& tools) {
 
 namespace {
 
-// The renderer refuses to write where ffmpeg could take a folder's name for a pattern, as in
-// "50%discount". A link with a plain name leads there, as long as what is answered lives.
-Result<std::optional<WorkDir>> lead_there(std::vector<std::string>& args) {
-  const auto flag = std::ranges::find(args, "-o");
-  if (args.end() - flag < 2 || !flag[1].contains('%')) return std::optional<WorkDir>();
-  const fs::path out = flag[1];
-  auto place = WorkDir::make("film", "Could not prepare the video.");
-  if (!place) return fail(place.error());
-  std::error_code error;
-  fs::create_directory_symlink(out.parent_path(), place->path() / "out", error);
-  if (error) return fail(plain("Could not prepare the video.", error));
-  flag[1] = (place->path() / "out" / out.filename()).string();
-  return std::optional(std::move(*place));
+// Folders under names that ffmpeg takes for no pattern, unlike "50%discount": the renderer refuses
+// to read and to write there. Links lead to them, as long as this lives.
+class PlainNames {
+ public:
+  Result<fs::path> of(const fs::path& folder) {
+    if (!folder.string().contains('%')) return folder;
+    if (!place_) {
+      auto made = WorkDir::make("film", "Could not prepare the video.");
+      if (!made) return fail(made.error());
+      place_.emplace(std::move(*made));
+    }
+    const fs::path link = place_->path() / std::to_string(++count_);
+    std::error_code error;
+    fs::create_directory_symlink(folder, link, error);
+    if (error) return fail(plain("Could not prepare the video.", error));
+    return link;
+  }
+
+ private:
+  std::optional<WorkDir> place_;
+  int count_ = 0;
+};
+
+// Gives the page's folder, in which the program is started, and those that it writes in such names.
+Result<void> name_plainly(Command& command, PlainNames& names) {
+  const auto page = std::ranges::find(command.args, command.folder.string());
+  if (page != command.args.end()) {
+    const auto name = names.of(command.folder);
+    if (!name) return fail(name.error());
+    *page = name->string();
+  }
+  for (const char* option : {"-o", "--out", "--work"}) {
+    const auto flag = std::ranges::find(command.args, option);
+    if (command.args.end() - flag < 2) continue;
+    const fs::path out = flag[1];
+    const auto name = names.of(out.parent_path());
+    if (!name) return fail(name.error());
+    flag[1] = (*name / out.filename()).string();
+  }
+  return {};
 }
 
 }  // namespace
@@ -215,8 +242,8 @@ Result<bool> run_renderer(const RendererRun& job, const Report& report, const Ca
   int pieces = 0;
   bool complete = true, hurried = false;
   Command command = job.command;
-  const auto way = lead_there(command.args);
-  if (!way) return fail(way.error());
+  PlainNames names;
+  if (auto named = name_plainly(command, names); !named) return fail(named.error());
   const auto output = run(command, cancel, [&](Stream, std::string_view line) {
     if (const auto progress = parse_hf_progress(line)) {
       show(progress->pct / 100, job.words ? job.words(*progress) : sentence_of(*progress));
@@ -302,10 +329,13 @@ Result<std::vector<fs::path>> draw_by_renderer(const Tools& tools, const Picture
   if (!command) return fail(command.error());
   command->folder = wanted.page;
   command->limit = wanted.limit;
+  PlainNames names;
+  const auto page = names.of(wanted.page), folder = names.of(wanted.folder);
+  if (!page || !folder) return fail((page ? folder : page).error());
   // Without a search for graphics hardware, which starts a browser of its own, and without a sheet
   // of all pictures, which comes with an output folder that is not kept.
-  command->add({"snapshot", wanted.page.string(), "--at", list_of(times), "--no-end", "--json",
-                "--no-browser-gpu", "--keep", "--output", wanted.folder.string()});
+  command->add({"snapshot", page->string(), "--at", list_of(times), "--no-end", "--json",
+                "--no-browser-gpu", "--keep", "--output", folder->string()});
   LastLines last;
   std::string text;
   const auto output = run(*command, cancel, [&](Stream stream, std::string_view line) {
@@ -326,7 +356,9 @@ Result<std::vector<fs::path>> draw_by_renderer(const Tools& tools, const Picture
     if (!frames || !frames->is_array()) continue;
     for (const auto& frame : *frames) {
       const Json* time = member(frame, "time");
-      if (time && time->is_number()) drawn[time->get<double>()] = s(frame, "path");
+      if (time && time->is_number()) {
+        drawn[time->get<double>()] = wanted.folder / fs::path(s(frame, "path")).filename();
+      }
     }
     break;
   }

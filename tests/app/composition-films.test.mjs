@@ -18,7 +18,7 @@ import { startApp } from './harness.mjs';
 import { commandsBelow } from './processes.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-compositions-'));
-const comp = path.join(folder, 'comp');
+const comp = path.join(folder, 'Sale 50%discount'); // no pattern of names
 let app, id;
 
 /** A page of 320 × 180 that is see-through but for a white box in its middle from 0.5 s on. */
@@ -28,6 +28,7 @@ html, body { margin: 0 } #root { position: relative; width: 320px; height: 180px
 </style></head><body>
 <div id="root" data-composition-id="main" data-start="0" data-duration="${seconds}" data-width="320" data-height="180">
 <div id="box" class="clip" data-start="0.5" data-duration="${seconds - 0.5}" data-track-index="1"></div>
+<audio id="tone" src="tone.wav" data-start="0" data-duration="1" data-track-index="2"></audio>
 <!-- not drawn --><template><img src="sea%20waves.mp4"></template>
 </div><script>window.__timelines = { main: { duration: () => ${seconds}, time: () => 0, seek() {}, pause() {}, play() {} } };</script>
 </body></html>`;
@@ -35,6 +36,7 @@ html, body { margin: 0 } #root { position: relative; width: 320px; height: 180px
 before(async () => {
   mkdirSync(comp);
   writeFileSync(path.join(comp, 'index.html'), page(1));
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', path.join(comp, 'tone.wav'));
   app = await startApp();
   ({ id } = await app.api('hf.add', { path: comp }));
 });

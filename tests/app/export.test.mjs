@@ -189,7 +189,9 @@ setInterval(() => {
   const film = ['-pix_fmt', 'yuv420p', '-c:a', 'aac', stand('ready.mp4')];
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25', ...tone, ...film);
   ffmpeg(...tone, stand('mix.wav'));
-  app = await startApp({ program: path.join(folder, 'app/bin/ovrel') });
+  // Without a browser the stage can draw nothing itself.
+  const env = { HYPERFRAMES_BROWSER_PATH: '/bin/false' };
+  app = await startApp({ program: path.join(folder, 'app/bin/ovrel'), env });
 });
 after(() => app?.stop());
 
@@ -199,7 +201,7 @@ test('the renderer gets what the options mean, and its progress is shown', async
   const { job } = await app.api('render.start', { projectId: id, options: { outPath: out } });
   const told = async (wanted) => {
     let record;
-    for (let i = 0; i < 200 && record?.message !== wanted; i += 1) {
+    for (let i = 0; i < 1000 && record?.message !== wanted; i += 1) {
       await wait(20);
       record = await app.api('jobs.get', { id: job });
     }

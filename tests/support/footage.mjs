@@ -1,5 +1,6 @@
 // Small media files made by ffmpeg, and what is seen and heard in a file.
 import { execFileSync } from 'node:child_process';
+import { ON_FRAME } from '../../ui/stage/model/frames.js';
 
 export const ffmpeg = (...args) =>
   execFileSync('ffmpeg', ['-v', 'error', '-nostdin', '-y', ...args], { maxBuffer: 1 << 30 });
@@ -23,7 +24,10 @@ export function colourAt(file, { x = 0.5, y = 0.5, at = 0, decoder = [] } = {}) 
   const crop = `crop=1:1:floor(iw*${x}):floor(ih*${y}):exact=1`;
   const seek = at ? ['-ss', String(at)] : [];
   const out = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-'];
-  return [...ffmpeg(...seek, ...decoder, '-i', file, '-vf', `format=rgba,${crop}`, ...out)];
+  const form = /\.(png|jpe?g)$/.test(file) ? ['-f', 'image2', '-pattern_type', 'none'] : [];
+  return [
+    ...ffmpeg(...seek, ...decoder, ...form, '-i', file, '-vf', `format=rgba,${crop}`, ...out),
+  ];
 }
 
 /** Whether two colours differ by at most `most` in each channel that `want` names. */
@@ -78,7 +82,7 @@ export function numbersShown(file, times) {
       numbers[
         Math.max(
           0,
-          starts.findLastIndex((t) => t < time + 6e-4),
+          starts.findLastIndex((t) => t <= time + ON_FRAME),
         )
       ],
   );

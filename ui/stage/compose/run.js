@@ -168,8 +168,8 @@ function refuseBroken(markup) {
  * `sequence`, `range` ("all" for the whole length), `at` and `width` of still pictures, `made`, the
  * prepared copies that an export has just made, and `keep` for a page that outlives the project.
  * Answers {ok, dir, duration, width, height, fps, names, range?, ground?, slowed?}; `names` tells what
- * the person calls the files in the page's folder. The `ground` of a film is "plain" when `film.mjs` can
- * make it, and else what needs the whole page. `slowed` are the copies that the pages of a film still
+ * the person calls the files in the page's folder. The `ground` of a film is "plain" when ffmpeg lays some of
+ * it down, and else why the stage draws every frame. `slowed` are the copies that the pages of a film still
  * lack, see `slowedCopies`.
  */
 export function compose(projectFile, out, options) {
@@ -222,11 +222,12 @@ export function compose(projectFile, out, options) {
   const whole = quiet ? markup + silentTag(parts[0].in) : markup + words;
   write('index.html', whole, { small: options.soundOnly, handed: options.keep });
   const ground = isFilm ? planGround(shown, footage, parts?.[0], rate) : null;
-  if (ground?.pieces) {
-    write('over.html', page.markup('over'), { more: SEE_THROUGH });
+  if (ground) {
+    if (ground.over) write('over.html', page.markup('over'), { more: SEE_THROUGH });
+    else remove(join(out, 'over.html'));
     const sound = quiet ? silentTag(parts[0].in) : page.markup('sound');
     write('sound.html', sound, { small: true });
-    const { colours, drawn: whole, ...plan } = ground;
+    const { colours, drawn: whole, why, ...plan } = ground;
     if (whole.length) write('whole.html', withoutVideos(page.markup('picture', { parts: whole })));
     else remove(join(out, 'whole.html'));
     for (const [id, change] of colours)

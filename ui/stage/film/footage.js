@@ -6,16 +6,22 @@ import { streamOf } from './ffmpeg.js';
 // Large videos that do not tell their colours have those of HD, but for these, as browsers read them.
 const SMALL_COLOURS = ['vp9', 'av1'];
 const CLEAR = { vp8: 'libvpx', vp9: 'libvpx-vp9' }; // only these decoders read what is see-through
-// With their names in the filter that keeps colours best.
-const MATRICES = { bt709: '709', smpte170m: '170m', bt470bg: '470bg', fcc: 'fcc' };
+const MATRICES = ['bt709', 'smpte170m', 'bt470bg', 'fcc'];
 
 /** What brings the colours of a screen into a film's. */
 export const TO_FILM = 'out_color_matrix=bt709:out_range=tv';
 
+/** Gives each pixel other colours and leaves it where it is: edges would get softer from picture to picture. */
+const recolour = (from, to) =>
+  `scale=${from}:flags=neighbor+accurate_rnd,format=gbrp,scale=${to}:flags=neighbor`;
+
 /** The filters that bring a video's colours into those of a JPEG, and back into a film's. */
 export const toJpeg = (matrix, full) =>
-  `zscale=min=${MATRICES[matrix]}:rin=${full ? 'full' : 'limited'}:m=170m:r=full`;
-export const FROM_JPEG = 'zscale=min=170m:rin=full:m=709:r=limited';
+  recolour(
+    `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`,
+    'out_color_matrix=bt601:out_range=pc',
+  );
+export const FROM_JPEG = recolour('in_color_matrix=bt601:in_range=pc', TO_FILM);
 
 /** When a video ends, in seconds. */
 function endOf({ duration, tags }) {
@@ -45,7 +51,7 @@ export async function readFootage(file) {
   const isClear = tagged || pixels.startsWith('yuva');
   const why =
     (isHdr && 'HDR') ||
-    (!(matrix in MATRICES) && 'unusual colours') ||
+    (!MATRICES.includes(matrix) && 'unusual colours') ||
     (!/^yuv[ja]?4\d\dp/.test(pixels) && 'unusual pixels') ||
     (!['1:1', '0:1', 'N/A'].includes(shape) && 'pixels that are not square');
   const plain = pixels === 'yuv420p' && !full && matrix === 'bt709';
@@ -96,8 +102,9 @@ function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, { fro
   return [`${scale}:${TO_FILM}:${exact}`, ...all, 'format=yuv420p'];
 }
 
-// The times of a file and of a film are rounded: a frame may come this late and still be on time.
-const LATE = 20e-6; // seconds
+// The times of a file and of a film are rounded to a microsecond: a frame may come this late and still be on
+// time. More would show frames for which the player still waits.
+const LATE = 2e-6; // seconds
 
 /** `at`, or the second of the last frame that a film takes of a file before its `end`: that one stays. */
 function within(end, { at, speed }, fps) {
@@ -114,11 +121,12 @@ export function shownFrom({ file, at, speed, frames, footage }, fps) {
   const pace = speed === 1 || !speed ? '' : `/${num(speed, 4)}`;
   const from = within(footage.end, { at, speed }, fps);
   return {
-    // The frame on screen began before its second: it is found by its time, not by the seek.
-    input: ['-noaccurate_seek', '-ss', num(from, 6), '-i', file],
+    // The frame on screen began before its second: it is found by its own time, not by the seek, from which
+    // ffmpeg would count only in the units of the file.
+    input: ['-copyts', '-start_at_zero', '-noaccurate_seek', '-ss', num(from, 6), '-i', file],
     filters: [
       'settb=1/1000000',
-      `setpts=(PTS-${1e6 * LATE})${pace}`,
+      `setpts=(PTS-${Math.round(1e6 * (from + LATE))})${pace}`,
       `fps=${fps}:start_time=0:round=up`,
       ...(speed ? [] : ['trim=end_frame=1']),
       'tpad=stop_mode=clone:stop=-1', // a file may end before its clip

@@ -181,7 +181,7 @@ function goesOn(last, next, fps) {
 }
 
 /**
- * The ground of a drawn project as a film of `fps`, from frame `from` to `to`: {pieces, over, corners, colours, drawn}, or {why} not. The
+ * The ground of a drawn project as a film of `fps`, from frame `from` to `to`: {pieces, over, corners, colours, drawn}, with {why} when the stage draws all of it. The
  * pieces, one after the other, are {frames, drawn} when they are the stage's, else {frames, layers}: what is
  * seen of the main clips, the lower one first, each {file, at (second of the file), speed (0 for one picture), picture,
  * window, colour (an id), corners, poses (of each frame, or none)}. Of two, `covers` tells for each frame how much the upper one covers, and `flash`,
@@ -198,7 +198,10 @@ export function groundOf(P, footage, { from, to, fps }) {
   const whole = wholeStretches(wholeTimes(P, clips, passes), { from, to }, fps);
   const isAll = whole[0]?.from === from && whole[0].to === to;
   const why = allNeed(P) || (isAll ? whole[0].why : '');
-  if (why) return { why };
+  if (why) {
+    const drawn = [{ in: from / fps, out: to / fps }];
+    return { pieces: [{ frames: to - from, drawn: true }], over: false, colours: [], drawn, why };
+  }
 
   const plain = clips.filter((clip) => !clip.why);
   const runs = runsOf(P, L, plain, { footage, fps });

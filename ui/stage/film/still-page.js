@@ -14,9 +14,10 @@ export function showMoment(at) {
     .map((el) => {
       const { start, duration, mediaStart, file } = el.dataset;
       const speed = Number(el.dataset.playbackRate ?? 1);
-      const passed = t - Number(start) + 1e-5;
-      const isSeen = passed >= 0 && passed < Number(duration) && el.checkVisibility();
-      return isSeen && { id: el.id, file, at: Number(mediaStart) + passed * speed, speed };
+      const passed = t - Number(start);
+      const isOn = passed >= -1e-5 && passed < Number(duration) - 1e-5;
+      const second = Number(mediaStart) + Math.max(0, passed) * speed;
+      return isOn && el.checkVisibility() && { id: el.id, file, at: second, speed };
     })
     .filter(Boolean);
 }
