@@ -4,7 +4,7 @@ import { clearRenderRange } from '../../stage/model/render-range.js';
 import { K, lookup, markersOf } from '../adv.js';
 import { isSameTime } from '../../stage/model/frames.js';
 import { hasCaptions } from '../captions/captions-gate.js';
-import { el, raf } from '../dom.js';
+import { el, putHidden, raf } from '../dom.js';
 import { elementAt } from '../drag.js';
 import { keysText } from '../keys.js';
 import { addMarkerAt, jumpMarker, removeMarkerById } from '../ops.js';
@@ -229,7 +229,7 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
   function placePlayhead() {
     playhead.style.transform = `translateX(${S.time * view.pps}px)`;
     // Left of the view it would stand over the layer headers.
-    playhead.hidden = S.time < view.span.from - 1 / view.pps;
+    putHidden(playhead, S.time < view.span.from - 1 / view.pps);
   }
 
   tl.draw = () => {

@@ -1,5 +1,5 @@
 // What a drag of the film draws besides: ghosts of items, "Insert here" and "New layer".
-import { el } from '../dom.js';
+import { el, putHidden } from '../dom.js';
 import { createLines as createBase } from '../timescale/lines.js';
 import { putAt } from '../timescale/view.js';
 import { INSERT_LABEL } from '../tl-plan.js';
@@ -18,7 +18,7 @@ export function createLines(tl) {
     ...base,
     /** The blue line where items go in between others. */
     insert(at) {
-      insert.hidden = !at;
+      putHidden(insert, !at);
       if (!at) return;
       const row = rowOf(at.track);
       putAt(insert, at.at);
@@ -28,7 +28,7 @@ export function createLines(tl) {
     },
     /** The line where a new layer would be, from a strip {y}. */
     layer(strip) {
-      layer.hidden = !strip;
+      putHidden(layer, !strip);
       if (strip) layer.style.top = `${strip.y}px`;
     },
     /**
@@ -45,7 +45,7 @@ export function createLines(tl) {
         const row = rowOf(ghost.track);
         const beside = strip ?? { y: row?.y ?? tl.rows[0]?.y ?? 0 };
         node.className = `ov-ghost${ok ? '' : ' no'}${ghost.sound ? ' sound' : ''}${ghost.newTrack ? ' new' : ''}`;
-        node.hidden = !row && !ghost.newTrack;
+        putHidden(node, !row && !ghost.newTrack);
         putAt(node, ghost.start, ghost.duration);
         node.style.top = `${row ? row.y : beside.y - 9}px`;
         node.style.height = `${row ? row.h : 18}px`;

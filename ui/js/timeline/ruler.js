@@ -1,7 +1,7 @@
 // The ruler: ticks on a canvas as wide as the view, markers and the export part as elements.
 import { ic } from '../../icons/icons.js';
 import { labelColors, markersOf } from '../adv.js';
-import { el, putText } from '../dom.js';
+import { el, putHidden, putText } from '../dom.js';
 import { clearTitle, label, read, within } from '../render-range.js';
 import { M } from '../stage-api.js';
 import { paintTicks } from '../timescale/ticks.js';
@@ -65,7 +65,7 @@ export function createRuler(tl) {
 
   function drawPart() {
     const range = within(read(M, S.project), S.duration);
-    part.hidden = dimBefore.hidden = dimAfter.hidden = !range;
+    for (const node of [part, dimBefore, dimAfter]) putHidden(node, !range);
     if (!range) return;
     putAt(part, range.in, range.out - range.in);
     putText(part.firstElementChild, label(range));

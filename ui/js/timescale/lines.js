@@ -1,5 +1,5 @@
 // What a drag draws over the rows of any timeline: the line of snapping, a rectangle, a tip at the pointer.
-import { el } from '../dom.js';
+import { el, putHidden, putText } from '../dom.js';
 import { putAt } from './view.js';
 
 /** `root` is the panel's element; `el` of the answer goes into the element that scrolls. */
@@ -12,6 +12,7 @@ export function createLines(root, view) {
   const [marquee, snap] = ['marquee', 'snap'].map((name) => over.querySelector(`.ov-${name}`));
   const time = over.querySelector('.time');
   const tip = el('<div class="tl-tip" role="status" hidden></div>');
+  let place = null; // of the panel in the window, while there is a tip
   view.layer(time);
   root.append(tip);
 
@@ -21,12 +22,12 @@ export function createLines(root, view) {
     time,
     /** A vertical line at a time; null hides it. */
     snap(t) {
-      snap.hidden = t === null || t === undefined;
+      putHidden(snap, t === null || t === undefined);
       if (!snap.hidden) putAt(snap, t);
     },
     /** A rectangle in px of the rows; null hides it. */
     marquee(box) {
-      marquee.hidden = !box;
+      putHidden(marquee, !box);
       if (!box) return;
       Object.assign(marquee.style, {
         left: `${box.x}px`,
@@ -37,12 +38,14 @@ export function createLines(root, view) {
     },
     /** Words beside the pointer {x, y}; null hides them. */
     tip(text, at) {
-      tip.hidden = text === null;
-      if (tip.hidden) return;
-      tip.textContent = text;
-      const box = root.getBoundingClientRect();
-      const left = Math.min(at.x - box.left + 14, box.width - tip.offsetWidth - 6);
-      tip.style.transform = `translate(${left}px, ${at.y - box.top - 34}px)`;
+      if (text === null) place = null;
+      putHidden(tip, text === null);
+      if (text === null) return;
+      putText(tip, text);
+      // Asked for once: it has the page laid out, which a drag changes at every step.
+      place ??= root.getBoundingClientRect();
+      const left = `min(${at.x - place.left + 14}px, ${place.width - 6}px - 100%)`;
+      tip.style.transform = `translate(${left}, ${at.y - place.top - 34}px)`;
     },
     clear() {
       lines.tip(null);
