@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
 import { change } from '../../ui/stage/ops/run.js';
+import { randomFrom } from '../support/random-edits.mjs';
 import { stageBrowser } from '../support/stage-pages.mjs';
 
 let stage;
@@ -167,3 +168,40 @@ for (const [why, from, to, items, look] of [
     turnInto(project, from);
     assert.deepEqual(project, before);
   });
+
+test('whatever was whole in one frame is whole in all, and all goes back', () => {
+  const random = randomFrom(5);
+  const pick = (list) => list[Math.floor(random() * list.length)];
+  const isWhole = ({ canvas, ...project }, item) => {
+    const { w, h } = M.pictureBox({ canvas, ...project }, item, 0);
+    const [cos, sin] = [Math.cos, Math.sin].map((f) =>
+      Math.abs(f((item.rotation * Math.PI) / 180)),
+    );
+    const [across, down] = [w * cos + h * sin, w * sin + h * cos].map((v) => (v * item.scale) / 2);
+    const fits = (move, size, whole) => Math.abs(move) * whole + size <= whole / 2 + 2;
+    return fits(item.x, across, canvas.width) && fits(item.y, down, canvas.height);
+  };
+  const frames = [WIDE, UPRIGHT, SQUARE, { width: 500, height: 1800 }];
+  for (let i = 0; i < 100; i++) {
+    const place = () => ({ x: random() * 0.8 - 0.4, y: random() * 0.8 - 0.4 });
+    const overlays = ['a', 'b', 'c'].map((id) => {
+      const crop = pick([undefined, { l: 0.3, t: 0.2 }]);
+      const how = { scale: 0.15 + random(), rotation: pick([0, 0, 20, 90]), crop };
+      return { id, media: pick(media).id, ...place(), ...how };
+    });
+    const from = pick(frames);
+    const clips = [clip({ fit: pick(['fit', 'fill']), scale: pick([0.5, 1, 1.3]), ...place() })];
+    const project = film(from, { overlays, clips });
+    turnInto(project, from);
+    const before = structuredClone(project);
+    const whole = before.overlays.map((item) => isWhole(before, item));
+    for (const to of frames) {
+      turnInto(project, to);
+      project.overlays.forEach((item, k) => {
+        assert.ok(!whole[k] || isWhole(project, item), `film ${i}: ${JSON.stringify(item)}`);
+      });
+    }
+    turnInto(project, from);
+    assert.deepEqual(project, before, `film ${i}`);
+  }
+});

@@ -10,11 +10,15 @@ import { LAYER_TYPES, findMedia, findNest, itemsOf } from './items.js';
 import { nestFit } from './nests.js';
 import { roundTo } from './numbers.js';
 import { reframeCaptions } from './reframe-captions.js';
-import { isIn, mostIn, placeIn } from './room.js';
+import { covers, isIn, mostIn, placeIn } from './room.js';
 import { equal } from './three-way.js';
 import { layout } from './time.js';
 import { titleBox } from './title-box.js';
 
+const AXES = [
+  ['x', 'w'],
+  ['y', 'h'],
+];
 const MOVES = ['x', 'y', 'scale', 'rotation'];
 const SPANS = 0.97; // of a side: as good as all of it
 const PANEL = 0.3; // a shape along one side that is at least this deep is a part of the frame
@@ -109,7 +113,10 @@ function pieceOf(was, now, type, item, [start, end]) {
   };
   const isPicture = type === 'clip' || type === 'overlay';
   const spans = type === 'shape' ? spansOf(item) : {};
-  const isBig = isPicture && !item.crop && valueAt(item, 'scale', 0) >= SMALL;
+  const states = (times.length ? times : [0]).map(stateAt);
+  const [first] = states;
+  const fills = AXES.every(([axis, side]) => covers(from[axis], first[axis], first[side]));
+  const isLarge = !item.crop && first.scale >= SMALL && first.turn % 180 === 0;
   const grown = (k) => {
     if (type === 'title') return boxIn(now, type, { ...item, size: (item.size || 1) * k });
     const next = isPicture || type === 'comp' ? boxIn(now, type, item) : box;
@@ -129,9 +136,9 @@ function pieceOf(was, now, type, item, [start, end]) {
     box,
     grown,
     isPicture,
-    fixed: isBig || (spans.w && spans.h),
+    fixed: (isPicture && (fills || isLarge)) || (spans.w && spans.h),
     isSteady: !keyed.length,
-    states: (times.length ? times : [0]).map(stateAt),
+    states,
     sizeAt: (k, { scale, turn }) => {
       const { w, h } = grown(k);
       return turned({ w: w * scale, h: h * scale }, turn);
@@ -140,11 +147,6 @@ function pieceOf(was, now, type, item, [start, end]) {
 }
 
 // ------------------------------------------------------------ laying pieces into a room
-
-const AXES = [
-  ['x', 'w'],
-  ['y', 'h'],
-];
 
 /** How much smaller a piece has to be to lie in its room: 1, or less. */
 function shrinkOf(piece, { was, now, ratio }) {
@@ -274,8 +276,12 @@ function liesOn(piece, ground) {
 /** Hangs each piece on what it lies on; answers those that lie in the frame itself. */
 function hang(pieces) {
   const grounds = pieces.filter(
-    ({ type, isSteady, fixed, states: [{ turn }] }) =>
-      type !== 'title' && isSteady && !fixed && turn % 180 === 0,
+    ({ type, isSteady, fixed, from, states: [at] }) =>
+      type !== 'title' &&
+      isSteady &&
+      !fixed &&
+      at.turn % 180 === 0 &&
+      AXES.every(([axis, side]) => isIn(from[axis], at[axis], at[side])),
   );
   const area = ({ states: [{ w, h }] }) => w * h;
   grounds.sort((a, b) => area(a) - area(b));
@@ -443,7 +449,8 @@ export function reframe(root, holder, from, to) {
     for (const { type, item, was } of entries) {
       const now = placingOf(item);
       if (!equal(was, now)) item.framed = { canvas: { width, height }, was, now };
-      else if (type !== 'clip') item.framed = { canvas: { width, height }, was };
+      else if (type !== 'clip' || was.x || was.y || was.scale !== 1)
+        item.framed = { canvas: { width, height }, was };
     }
   }
 }

@@ -13,7 +13,9 @@ const scaled = (was, now, middle) => now.from + ((middle - was.from) / (was.size
 
 /** Whether all of it is in the room. */
 export const isIn = (room, middle, size) => sidesOf(room, middle, size).every((v) => v >= -EPS);
-const covers = (room, middle, size) => sidesOf(room, middle, size).every((v) => v <= EPS);
+
+/** Whether it fills the room. */
+export const covers = (room, middle, size) => sidesOf(room, middle, size).every((v) => v <= EPS);
 
 /** The free sides that it has to have in its new room. */
 const margins = (was, middle, size, k) =>
