@@ -114,6 +114,7 @@ test('a call that is not understood is refused, and told how to be right', async
       /^The change was not saved: clips: This must be a list of objects\. .* "args": \{"id": "c1", /,
     ],
     [...patch({ captions: { words: 'x' } }), /captions\.words: This must be a list .* set-words/],
+    [...patch({ captions: { size: 'big' } }), /captions\.size: This must be a number from 0\.2/],
     [...patch({ canvas: { width: -5 } }), /canvas: A frame must be 16 to 8192 pixels each way\./],
     [...patch({ canvas: { fps: 'abc' } }), /canvas: The frame rate must be 1 to 120\./],
     [...update({ op: 'set-item', args: { id: 'c1', start: 3 } }), /Use move-clip\.$/],

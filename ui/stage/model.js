@@ -157,6 +157,7 @@ export {
 } from './model/captions-styles.js';
 export { CAPTION_LOOK, ROLE_DEFAULT } from './model/captions-look.js';
 export {
+  CAPTION_NUMBERS,
   applyCaptionStyle,
   captionDefaults,
   captionSettings,

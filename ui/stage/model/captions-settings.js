@@ -9,6 +9,19 @@ import {
   captionStyleOf,
 } from './captions-styles.js';
 
+/** The numbers among the settings: [least, most, usual]. */
+export const CAPTION_NUMBERS = {
+  x: [0, 1, 0.5],
+  y: [0, 1, 0.66],
+  size: [0.2, 4, 1],
+  maxWords: [1, 8, 3],
+  lineHeight: [0.6, 2, 1],
+  letterSpacing: [-0.1, 0.5, 0],
+  speed: [0.25, 3, 1],
+  lead: [0, 1, 0],
+  fit: [0, 1, 0],
+};
+
 /** What a project without captions settings has; null means "as the style says". */
 export function captionDefaults() {
   return {
@@ -79,25 +92,29 @@ export function resolveMotion(user, base) {
 export function captionSettings(project) {
   const c = { ...captionDefaults(), ...project?.captions };
   const style = captionStyleOf(String(c.style));
+  const number = (name, usual = CAPTION_NUMBERS[name][2]) => {
+    const [least, most] = CAPTION_NUMBERS[name];
+    return clampNum(c[name], least, most, usual);
+  };
   return {
     ...c,
     style: style.id,
-    maxWords: style.words ?? Math.round(clampNum(c.maxWords, 1, 8, style.maxWords)),
+    maxWords: style.words ?? Math.round(number('maxWords', style.maxWords)),
     mode: listed(CAPTION_MODES, c.mode, style.mode),
     color: c.color || style.color,
     highlight: c.highlight || style.highlight,
     uppercase: c.uppercase === null ? style.uppercase : !!c.uppercase,
     active: listed(CAPTION_ACTIVE, c.active, style.active),
     motion: resolveMotion(c.motion, style.motion),
-    x: clampNum(c.x, 0, 1, 0.5),
-    y: clampNum(c.y, 0, 1, 0.66),
-    size: clampNum(c.size, 0.2, 4, 1),
+    x: number('x'),
+    y: number('y'),
+    size: number('size'),
     fonts: { sans: fontRef(c.fonts?.sans), serif: fontRef(c.fonts?.serif) },
-    lineHeight: clampNum(c.lineHeight, 0.6, 2, 1),
-    letterSpacing: clampNum(c.letterSpacing, -0.1, 0.5, 0),
-    speed: clampNum(c.speed, 0.25, 3, 1),
-    lead: clampNum(c.lead, 0, 1, 0),
-    fit: clampNum(c.fit, 0, 1, 0),
+    lineHeight: number('lineHeight'),
+    letterSpacing: number('letterSpacing'),
+    speed: number('speed'),
+    lead: number('lead'),
+    fit: number('fit'),
     tick: cleanSfxName(c.tick),
   };
 }

@@ -46,19 +46,6 @@ const wordsOf = (project) => project.captions?.words ?? [];
 /** The captions as they are now, by the id of their first word. */
 const captionsByFirst = (project) => new Map(M.captionGroups(project).map((g) => [g.first, g]));
 
-/** The least and the most of those that are numbers. */
-const CAPTION_NUMBERS = {
-  x: [0, 1],
-  y: [0, 1],
-  size: [0.2, 4],
-  maxWords: [1, 8],
-  lineHeight: [0.6, 2],
-  letterSpacing: [-0.1, 0.5],
-  speed: [0.25, 3],
-  lead: [0, 1],
-  fit: [0, 1],
-};
-
 function checkMotion(motion) {
   if (isMissing(motion)) return;
   const sides = isPlain(motion) ? [motion.in ?? {}, motion.out ?? {}] : [];
@@ -84,7 +71,7 @@ function setCaptions(project, { sfxList, fontList, ...a }) {
   if (!listed(M.CAPTION_ACTIVE, a.active)) fail(`Unknown active-word marking "${a.active}".`);
   if (!isMissing(a.tick)) effectFor(a.tick, sfxList);
   const given = {};
-  for (const [k, [low, high]] of Object.entries(CAPTION_NUMBERS))
+  for (const [k, [low, high]] of Object.entries(M.CAPTION_NUMBERS))
     if (a[k] !== undefined && a[k] !== null) given[k] = readNumber(a[k], k, low, high);
   for (const k of ['color', 'highlight']) if (k in a) given[k] = colourOr(a[k], k);
   for (const k of ['enabled', 'uppercase']) flagOr(a[k], k);

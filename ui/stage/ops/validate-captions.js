@@ -1,5 +1,11 @@
 // Problems of captions: their settings, the spoken words, changes by hand and the translation.
-import { CAPTION_ACTIVE, CAPTION_LINE_FIELDS, CAPTION_MODES, CAPTION_STYLE_IDS } from '../model.js';
+import {
+  CAPTION_ACTIVE,
+  CAPTION_LINE_FIELDS,
+  CAPTION_MODES,
+  CAPTION_NUMBERS,
+  CAPTION_STYLE_IDS,
+} from '../model.js';
 import { CAPTION_SHIFT_MAX } from '../model/limits.js';
 import { isPlain } from '../model/numbers.js';
 import { given, hasId, isNumber, placeOf, report } from './report.js';
@@ -24,6 +30,15 @@ export function captionProblems(raw) {
     'captions.active',
     `Unknown active-word marking "${active}".`,
   );
+  for (const [name, [least, most]] of Object.entries(CAPTION_NUMBERS)) {
+    const v = captionsOf(raw)[name];
+    // Too much or too little is held to the range when it is read.
+    add.when(
+      given(v) && name !== 'x' && name !== 'y' && !isNumber(v),
+      `captions.${name}`,
+      `This must be a number from ${least} to ${most}.`,
+    );
+  }
   return problems;
 }
 
