@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { colourAt, ffmpeg } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -26,8 +27,12 @@ before(async () => {
     'yuv420p',
     video,
   ]);
+  const twoColours = path.join(folder, 'red, then blue.mp4');
+  const blue = "drawbox=color=blue:t=fill:enable='gte(t,5)'";
+  ffmpeg(...source('color=red:s=64x36:r=2:d=10'), '-vf', blue, twoColours);
   ({ id } = await app.api('project.create', { name: 'By hand' }));
-  await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
+  for (const one of [video, twoColours])
+    await app.job(await app.api('media.import', { projectId: id, paths: [one], add: true }));
   page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   await file().waitFor();
 });
@@ -50,7 +55,7 @@ async function start(more = {}) {
     await S.flush();
     document.getElementById('stack').replaceChildren();
     const [{ id: media }] = S.root.media;
-    const fill = (item) => ({ ...item, ...(item.text ? {} : { media }) });
+    const fill = (item) => ({ ...(item.text ? {} : { media }), ...item });
     S.replaceFromDisk({
       ...JSON.parse(JSON.stringify(S.root)),
       clips: [],
@@ -243,6 +248,30 @@ test('a sequence that is opened begins at its start, wherever it was pressed', a
   await page.keyboard.press('Space');
   await until(async () => (await now()) !== left, 'The film plays');
   await page.keyboard.press('Space');
+});
+
+test('a clip shows its frames where they are in it, also while its start is pulled', async () => {
+  const media = await page.evaluate(() => window.__S.root.media[1].id);
+  const picture = path.join(folder, 'box.png');
+  /** Waits until the row is of these colours, [time, "red" or "blue"]. */
+  const shows = async (...want) => {
+    for (const [t, colour] of want)
+      await until(async () => {
+        const [x, y] = await at('V1', t);
+        await page.screenshot({ path: picture, clip: { x, y, width: 4, height: 4 } });
+        const [r, , b] = colourAt(picture);
+        return (colour === 'red' ? r : b) > 180; // brighter than a box without pictures
+      }, `${colour} at ${t} s`);
+  };
+  await start({ clips: [{ id: 'c1', media, in: 0, out: 10, reverse: true }] });
+  await shows([1, 'blue'], [9, 'red']);
+  await start({ clips: [{ id: 'c2', media, in: 0, out: 10 }] });
+  await shows([1, 'red'], [9, 'blue']);
+  const [x, y] = await at('V1', 0);
+  await pull([x + 3, y], await at('V1', 6));
+  await shows([1, 'blue']);
+  await page.mouse.up();
+  assert.deepEqual(page.errors, []);
 });
 
 test('a song that outlasts the pictures can end with them', async () => {
