@@ -13,12 +13,15 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
 import { colourAt, ffmpeg, isColour, probe } from '../support/footage.mjs';
-import { until } from '../support/home.mjs';
-import { startApp } from './harness.mjs';
+import { isAlive, until } from '../support/home.mjs';
+import { program, startApp } from './harness.mjs';
 import { commandsBelow } from './processes.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-compositions-'));
 const comp = path.join(folder, 'Sale 50%discount'); // no pattern of names
+const [starter, left, running] = ['starter', 'left', 'running'].map((one) =>
+  path.join(folder, one),
+);
 let app, id;
 
 /** A page of 320 × 180 that is see-through but for a white box in its middle from 0.5 s on. */
@@ -37,11 +40,22 @@ before(async () => {
   mkdirSync(comp);
   writeFileSync(path.join(comp, 'index.html'), page(1));
   ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', path.join(comp, 'tone.wav'));
-  app = await startApp();
+  // As a terminal does that somebody closes while a film is being made.
+  const lines = [
+    '#!/bin/sh',
+    `"${program}" & echo $! > "${running}"`,
+    `until [ -e "${left}" ]; do sleep 0.05; done`,
+  ];
+  writeFileSync(starter, lines.join('\n'), { mode: 0o755 });
+  app = await startApp({ program: starter });
+  app.pid = Number(readFileSync(running, 'utf8'));
   ({ id } = await app.api('hf.add', { path: comp }));
 });
 after(async () => {
-  await app?.stop();
+  writeFileSync(left, '');
+  process.kill(app.pid);
+  await until(() => !isAlive(app.pid), 'the program ends');
+  await app.stop();
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -55,8 +69,11 @@ const names = (where) => readdirSync(where, { recursive: true }).sort();
 
 test('a film shows each thing at its time, and can be reviewed', async () => {
   const film = path.join(comp, 'exports/film.mp4');
-  const saved = await done('hf.render', { options: { quality: 'draft', outPath: film } });
-  assert.equal(saved.path, film);
+  const begun = await app.api('hf.render', { id, options: { quality: 'draft', outPath: film } });
+  const onProgress = ({ message }) => /Drawing/.test(message) && writeFileSync(left, '');
+  const { result: saved, message } = await app.job(begun, { onProgress });
+  assert.equal(saved?.path, film, message);
+  assert.ok(existsSync(left), 'whoever started the program is gone');
   const { width, height, codec_name: codec } = probe(film, 'stream=width,height,codec_name');
   assert.deepEqual([width, height, codec], [320, 180, 'h264']);
   assert.ok(isColour(colourAt(film, { at: 0.9 }), [255, 255, 255]));

@@ -1,34 +1,17 @@
 // What cameras, recorders and browsers write, in one film: its frames are those that the player
 // shows, and its sound is as loud.
 import assert from 'node:assert/strict';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before, describe } from 'node:test';
 import { ffmpeg, loudness, numbered, numbersIn, numbersShown } from '../support/footage.mjs';
-import { isAlive, until } from '../support/home.mjs';
-import { program, startApp } from './harness.mjs';
+import { startApp } from './harness.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-footage-'));
-const [starter, left, running] = ['starter', 'left', 'running'].map((one) =>
-  path.join(folder, one),
-);
 let app;
-before(async () => {
-  // As a terminal does that somebody closes while a film is being made.
-  const lines = [
-    '#!/bin/sh',
-    `"${program}" & echo $! > "${running}"`,
-    `until [ -e "${left}" ]; do sleep 0.05; done`,
-  ];
-  writeFileSync(starter, lines.join('\n'), { mode: 0o755 });
-  app = await startApp({ program: starter });
-});
+before(async () => (app = await startApp()));
 after(async () => {
-  writeFileSync(left, '');
-  const pid = Number(readFileSync(running, 'utf8'));
-  process.kill(pid);
-  await until(() => !isAlive(pid), 'the program ends');
   await app?.stop();
   rmSync(folder, { recursive: true, force: true });
 });
@@ -92,14 +75,9 @@ describe('one film of all kinds of footage', () => {
     assert.equal(drawn.state, 'done', drawn.error);
     pictures = drawn.result.frames.map(({ path: file }) => numbersIn(file)[0]);
     film = path.join(folder, 'film.mp4');
-    // At another rate than the project's, the renderer draws and mixes it all.
     const options = { outPath: film, quality: 'draft', fps: 25 };
-    const onProgress = ({ message }) => /Drawing/.test(message) && writeFileSync(left, '');
-    const begun = await app.api('render.start', { projectId: id, options });
-    const saved = await app.job(begun, { onProgress });
+    const saved = await app.job(await app.api('render.start', { projectId: id, options }));
     assert.equal(saved.state, 'done', saved.message);
-    assert.ok(existsSync(left), 'whoever started the program is gone');
-    project = id;
   });
 
   for (const [i, [why, name]] of FILES.entries())

@@ -68,10 +68,7 @@ try {
       continue;
     }
     const whole = await exported(`${seed}-whole`, drawnWhole(project), { isWhole: true });
-    // The renderer may be a frame off in footage of another rate or speed.
-    const rateOf = (clip) => media.find((one) => one.id === clip.media)?.fps * clip.speed;
-    const isExact = project.clips.every((clip) => rateOf(clip) === project.canvas.fps);
-    const found = compareFilms(quick.file, whole.file, isExact ? 0 : 2);
+    const found = compareFilms(quick.file, whole.file);
     const isSame = found.form && found.off <= 40 && found.apart < -45;
     const times = `${quick.took} s, ${whole.why ? 'whole' : 'in part'} ${whole.took} s`;
     console.log(`${seed}: ${isSame ? 'alike' : 'DIFFERENT'} (${times}) ${JSON.stringify(found)}`);

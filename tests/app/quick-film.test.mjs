@@ -5,7 +5,15 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, test } from 'node:test';
 import { builtinDef } from '../../ui/stage/components/ready-made.js';
-import { colourAt, ffmpeg, isColour, probe } from '../support/footage.mjs';
+import {
+  colourAt,
+  ffmpeg,
+  isColour,
+  numbered,
+  numbersIn,
+  numbersShown,
+  probe,
+} from '../support/footage.mjs';
 import { compareFilms, loudnessOf } from '../support/varied-film.mjs';
 import { startApp } from './harness.mjs';
 
@@ -190,6 +198,44 @@ test('a film is drawn whole only where it has to be', async () => {
     const alike = Number(/All:([\d.]+)/.exec(stdout)[1]);
     assert.ok(alike > 0.88, `the still picture at ${at[i]} s: ${alike}`);
   }
+});
+
+test('of footage of any rate and speed both ways show the frames of the player', async () => {
+  const frames = 6;
+  const film = { canvas: { width: 320, height: 180, fps: 30 }, media: [], clips: [] };
+  const want = [];
+  for (const [name, rate, fps, filter] of [
+    ['cinema', '24000/1001', 23.976],
+    ['camera', '30000/1001', 29.97],
+    ['sport', '50', 50],
+    ['screen', '60', 30, "select='mod(n*7,5)*gte(mod(n,11),3)'"], // leaves pictures out
+  ]) {
+    const file = path.join(app.home, `${name}.mp4`);
+    ffmpeg(
+      '-f',
+      'lavfi',
+      '-i',
+      `${numbered(2, rate)},${filter ?? 'null'}`,
+      '-fps_mode',
+      'vfr',
+      file,
+    );
+    const facts = { duration: 2, width: 320, height: 180, fps, hasVideo: true, hasAudio: false };
+    film.media.push({ id: name, kind: 'video', name, path: file, ...facts });
+    const speeds = [1, 0.5, 1.5, 2];
+    const length = frames / film.canvas.fps;
+    for (const speed of speeds)
+      film.clips.push(clip(name, 0.5, 0.5 + speed * length, { id: `${name}${speed}`, speed }));
+    const passed = Array.from({ length: frames }, (_, i) => i / film.canvas.fps);
+    const times = speeds.flatMap((speed) => passed.map((t) => 0.5 + t * speed));
+    want.push(...numbersShown(file, times));
+  }
+  film.shapes = [{ ...shape, x: 2, w: 0.1, h: 0.1, start: 0, duration: 1 }]; // beside the frame
+  for (const [name, more] of [
+    ['rates', {}],
+    ['rates-whole', corners],
+  ])
+    assert.deepEqual(numbersIn(await exported(name, film, more)), want, name);
 });
 
 test('a clip that begins after its file ends leaves no frame out', async () => {
