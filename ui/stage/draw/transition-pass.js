@@ -33,7 +33,7 @@ function compile(gl, words) {
       throw new Error(`transition pass: ${gl.getShaderInfoLog(shader)}`);
     gl.attachShader(program, shader);
   }
-  gl.bindAttribLocation(program, PLACE, 'place');
+  gl.bindAttribLocation(program, PLACE, 'point');
   gl.linkProgram(program);
   if (!gl.getProgramParameter(program, gl.LINK_STATUS) && !gl.isContextLost())
     throw new Error(`transition pass: ${gl.getProgramInfoLog(program)}`);
@@ -51,16 +51,24 @@ function compile(gl, words) {
   return { program, at };
 }
 
-/** What the shader has to hold for a cam. */
-function wordsOf({ code, tears, teeth, split }) {
-  if (code) return ['CODE'];
-  const words = { TORN: tears?.length, TEETH: teeth > 0, SPLIT: split > 0 };
+/** What the shader has to hold for a cam, when the file lies in its box as `fit` says. */
+function wordsOf({ code, tears, teeth, split, edge, b }, { scale, shift }) {
+  const isWhole = scale.every((v) => Math.abs(v - 1) < 1e-6) && shift.every((v) => !v);
+  const words = {
+    CODE: code,
+    TORN: !code && tears?.length,
+    TEETH: !code && teeth > 0,
+    SPLIT: !code && split > 0,
+    WRAPS: edge === 'wrap',
+    PART: !isWhole,
+    BLURRED: b,
+  };
   return Object.keys(words).filter((word) => words[word]);
 }
 
 /** Takes the program that draws `cam`; answers where its uniforms are. */
-function useFor({ gl, programs }, cam) {
-  const words = wordsOf(cam);
+function useFor({ gl, programs }, cam, fit) {
+  const words = wordsOf(cam, fit);
   const key = words.join();
   if (!programs.has(key)) programs.set(key, compile(gl, words));
   const { program, at } = programs.get(key);
@@ -271,12 +279,10 @@ export function drawPass(out, host, stop, cam, W, H) {
   const [width, height] = size.map((v) => Math.max(1, Math.round(v * q)));
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
   gl.viewport(0, 0, width, height);
-  const at = useFor(kit, cam);
-  setUniforms(gl, at, cam, { size, q, source, fit: fitOf(source, host), W, H });
+  const fit = fitOf(source, host);
+  const at = useFor(kit, cam, fit);
   const place = placeOf(host, stop, W, H);
-  gl.uniformMatrix2fv(at('toFrame'), false, place.to);
-  gl.uniformMatrix2fv(at('toBox'), false, place.back);
-  gl.uniform2fv(at('base'), place.base);
+  setUniforms(gl, at, cam, { size, q, source, fit, place, W, H });
   gl.clearColor(0, 0, 0, 0);
   gl.clear(gl.COLOR_BUFFER_BIT);
   gl.drawArrays(gl.TRIANGLES, 0, 3);
@@ -294,10 +300,15 @@ export function drawPass(out, host, stop, cam, W, H) {
   return true;
 }
 
-function setUniforms(gl, at, cam, { size, q, source, fit, W, H }) {
+function setUniforms(gl, at, cam, { size, q, source, fit, place, W, H }) {
   const a = poseOf(cam.a);
   const b = poseOf(cam.b ?? cam.a);
-  const four = ({ x, y, scale, turn }) => [x * W, y * H, Math.log(scale), turn];
+  const taps = cam.b ? camTaps(camReach(cam.a, cam.b, W, H), q) : 1;
+  const into = place.back.map((v, i) => v / size[i % 2]);
+  const [x, y] = place.base;
+  const bend = (pose) => (0.62 * pose.bend) / (Math.max(W, H) / 2) ** 2;
+  const change = (from, to) => (to - from) / taps;
+  const turned = (turn, scale) => [Math.cos(turn) / scale, -Math.sin(turn) / scale];
   const tears = (cam.tears ?? []).slice(0, MAX_TEARS);
   const step = cam.step ?? cam.code?.step ?? 0;
   gl.uniform2fv(at('box'), size);
@@ -305,11 +316,20 @@ function setUniforms(gl, at, cam, { size, q, source, fit, W, H }) {
   gl.uniform2fv(at('texScale'), fit.scale);
   gl.uniform2fv(at('texShift'), fit.shift);
   gl.uniform2f(at('texel'), 1 / source.width, 1 / source.height);
-  gl.uniform4fv(at('poseA'), four(a));
-  gl.uniform4fv(at('poseB'), four(b));
-  gl.uniform2f(at('bends'), a.bend, b.bend);
-  gl.uniform1i(at('taps'), cam.b ? camTaps(camReach(cam.a, cam.b, W, H), q) : 1);
-  gl.uniform1i(at('wraps'), cam.edge === 'wrap' ? 1 : 0);
+  gl.uniformMatrix2fv(at('toFrame'), false, place.to);
+  gl.uniform2fv(at('base'), place.base);
+  gl.uniform3f(at('place'), a.x * W, a.y * H, bend(a));
+  gl.uniform3f(
+    at('placeStep'),
+    change(a.x, b.x) * W,
+    change(a.y, b.y) * H,
+    change(bend(a), bend(b)),
+  );
+  gl.uniform2fv(at('turn'), turned(a.turn, a.scale));
+  gl.uniform2fv(at('turnStep'), turned(change(a.turn, b.turn), (b.scale / a.scale) ** (1 / taps)));
+  gl.uniformMatrix2fv(at('toPart'), false, into);
+  gl.uniform2f(at('corner'), into[0] * x + into[2] * y, into[1] * x + into[3] * y);
+  gl.uniform1i(at('taps'), taps);
   gl.uniform1f(at('gap'), cam.gap ?? 0);
   gl.uniform1i(at('tearCount'), tears.length);
   if (tears.length) {

@@ -7,16 +7,17 @@ export const MAX_TEARS = 40;
 export const MAX_TAPS = 64;
 
 export const VERTEX = `#version 300 es
-in vec2 place;
+in vec2 point;
 out vec2 v;
 void main() {
-  v = vec2(place.x * 0.5 + 0.5, 0.5 - place.y * 0.5);
-  gl_Position = vec4(place, 0.0, 1.0);
+  v = vec2(point.x * 0.5 + 0.5, 0.5 - point.y * 0.5);
+  gl_Position = vec4(point, 0.0, 1.0);
 }`;
 
 /**
- * The fragment shader; `words` define what a picture needs: CODE, TORN, TEETH, SPLIT. Without a graphics
- * card both sides of every branch are computed for every pixel.
+ * The fragment shader; `words` define what a picture needs: CODE, TORN, TEETH, SPLIT, WRAPS, PART (when the file's
+ * picture is cut, or does not fill its box), BLURRED. Without a graphics card both sides of every branch are computed
+ * for every pixel.
  */
 export const fragmentOf = (words) => `#version 300 es
 ${words.map((word) => `#define ${word}\n`).join('')}precision highp float;
@@ -30,18 +31,21 @@ uniform sampler2D font;
 
 uniform vec2 box;      // the clip's box, px
 uniform vec2 frame;    // the film's frame, px
-uniform mat2 toFrame;  // from the box to the frame, and back
-uniform mat2 toBox;
+uniform mat2 toFrame;  // from the box to the frame
 uniform vec2 base;     // the box's corner, from the middle of the frame
 uniform vec2 texScale; // from the box to the file's picture
 uniform vec2 texShift;
 uniform vec2 texel;
 
-uniform vec4 poseA;    // x, y in px, ln scale, turn in radians
-uniform vec4 poseB;
-uniform vec2 bends;
+// The first pose, and what it changes by from sample to sample: x and y in px with the bend, and the turn
+// with the scale as a complex number. Nothing else is computed for each of them.
+uniform vec3 place;
+uniform vec3 placeStep;
+uniform vec2 turn;
+uniform vec2 turnStep;
+uniform mat2 toPart;   // from the frame to parts of the box
+uniform vec2 corner;
 uniform int taps;
-uniform bool wraps;
 uniform float gap;
 
 uniform int tearCount;
@@ -67,42 +71,55 @@ vec2 mirrored(vec2 u) {
 
 vec4 readBox(vec2 u) {
   float dark = 1.0;
-  if (wraps) {
-    float f = fract(u.y);
-    if (f < gap * 0.5 || f > 1.0 - gap * 0.5) dark = 0.06;
-    u = vec2(mirrored(u).x, f);
-  } else {
-    u = mirrored(u);
-  }
+#ifdef WRAPS
+  float f = fract(u.y);
+  if (f < gap * 0.5 || f > 1.0 - gap * 0.5) dark = 0.06;
+  u = vec2(mirrored(u).x, f);
+#else
+  u = mirrored(u);
+#endif
+#ifdef PART
   vec2 at = u * texScale + texShift;
   // Where the file does not reach, the box is black.
   vec2 outside = max(-at, at - 1.0);
   if (max(outside.x, outside.y) > 1e-4) return vec4(0.0, 0.0, 0.0, 1.0);
   vec2 low = max(texShift, vec2(0.0)) + texel * 0.5;
   vec2 high = min(texShift + texScale, vec2(1.0)) - texel * 0.5;
-  vec4 c = texture(picture, clamp(at, low, high));
+  u = clamp(at, low, high);
+#endif
+  vec4 c = textureLod(picture, u, 0.0);
   return vec4(c.rgb * dark, c.a);
 }
 
-vec4 sampleAt(vec2 F, float f) {
-  vec4 q = mix(poseA, poseB, f);
-  float k = mix(bends.x, bends.y, f);
-  vec2 d = F - q.xy;
-  float c = cos(q.w);
-  float s = sin(q.w);
-  d = vec2(c * d.x + s * d.y, c * d.y - s * d.x);
-  float r = length(d) / (0.5 * max(frame.x, frame.y));
-  d *= exp(-q.z) / (1.0 + 0.62 * k * r * r);
-  return readBox(toBox * (d - base) / box);
+vec2 times(vec2 a, vec2 b) {
+  return vec2(a.x * b.x - a.y * b.y, a.x * b.y + a.y * b.x);
+}
+
+/** What of the box is seen at F in a pose. */
+vec2 seenAt(vec2 F, vec3 at, vec2 turned) {
+  vec2 d = F - at.xy;
+  return toPart * times(d, turned) / (1.0 + at.z * dot(d, d)) - corner;
 }
 
 vec4 look(vec2 F, float dither) {
-  vec4 sum = vec4(0.0);
-  for (int i = 0; i < ${MAX_TAPS}; i++) {
-    if (i >= taps) break;
-    sum += sampleAt(F, taps == 1 ? 0.0 : (float(i) + dither) / float(taps));
+  vec2 from = seenAt(F, place, turn);
+#ifdef BLURRED
+  if (taps > 1) {
+    vec4 sum = vec4(0.0);
+    vec3 at = place;
+    vec2 turned = turn;
+    for (int i = 0; i < ${MAX_TAPS}; i++) {
+      if (i >= taps) break;
+      at += placeStep;
+      turned = times(turned, turnStep);
+      vec2 to = seenAt(F, at, turned);
+      sum += readBox(mix(from, to, dither));
+      from = to;
+    }
+    return sum / float(taps);
   }
-  return sum / float(taps);
+#endif
+  return readBox(from);
 }
 
 #if defined(CODE) || defined(TORN)
@@ -112,11 +129,11 @@ bool within(vec4 part, vec2 g) {
 #endif
 
 #ifdef CODE
-vec4 character(vec2 corner, vec2 size, vec2 place, float cx, float cy) {
+vec4 character(vec2 edge, vec2 size, vec2 place, float cx, float cy) {
   float l = 0.0;
   for (int i = 0; i < 4; i++) {
     vec2 quarter = vec2(i % 2 == 0 ? 0.25 : 0.75, i < 2 ? 0.25 : 0.75);
-    l += dot(sampleAt(corner + quarter * size, 0.0).rgb, LUMA) * 0.25;
+    l += dot(look(edge + quarter * size, 0.0).rgb, LUMA) * 0.25;
   }
   float step = float(stepNo);
   int sign = int(noise(cx * 3.0 + 17.0 * step, cy * 5.0 + cx + 3.0 * step) * 31.99);
@@ -147,8 +164,8 @@ void main() {
     if (shifts[i].x > 8.0) black = true;
     else F += shifts[i] * frame;
   }
-  vec2 corner = vec2(cx, cy) * size - frame * 0.5;
-  result = black ? character(corner, size, fract(at), cx, cy) : look(F, dither);
+  vec2 edge = vec2(cx, cy) * size - frame * 0.5;
+  result = black ? character(edge, size, fract(at), cx, cy) : look(F, dither);
 #else
 #ifdef TORN
   for (int i = ${MAX_TEARS} - 1; i >= 0; i--) {
