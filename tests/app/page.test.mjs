@@ -5,6 +5,7 @@ import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -108,7 +109,8 @@ test('an import that fails says why and leaves no project behind', async () => {
     window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths: ['/nowhere/x.mp4'] } })),
   );
   await page.getByRole('alert').getByText('x.mp4').waitFor();
-  assert.equal((await app.api('project.list')).length, known);
+  const gone = async () => (await app.api('project.list')).length === known;
+  await until(gone, 'the project that was begun is gone');
   await page.close();
 });
 
