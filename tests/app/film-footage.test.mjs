@@ -78,6 +78,7 @@ describe('one film of all kinds of footage', () => {
     const options = { outPath: film, quality: 'draft', fps: 25 };
     const saved = await app.job(await app.api('render.start', { projectId: id, options }));
     assert.equal(saved.state, 'done', saved.message);
+    project = id;
   });
 
   for (const [i, [why, name]] of FILES.entries())

@@ -26,8 +26,7 @@ export function makeFootage(folder) {
     const tone = `aevalsrc=0.2*sin((${600 + 200 * i}+60*t)*t):s=${i % 2 ? 44100 : 48000}`;
     const inputs = ['-f', 'lavfi', '-i', `testsrc2=s=${size}:r=${rate}`, '-f', 'lavfi', '-i', tone];
     const pixels = filter === HALF ? 'yuva420p' : 'yuv420p';
-    // Five pictures a second: the renderer may be off by a frame where a clip is slowed down.
-    const picture = ['-vf', `${filter},fps=5,fps=${rate}`, '-pix_fmt', pixels];
+    const picture = ['-vf', filter, '-pix_fmt', pixels];
     const file = path.join(folder, name);
     ffmpeg(...inputs, '-t', String(SECONDS), ...picture, ...how, file);
     return file;
@@ -234,19 +233,13 @@ const colours = (film) =>
     '-',
   );
 
-/** Where two films differ most: {off, of 255, frame, x, y}. Pictures may come by `slack` frames later. */
-function mostOff(quick, whole, slack) {
+/** Where two films differ most: {off, of 255, frame, x, y}. */
+function mostOff(quick, whole) {
   const [own, other] = [quick, whole].map(colours);
   const size = 3 * GRID[0] * GRID[1];
-  const differs = (i, late) => {
-    const k = i + late * size;
-    return Math.max(...[0, 1, 2].map((c) => Math.abs(own[i + c] - (other[k + c] ?? own[i + c]))));
-  };
   let worst = { off: 0 };
   for (let i = 0; i < own.length; i += 3) {
-    let off = differs(i, 0);
-    for (let late = 1; late <= slack && off > worst.off; late += 1)
-      off = Math.min(off, differs(i, late), differs(i, -late));
+    const off = Math.max(...[0, 1, 2].map((c) => Math.abs(own[i + c] - other[i + c])));
     const at = (i % size) / 3;
     if (off > worst.off)
       worst = { off, frame: Math.floor(i / size), x: at % GRID[0], y: Math.floor(at / GRID[0]) };
@@ -272,15 +265,14 @@ export function loudnessOf(quick, whole, filter) {
 /**
  * How alike two films are: {form (whether size, rate, length and colours are told alike), off, frame, x, y
  * (their largest difference of 255, and where), apart (how loud the difference of their sounds is, in dB)}.
- * `slack` is by how many frames a picture may come sooner or later.
  */
-export function compareFilms(quick, whole, slack = 0) {
+export function compareFilms(quick, whole) {
   const entries = 'stream=width,height,r_frame_rate,color_space,color_range,nb_frames';
   const [one, other] = [quick, whole].map((film) => JSON.stringify(probe(film, entries)));
   const difference = '[1:a]aeval=-val(0)|-val(1)[b];[0:a][b]amix=normalize=0';
   return {
     form: one === other,
-    ...mostOff(quick, whole, slack),
+    ...mostOff(quick, whole),
     apart: loudnessOf(quick, whole, difference),
   };
 }

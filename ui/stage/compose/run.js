@@ -188,7 +188,7 @@ export function compose(projectFile, out, options) {
   const { files, silent } = page;
   const footage = new Map();
   const rate = options.fps || fps;
-  const slow = slowedCopies(rate);
+  const slow = slowedCopies();
   const isFilm = !options.soundOnly && !options.at && !options.keep;
   const { slowed } = isFilm ? slow : {};
   const markup = page.markup(options.soundOnly ? 'sound' : undefined, { footage, slowed });

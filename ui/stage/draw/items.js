@@ -88,9 +88,9 @@ function timedTag(ctx, P, item, { id, start, end, lane, level, outer, piece }) {
     return `<audio ${timed} src="${url}"${at}${rate}${soundAttrs(item, level)}></audio>`;
   const silent = ' muted data-volume="0"';
   const slow =
-    speed < 1 &&
+    !Number.isInteger(speed) &&
     !piece?.still &&
-    ctx.slowed?.({ file, fps: media?.fps, at: place, speed, length: end - start });
+    ctx.slowed?.({ file, at: place, speed, length: end - start });
   if (slow) {
     const picture = `<video ${timed} src="${attr(slow.file)}" playsinline data-media-start="${num(slow.at, 6)}"${silent}${alphaAttr(src)}></video>`;
     if (!heard) return picture;

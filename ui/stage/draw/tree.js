@@ -60,8 +60,8 @@ export function drawn(project, { clean = false } = {}) {
  * page what plays only outside of them, a list of {in, out}. `only` is "sound", which leaves out the
  * pictures of footage, "picture", which leaves out all sound, or "over", which also leaves out the main
  * layer and what lies below it.
- * The map `footage` gets {file, at, speed} of each video by its id. `slowed({file, fps, at, speed, length})` may answer {file, at} of a copy
- * that is in slow motion already, where the renderer would leave out pictures.
+ * The map `footage` gets {file, at, speed} of each video by its id. `slowed({file, at, speed, length})` may answer {file, at} of a copy
+ * that has its speed already, where the renderer would choose other pictures.
  */
 export function stageMarkup(project, options) {
   const { mode = 'preview', parts, only } = options;
