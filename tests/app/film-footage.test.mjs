@@ -54,6 +54,7 @@ describe('one film of all kinds of footage', () => {
       else writeFileSync(file, ffmpeg(...args, '-f', 'webm', 'pipe:1')); // which tells no length
     }
     const { id } = await app.api('project.create', { name: 'All' });
+    project = id;
     const paths = FILES.map(([, name]) => path.join(folder, name));
     const add = { projectId: id, paths, add: true };
     const imported = await app.job(await app.api('media.import', add));

@@ -1,5 +1,5 @@
 // What an export costs beyond drawing its frames: node tests/bench/export.mjs [--all]
-// With "--all" it makes a talk of ten minutes too.
+// With "--all" it makes a talk of ten minutes too, and films with other transitions.
 import { execFileSync } from 'node:child_process';
 import * as fs from 'node:fs';
 import { cpus, loadavg } from 'node:os';
@@ -288,6 +288,21 @@ try {
       if (ratio)
         tell(`${what} (${took[0].toFixed(1)} s) against ${other}`, ratio, limits[i] ?? '-');
     });
+  }
+  // Each kind of transition beside wipes, in turn.
+  const passing = (type) => {
+    const clips = looks(SECONDS).map((clip, i) => ({ ...clip, transition: i ? { type } : null }));
+    return project(small, { clips });
+  };
+  const wipes = ALL && (await passing('wipe'));
+  for (const type of ALL ? ['push', 'slide', 'zoom', 'spin', 'blur', 'flash', 'pan'] : []) {
+    const folder = await passing(type);
+    const [took, wipe] = [
+      await seconds(() => exported(folder, {})),
+      await seconds(() => exported(wipes, {})),
+    ];
+    const limit = type === 'pan' ? '-' : 1.5; // pans need a browser
+    tell(`10 s with a ${type} at each cut against wipes`, (took / wipe).toFixed(2), limit);
   }
   const shown = await project(long, { length: 30, titles: [title], captions: { words: talk(30) } });
   tell('seconds of processor time for a still picture', (await still(shown)).toFixed(1), 3);
