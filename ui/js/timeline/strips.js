@@ -113,9 +113,12 @@ export function createStrips(tl, footage, boxes) {
     }
     while (node.childElementCount > last - first) node.lastElementChild.remove();
     while (node.childElementCount < last - first) node.append(document.createElement('i'));
-    [...node.children].forEach((one, i) =>
-      putFrame(one, data, ((first + i + 0.5) * piece) / pps, { ...made, piece }),
-    );
+    // The middle of the last piece may lie behind the end of the box.
+    const end = data.end - data.start - 0.001;
+    [...node.children].forEach((one, i) => {
+      const middle = Math.min(end, ((first + i + 0.5) * piece) / pps);
+      putFrame(one, data, middle, { ...made, piece });
+    });
   }
 
   /** In px, which stay whole while the box changes; while zooming in parts of the box. */
