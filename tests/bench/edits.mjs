@@ -1,7 +1,7 @@
 // The longest frame of everyday edits, in a short film and in a long one: node tests/bench/edits.mjs
-// Needs the built program. What counts is the processor time of the page's thread, which other programs
-// on the machine do not change much. "profile" also tells what the longest tasks did; numbers name the
-// films that are measured.
+// Needs the built program. What counts is the processor time of the page's thread, in the middle one of
+// several rounds: it varies with what else the machine has to do. "profile" tells of one round what the
+// longest tasks did; numbers name the films that are measured.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -11,6 +11,7 @@ import { startApp } from '../app/harness.mjs';
 import { openBrowser, openPage } from '../support/browser.mjs';
 
 const CLIP = 2; // s
+const ROUNDS = 5;
 const FILMS = [
   { items: 50, words: 250, most: 16 },
   { items: 3000, words: 15000, most: 50 },
@@ -137,7 +138,8 @@ execFileSync('ffmpeg', [
 ]);
 const [app, browser] = await Promise.all([startApp(), openBrowser()]);
 
-async function measure({ items, words, most }) {
+/** One round with a film: the longest task of every edit, {what: ms}. */
+async function measure({ items, words }) {
   const { id } = await app.api('project.create', { name: `Film of ${items}` });
   await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
   const project = app.stored(id);
@@ -214,6 +216,7 @@ async function measure({ items, words, most }) {
   };
   const state = () =>
     page.evaluate(() => JSON.stringify([window.__S.rev, window.__S.selection.length]));
+  const longest = {};
   for (const [what, edit] of Object.entries(edits)) {
     const before = await state();
     await browser.startTracing(page, { categories });
@@ -223,22 +226,29 @@ async function measure({ items, words, most }) {
     await page.waitForTimeout(1200); // saving and the player come a little later
     const trace = JSON.parse(await browser.stopTracing());
     const tasks = tasksOf(trace);
-    const ms = tasks[0]?.ms ?? 0;
-    const slow = ms > most;
-    console.log(
-      `${items} items, ${what}: ${ms.toFixed(0)} ms${slow ? `  TOO SLOW (${most})` : ''}`,
-    );
-    if (slow) process.exitCode = 1;
+    longest[what] = tasks[0]?.ms ?? 0;
+    if (profiled) console.log(`${items} items, ${what}`);
     if (profiled)
       for (const task of outer(tasks).slice(0, 3))
         console.log([`  -- ${task.ms.toFixed(1)} ms`, ...insideOf(trace, task)].join('\n'));
   }
   if (page.errors.length) console.log(page.errors.slice(0, 5));
   await page.close();
+  return longest;
 }
 
 try {
-  for (const one of films) await measure(one);
+  for (const size of films) {
+    const rounds = [];
+    while (rounds.length < (profiled ? 1 : ROUNDS)) rounds.push(await measure(size));
+    for (const what of Object.keys(rounds[0])) {
+      const times = rounds.map((round) => Math.round(round[what])).sort((a, b) => a - b);
+      const ms = times[times.length >> 1];
+      const slow = ms > size.most ? `  TOO SLOW (${size.most})` : '';
+      console.log(`${size.items} items, ${what}: ${ms} ms of ${times.join(', ')}${slow}`);
+      if (slow) process.exitCode = 1;
+    }
+  }
 } finally {
   await browser.close();
   await app.stop();

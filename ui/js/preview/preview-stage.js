@@ -154,7 +154,8 @@ export function linkStage(S, host, on) {
     else stage?.seek(t);
     seeking = catchUp.waits();
   }
-  const showPeek = raf((t) => peeking && stage?.seek(t));
+  let moment = 0; // that a drag shows
+  const showPeek = afterFrame(() => peeking && stage?.seek(moment));
 
   let videos = '';
   const ends = [
@@ -195,8 +196,9 @@ export function linkStage(S, host, on) {
     peek(t, project = null) {
       if (t !== null) {
         peeking = true;
-        if (project && project !== peeked) stage?.load((peeked = project));
-        return showPeek(t);
+        if (project && project !== peeked) stage?.load((peeked = project), t);
+        moment = t;
+        return showPeek();
       }
       showPeek.cancel();
       const other = peeked;

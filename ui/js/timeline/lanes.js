@@ -11,7 +11,7 @@ import { hasRoom } from '../transitions/transition-model.js';
 import { paintMark } from '../transitions/transition-timeline.js';
 import { putAt } from '../timescale/view.js';
 
-const MARGIN = 0.6; // of the view, drawn on both sides of it
+const MARGIN = 0.4; // of the view, drawn on both sides of it
 const AHEAD = 0.2;
 const CROWD = 1.5; // px between the starts of boxes that are drawn when there are very many
 const MANY = 1000; // captions that take too long to be laid out at every step of a drag
