@@ -1,7 +1,8 @@
 // The longest frame of everyday edits, in a short film and in a long one: node tests/bench/edits.mjs
 // Needs the built program. What counts is the processor time of the page's thread, in the middle one of
-// several rounds: it varies with what else the machine has to do. "profile" tells of one round what the
-// longest tasks did; numbers name the films that are measured.
+// several rounds, as it varies with what else the machine has to do. The first round is told apart: the
+// browser then prepares code that it never ran. "profile" tells of that round what the longest tasks did;
+// numbers name the films that are measured.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -11,7 +12,7 @@ import { startApp } from '../app/harness.mjs';
 import { openBrowser, openPage } from '../support/browser.mjs';
 
 const CLIP = 2; // s
-const ROUNDS = 5;
+const ROUNDS = 6;
 const FILMS = [
   { items: 50, words: 250, most: 16 },
   { items: 3000, words: 15000, most: 50 },
@@ -138,7 +139,7 @@ execFileSync('ffmpeg', [
 ]);
 const [app, browser] = await Promise.all([startApp(), openBrowser()]);
 
-/** One round with a film: the longest task of every edit, {what: ms}. */
+/** The longest tasks of every edit of a film, by rounds: {what: [ms, …]}. */
 async function measure({ items, words }) {
   const { id } = await app.api('project.create', { name: `Film of ${items}` });
   await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
@@ -216,8 +217,8 @@ async function measure({ items, words }) {
   };
   const state = () =>
     page.evaluate(() => JSON.stringify([window.__S.rev, window.__S.selection.length]));
-  const longest = {};
-  for (const [what, edit] of Object.entries(edits)) {
+  const longest = Object.fromEntries(Object.keys(edits).map((what) => [what, []]));
+  async function time(what, edit) {
     const before = await state();
     await browser.startTracing(page, { categories });
     await page.evaluate((name) => performance.mark(name), BEGIN);
@@ -226,11 +227,20 @@ async function measure({ items, words }) {
     await page.waitForTimeout(1200); // saving and the player come a little later
     const trace = JSON.parse(await browser.stopTracing());
     const tasks = tasksOf(trace);
-    longest[what] = tasks[0]?.ms ?? 0;
+    longest[what].push(Math.round(tasks[0]?.ms ?? 0));
     if (profiled) console.log(`${items} items, ${what}`);
     if (profiled)
       for (const task of outer(tasks).slice(0, 3))
         console.log([`  -- ${task.ms.toFixed(1)} ms`, ...insideOf(trace, task)].join('\n'));
+  }
+  for (let round = 0; round < (profiled ? 1 : ROUNDS); round++) {
+    for (const [what, edit] of Object.entries(edits)) await time(what, edit);
+    // The next round begins with the same film.
+    await page.evaluate(() => {
+      while (window.__S.undo());
+      window.__S.select(null);
+    });
+    await page.waitForTimeout(1500);
   }
   if (page.errors.length) console.log(page.errors.slice(0, 5));
   await page.close();
@@ -238,17 +248,15 @@ async function measure({ items, words }) {
 }
 
 try {
-  for (const size of films) {
-    const rounds = [];
-    while (rounds.length < (profiled ? 1 : ROUNDS)) rounds.push(await measure(size));
-    for (const what of Object.keys(rounds[0])) {
-      const times = rounds.map((round) => Math.round(round[what])).sort((a, b) => a - b);
-      const ms = times[times.length >> 1];
+  for (const size of films)
+    for (const [what, [first, ...later]] of Object.entries(await measure(size))) {
+      const ms = later.sort((a, b) => a - b)[later.length >> 1] ?? first;
       const slow = ms > size.most ? `  TOO SLOW (${size.most})` : '';
-      console.log(`${size.items} items, ${what}: ${ms} ms of ${times.join(', ')}${slow}`);
+      console.log(
+        `${size.items} items, ${what}: ${ms} ms of ${later.join(', ')}; first ${first}${slow}`,
+      );
       if (slow) process.exitCode = 1;
     }
-  }
 } finally {
   await browser.close();
   await app.stop();
