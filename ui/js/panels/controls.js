@@ -132,11 +132,28 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       next = 0;
       waiting.shift()?.();
     } while (waiting.length && performance.now() < until);
-    if (last && (!waiting.length || fillsView())) show();
-    // A frame would show nothing new while they are hidden.
-    if (last) setTimeout(writeWaiting);
-    else if (waiting.length) soon();
+    if (last && time === Infinity) show();
+    if (!last) goOn();
+    else if (!waiting.length || fillsView()) layOut();
+    else setTimeout(writeWaiting); // a frame would show nothing new while they are hidden
+  }
+  function goOn() {
+    if (waiting.length) soon();
     else root.ariaBusy = null;
+  }
+  /** Has the rows laid out in a task of their own, and shown by the frame after it. */
+  function layOut() {
+    const panel = root;
+    panel.hidden = false;
+    panel.classList.add('coming');
+    setTimeout(() => {
+      panel.getBoundingClientRect();
+      requestAnimationFrame(() => {
+        if (panel !== root || !last) return;
+        show();
+        goOn();
+      });
+    });
   }
   const soon = afterFrame(writeWaiting);
   function wait(writers) {
@@ -161,6 +178,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     last?.remove();
     last = null;
     root.hidden = beside = false;
+    root.classList.remove('coming');
   }
 
   /** The functions that write the panel, one after the other. */
