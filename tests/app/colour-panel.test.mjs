@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { gradeToCube, parseCube } from '../../ui/stage/look-file.js';
-import { openPage } from '../support/browser.mjs';
+import { inspected, openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -58,7 +58,10 @@ beforeEach(async () => {
   await page.waitForTimeout(250);
 });
 
-const pick = (clip) => page.evaluate((one) => window.__S.select('clip', one), clip);
+async function pick(clip) {
+  await page.evaluate((one) => window.__S.select('clip', one), clip);
+  await inspected(page);
+}
 async function stored() {
   await steps();
   await page.evaluate(() => window.__S.flush());

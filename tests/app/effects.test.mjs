@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { inspected, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -57,11 +57,13 @@ beforeEach(async () => {
   await fill([{ blur: 0.3, crop: { l: 0.2, t: 0, r: 0, b: 0 } }, {}, {}]);
 });
 
-const pick = (...ids) =>
-  page.evaluate(
+async function pick(...ids) {
+  await page.evaluate(
     (list) => window.__S.selectMany(list.map((one) => ({ type: 'clip', id: one }))),
     ids,
   );
+  await inspected(page);
+}
 const steps = () => page.evaluate(() => [window.__S.undoStack.length, window.__S.lastUndoLabel]);
 const says = (text) => page.locator('.toast', { hasText: text }).last().waitFor();
 async function stored(project = id) {

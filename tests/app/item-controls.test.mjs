@@ -4,7 +4,7 @@ import assert from 'node:assert/strict';
 import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { before, test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { inspected, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -41,7 +41,7 @@ async function stored() {
 }
 async function pick(type, id) {
   await page.evaluate(([t, i]) => window.__S.select(t, i), [type, id]);
-  await page.locator('.insp-host[aria-busy="true"]').waitFor({ state: 'detached' });
+  await inspected(page);
 }
 const tab = (name) => page.getByRole('tab', { name, exact: true }).first().click();
 
@@ -324,6 +324,7 @@ test('two texts, one with a shadow: the switch gives the other one the standard 
     return window.__S.project.titles.slice(0, 2).map(({ id }) => ({ type: 'title', id }));
   });
   await page.evaluate((refs) => window.__S.selectMany(refs), ids);
+  await inspected(page);
   const toggle = page.getByRole('switch', { name: 'Drop shadow' });
   assert.equal(await toggle.getAttribute('aria-checked'), 'mixed');
   await toggle.click();

@@ -1,7 +1,7 @@
 // Motion by hand: given with a click, changed in the inspector, copied, and on a text that is added with it.
 import assert from 'node:assert/strict';
 import { before, beforeEach, test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { inspected, openPage } from '../support/browser.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -31,7 +31,10 @@ beforeEach(async () => {
 });
 
 const card = (name) => page.locator(`.trl > .trl-room .trc[data-card="${name}"]`);
-const pick = (...refs) => page.evaluate((list) => window.__S.selectMany(list), refs);
+async function pick(...refs) {
+  await page.evaluate((list) => window.__S.selectMany(list), refs);
+  await inspected(page);
+}
 const TEXT = { type: 'title', id: 't' };
 const SHAPE = { type: 'shape', id: 's' };
 const says = (text) => page.locator('.toast', { hasText: text }).last().waitFor();

@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { inspected, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -106,6 +106,7 @@ test('settings: a slider, an ease pulled into shape, and the same on every cut a
     window.__S.edit('x', (p) => (p.clips[1].transition = { type: 'push', duration: 0.6 }));
     window.__S.select('transition', 'c4');
   });
+  await inspected(page);
   const panel = page.locator('.tr-part');
   await panel.getByRole('button', { name: 'Slow' }).click();
   const slider = await panel.locator('input.rng[aria-label="Motion blur"]').boundingBox();

@@ -77,3 +77,7 @@ export async function openPage(browser, url, { width, height }) {
   await page.goto(url);
   return page;
 }
+
+/** Waits until the inspector shows the settings of what was picked. */
+export const inspected = (page) =>
+  page.locator('.insp-host[aria-busy="true"]').waitFor({ state: 'detached' });

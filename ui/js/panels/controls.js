@@ -70,7 +70,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
    * for the same ones everything goes away at once.
    */
   function clear(same) {
-    const ends = env?.ends ?? [];
+    leaving.push(...(env?.ends ?? []));
     waiting.length = 0;
     const watched = [];
     env = {
@@ -90,16 +90,21 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       watch: (fn) => watched.push({ fn }),
       painted: 0, // so many of the fields have shown their values
     };
-    if (same) root.replaceChildren();
-    else {
+    if (same) {
+      root.replaceChildren();
+      leave();
+    } else {
       if (last) root.remove();
       else last = root;
       root = newPanel();
       host.append(root);
       scrolled = 0;
     }
-    ends.forEach((end) => end());
   }
+
+  // What ends with a panel takes parts of it away, so it waits until nobody sees them.
+  const leaving = [];
+  const leave = () => leaving.splice(0).forEach((end) => end());
 
   const answer = ({ fn }) => JSON.stringify(fn()) ?? '';
   const hasOtherRows = () => env.watched.some((one) => answer(one) !== one.was);
@@ -177,6 +182,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
   function show() {
     last?.remove();
     last = null;
+    leave();
     root.hidden = beside = false;
     root.classList.remove('coming');
   }
@@ -339,7 +345,8 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
       host.removeEventListener('pointerdown', press, true);
       host.removeEventListener('scroll', scroll, true);
       ends.forEach((end) => end());
-      env.ends.forEach((end) => end());
+      leaving.push(...env.ends);
+      leave();
       last?.remove();
       last = null;
       root.remove();
