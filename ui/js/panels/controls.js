@@ -96,6 +96,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     } else {
       if (last) root.remove();
       else last = root;
+      if (last) last.ariaHidden = 'true'; // it tells of what is not picked any more
       root = newPanel();
       host.append(root);
       scrolled = 0;
@@ -291,11 +292,14 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
 
   const press = (event) => {
     if (last) {
-      // Meant for something that is not picked any more.
-      event.preventDefault();
-      event.stopPropagation();
+      const isLate = last.contains(event.target);
       writeWaiting(Infinity);
-      return;
+      if (isLate) {
+        // Meant for something that is not picked any more.
+        event.preventDefault();
+        event.stopPropagation();
+        return;
+      }
     }
     pressed = true;
     const release = () => {
