@@ -145,9 +145,7 @@ function keyControls(S, ref, { prop, label, fps, edit, clear }) {
   };
   const steps = [...arrows.children].map((button, i) => ({ button, way: i ? 1 : -1 }));
   for (const { button, way } of steps)
-    button.addEventListener('click', () =>
-      S.seekStart(span(S, ref.type, item()).start + near(way)),
-    );
+    button.addEventListener('click', () => S.seekNear(span(S, ref.type, item()).start + near(way)));
 
   return {
     diamond,

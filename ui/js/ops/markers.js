@@ -41,6 +41,6 @@ export function jumpMarker(S, dir) {
   const t = S.time + dir * halfFrame(S);
   const markers = markersOf(S.project);
   const next = dir > 0 ? markers.find((m) => m.t > t) : markers.findLast((m) => m.t < t);
-  if (next) S.seekStart(next.t);
+  if (next) S.seekNear(next.t);
   else toast(`There is no marker ${dir > 0 ? 'after' : 'before'} the playhead.`);
 }
