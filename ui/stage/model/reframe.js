@@ -449,7 +449,15 @@ export function reframe(root, holder, from, to) {
     for (const { type, item, was } of entries) {
       const now = placingOf(item);
       if (!equal(was, now)) item.framed = { canvas: { width, height }, was, now };
-      else if (type !== 'clip' || was.x || was.y || was.scale !== 1)
+      else if (
+        type !== 'clip' ||
+        was.x ||
+        was.y ||
+        was.scale !== 1 ||
+        was.keys ||
+        item.rotation ||
+        item.crop
+      )
         item.framed = { canvas: { width, height }, was };
     }
   }

@@ -49,7 +49,7 @@ function split(project, a) {
 
 function removeClip(project, a) {
   const { id } = clipRef(project, a.clip);
-  storeClips(project, M.removeClip(project, id));
+  M.deleteItems(project, [id]);
   return { removed: id, clips: project.clips.length };
 }
 
