@@ -88,13 +88,11 @@ test('what lies on other layers stays over its words, and the song ends with the
     titles: [
       title('before', 0.5, 1),
       title('over the pause', 1.5, 2.5),
-      title('in the pause', 2.2, 0.4, { track: 'T2' }),
       title('after', 6, 2),
       title('locked', 6, 2, { track: 'T3' }),
     ],
     tracks: [
       { id: 'T3', kind: 'text', locked: true },
-      { id: 'T2', kind: 'text' },
       { id: 'T1', kind: 'text' },
     ],
     audio: [{ ...song, duration: 10 }],
@@ -107,7 +105,6 @@ test('what lies on other layers stays over its words, and the song ends with the
     [
       ['before', 0.5, 1],
       ['over the pause', 1.5, 1.8],
-      ['in the pause', 2, 0.4],
       ['after', 5.3, 2],
       ['locked', 6, 2],
     ],
@@ -119,6 +116,52 @@ test('what lies on other layers stays over its words, and the song ends with the
     [[4.3, 5.3]],
   );
 });
+
+const read = (start, end, more) => ({ id: `w${start}`, free: true, text: 'typed', start, end, br: true, ...more }); // prettier-ignore
+const card = (start, duration, more) => ({ id: 't', text: 'Two', start, duration, ...more });
+for (const [why, more, texts] of [
+  ['a title card', { titles: [card(2.1, 0.5)] }, true],
+  ['a title card that goes on a little', { titles: [card(2, 0.8)] }, true],
+  ['a typed caption', { captions: { words: [read(2.1, 2.6)] } }, true],
+  ['a typed caption that was pulled there', { captions: { words: [read(6, 6.5, { line: { shift: -3.9 } })] } }, true], // prettier-ignore
+  ['nothing: the title stands longer', { titles: [card(1, 4)] }, undefined],
+  ['nothing: the title is switched off', { titles: [card(2.1, 0.5, { disabled: true })] }, undefined], // prettier-ignore
+])
+  test(`while somebody reads, a pause stays: ${why}`, () => {
+    const project = make([clip('a', 0, 10)], more);
+    const { seconds, texts: told } = M.cutPauses(project, 'v', keep);
+    assert.deepEqual([seconds, told], [texts ? 0 : 0.7, texts]);
+  });
+
+test('a typed caption goes as a whole', () => {
+  const words = [read(1, 1.6), read(1.6, 2.4, { br: false, nb: true }), read(2.4, 3.4, { br: false, nb: true })]; // prettier-ignore
+  const project = make([clip('a', 0, 10)], { captions: { words } });
+  M.cutPauses(project, 'v', keep);
+  const now = project.captions.words;
+  assert.deepEqual([now[0].start, now[2].end], [1, 2.7]);
+  for (const { start, end } of now) assert.ok(end - start > 0.4, `${end - start} s to read`);
+  assert.deepEqual([now[0].end, now[1].end], [now[1].start, now[2].start]);
+});
+
+const song = (id, start, end, more) => ({ id, kind: 'music', media: id, track: 'A2', start, duration: end - start, in: 0, ...more }); // prettier-ignore
+for (const [why, audio, want] of [
+  ['behind each other', [song('m', 0, 5), song('n', 5, 10)], [['m', 0, 4.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
+  ['on two layers', [song('m', 0, 5), song('n', 5, 10, { track: 'A3' })], [['m', 0, 4.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
+  ['one that was split goes on without a jump', [song('m', 0, 5), song('m', 5, 10, { id: 'm2', in: 5 })], [['m', 0, 4.3, 0], ['m2', 4.3, 9.3, 4.3]]], // prettier-ignore
+  ['a crossfade stays one', [song('m', 0, 6), song('n', 5, 10, { track: 'A3' })], [['m', 0, 5.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
+  ['one that ended before the film does not go on behind it', [song('m', 0, 9.8)], [['m', 0, 9.3, 0]]], // prettier-ignore
+])
+  test(`songs after cuts, ${why}`, () => {
+    const media = ['m', 'n'].map((id) => ({ id, kind: 'audio', duration: 60, hasAudio: true }));
+    const project = make([clip('a', 0, 10)], { audio });
+    project.media.push(...media);
+    M.cutPauses(project, 'v', keep);
+    const end = (s) => Math.round(1000 * (s.start + s.duration)) / 1000;
+    assert.deepEqual(
+      project.audio.map((s) => [s.id, s.start, end(s), s.in]),
+      want,
+    );
+  });
 
 test('on a locked layer nothing changes', () => {
   const project = make([clip('a', 0, 5)]);

@@ -202,7 +202,11 @@ export function createActions(S, ctx) {
     const cut = (project) => M.cutPauses(project, mediaId, plan.keep);
     const removed = cut(trialCopy(now.S.project));
     if (!(removed.seconds > 0.05)) {
-      toast('No pauses this long were found. Try a shorter pause length.');
+      toast(
+        removed.texts
+          ? 'These pauses were left, because somebody reads a text there.'
+          : 'No pauses this long were found. Try a shorter pause length.',
+      );
       return null;
     }
     now.S.edit('Auto cut', cut);

@@ -1,5 +1,6 @@
 // Main clips and video-layer items turning into each other when they change layers.
 import { COMP_TEXT } from '../components/basics.js';
+import { dropCutSounds } from './cut-sounds.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, findMedia } from './items.js';
 import { roundMs } from './numbers.js';
@@ -9,8 +10,12 @@ import { clipDuration, speedOf } from './time.js';
 
 const KEPT_ASIDE = ['transition', 'effect'];
 
-/** A main clip as a video-layer item: `{item, dropped}`. What only main clips have is kept aside. */
+/**
+ * A main clip as a video-layer item: `{item, dropped}`. What only main clips have is kept aside, and the sound of
+ * its transition goes.
+ */
 export function clipToLayer(project, clip, track, start) {
+  dropCutSounds(project, [clip]);
   const { mainOnly, layerOnly, gap, out, ...item } = holdPan(project, structuredClone(clip));
   const aside = KEPT_ASIDE.filter((name) => clip[name]?.type && clip[name].type !== 'none');
   if (aside.length) item.mainOnly = Object.fromEntries(aside.map((name) => [name, item[name]]));

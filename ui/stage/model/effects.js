@@ -303,6 +303,13 @@ export function putMotion({ type, item }, side, motion) {
   delete item[dir];
 }
 
+/** Gives another piece of an item the side of Motion with which the whole came or went. */
+export function passMotion({ type, item }, to, side) {
+  put(to, 'motion', cleanMotion({ ...to.motion, [side]: structuredClone(item.motion?.[side]) }));
+  if (type === 'title')
+    for (const name of OLD_ANIMATION[side]) put(to, name, structuredClone(item[name]));
+}
+
 /** Puts one side of Motion on several items, all or none; null takes it away. Answers the items. */
 export function setMotion(project, refs, side, motion) {
   const clean = checkMotion(side, motion);

@@ -1,5 +1,5 @@
 // Closing empty time, and the moments where the playhead stops.
-import { endWithFilm, soundsToTheEnd } from './after-cuts.js';
+import { endWithFilm, soundsInFilm } from './after-cuts.js';
 import { withTracks } from './clean.js';
 import { ITEM_TYPES, findItem, itemsOf } from './items.js';
 import { layersOf, mainTrack, needTrack, trackById } from './layers.js';
@@ -86,7 +86,7 @@ function packLayer(project, track) {
 
 function packMain(project) {
   openMain(project);
-  const songs = soundsToTheEnd(project);
+  const songs = soundsInFilm(project);
   let [closed, seconds] = [0, 0];
   for (const { id } of [...project.clips]) {
     const gap = closeBefore(project, id);

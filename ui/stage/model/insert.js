@@ -1,5 +1,7 @@
 // Cuts of a layer: opening empty time at one, and putting items there.
 import { checkCanBeMain, clipToLayer, layerToClip, showsCaptions } from './convert.js';
+import { besideCutSounds } from '../transition-sound.js';
+import { notByHand } from './cut-sounds.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, ITEM_TYPES, findItem, itemIndex } from './items.js';
 import { needTrack, trackById, trackLabel } from './layers.js';
@@ -105,7 +107,7 @@ function openGap(project, trackId, t, length, { allLayers = false } = {}) {
 
 /** Opens empty time at a cut; what comes after it moves later. */
 export function insertGap(project, trackId, t, length, opts) {
-  return attempt(project, (p) => openGap(p, trackId, t, length, opts));
+  return attempt(project, (p) => besideCutSounds(p, () => openGap(p, trackId, t, length, opts)));
 }
 
 // ------------------------------------------------------------ putting items at a cut
@@ -191,7 +193,7 @@ function putOnLayerAt(project, block, track, at, { dropped, map, notes }) {
   );
   const length = roundMs(last - first);
   const later = from(spansOn(project, track.id), at);
-  pushLater(project, later, length);
+  notByHand(project, () => pushLater(project, later, length));
   const placed = [];
   for (const { type, item, start } of block) {
     const to = roundMs(at + start - first);

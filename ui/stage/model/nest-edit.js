@@ -1,6 +1,8 @@
 // Putting items into a sequence of their own, and taking one apart again.
 import { cutKeys, shiftKeys } from '../keyframes.js';
+import { layCutSounds } from '../transition-sound.js';
 import { renewTies } from './copies.js';
+import { dropCutSounds, passTransition, soundsThatFollow, writeNote } from './cut-sounds.js';
 import { uid } from './ids.js';
 import { ITEM, LAYER_TYPES, dropItems, findNest, itemIndex, itemsOf } from './items.js';
 import { trackById } from './layers.js';
@@ -20,6 +22,7 @@ import {
   needFrame,
   nestClip,
   nestOverlay,
+  openNest,
   SEQUENCE_DEPTH,
 } from './sequences.js';
 import { pieceId } from './split.js';
@@ -37,8 +40,11 @@ export function nestItems(project, ids, name, frame) {
   const index = itemIndex(project);
   const laid = mainLayout(project);
   const starts = clipStarts(laid);
-  const picked = withMembers(project, [ids ?? []].flat())
-    .map((id) => index.get(id))
+  const chosen = withMembers(project, [ids ?? []].flat()).map((id) => index.get(id));
+  // Sounds of transitions go where their clips go, whether they were picked or not.
+  const atCuts = chosen.some(({ type }) => type === 'clip') ? soundsThatFollow(project) : [];
+  const picked = chosen
+    .filter(({ item }) => !atCuts.some((own) => own.item === item))
     .map(({ type, item }) => {
       const start = type === 'clip' ? starts.get(item.id) : item.start;
       return {
@@ -70,6 +76,9 @@ export function nestItems(project, ids, name, frame) {
   const duration = roundMs(to - from);
   const nest = makeSequence(project, name, canvas);
   const sequence = Object.assign(findNest(project, nest), { duration });
+  const inside = new Set(clips.slice(1).map(({ clip }) => clip));
+  for (const { clip, item } of atCuts)
+    if (inside.has(clip)) picked.push({ type: 'sound', item, start: item.start });
   for (const { type, item, start } of picked.sort((a, b) => a.start - b.start)) {
     const { group, ...copy } = structuredClone(item);
     if (type !== 'clip') copy.start = roundMs(start - from);
@@ -89,6 +98,8 @@ export function nestItems(project, ids, name, frame) {
     shown = nestClip(nest, duration);
     setGap(shown, clips[0].gap);
     project.clips.splice(clips[0].index, clips.length, shown);
+    passTransition(sequence.clips[0], shown);
+    layCutSounds(openNest(project, [nest]));
   } else {
     const track = spotFinder(project).find('video', from, duration, { prefer: tracks });
     shown = nestOverlay(nest, roundMs(from), duration, track);
@@ -152,9 +163,15 @@ function takeApart(project, itemId) {
     return piece;
   };
   const pieces = mainLayout(sequence)
-    .clips.map(({ clip, start }) => cutToWindow(clip, 'clip', start, clipDuration(clip), window))
-    .filter(Boolean);
+    .clips.map(({ clip, start }) => ({
+      clip,
+      ...cutToWindow(clip, 'clip', start, clipDuration(clip), window),
+    }))
+    .filter(({ copy }) => copy);
+  const atCuts = soundsThatFollow(sequence);
   if (isClip) {
+    if (pieces.length) passTransition(item, pieces[0].copy);
+    else dropCutSounds(project, [item]);
     let end = window.from;
     const clips = pieces.map(({ copy, from, to }, i) => {
       setGap(copy, from - end + (i ? 0 : clipGap(item)));
@@ -186,11 +203,12 @@ function takeApart(project, itemId) {
 
   const rest = LAYER_TYPES.filter((kind) => kind !== 'adjust');
   const spots = spotFinder(project);
+  const withCuts = new Set(atCuts.map((own) => own.item));
   if (!isClip) for (const piece of made) spots.place('overlay', piece);
   for (const kind of rest)
     for (const inner of itemsOf(sequence, kind)) {
       const piece = cutToWindow(inner, kind, inner.start, inner.duration, window);
-      if (!piece) continue;
+      if (!piece || withCuts.has(inner)) continue;
       const own = fit(kind, piece.copy);
       const home = trackById(project, own.track);
       const prefer = home?.kind === ITEM[kind].kind && !home.main ? [home.id] : [];
@@ -198,6 +216,15 @@ function takeApart(project, itemId) {
       spots.put(own, own.track);
       (project[ITEM[kind].list] ??= []).push(own);
     }
+  for (const own of isClip ? atCuts : []) {
+    const piece = pieces.slice(1).find(({ clip }) => clip === own.clip);
+    if (!piece) continue;
+    const item = { ...structuredClone(own.item), id: pieceId(own.item) };
+    writeNote(piece.copy, item, own.start);
+    project.audio = [...itemsOf(project, 'sound'), item];
+    made.push(item);
+  }
+  if (isClip) layCutSounds(project);
   // Two copies of one sequence may be taken apart: their groups and links stay apart.
   renewTies(made);
   followClips(project, before);

@@ -1,5 +1,6 @@
 // The sound of videos and sequences takes room on the audio layer that carries it; sounds that stand
 // alone make way for it.
+import { notByHand } from './cut-sounds.js';
 import { findNest, itemsOf, mediaIndex } from './items.js';
 import { audible, layersOf, mainTrack, partnerMaps, trackById, trackLockReason } from './layers.js';
 import { EDGE_TOL, NEST_DEPTH_MAX } from './limits.js';
@@ -108,12 +109,7 @@ function spansByTrack(spans) {
   return map;
 }
 
-/**
- * Makes room for the sound of videos, in place. Whoever runs an edit calls it afterwards and tells the
- * person the notes; the edits that answer notes of their own have done it already. With `strict`, a
- * sound that would have to leave a locked layer refuses the change.
- */
-export function settleSounds(project, { strict = false } = {}) {
+function makeWay(project, { strict = false } = {}) {
   const added = ensurePartners(project);
   const moved = [];
   const laid = mainLayout(project);
@@ -161,3 +157,10 @@ export function settleSounds(project, { strict = false } = {}) {
   }
   return { added, moved, notes: moved.length ? [SOUND_MOVED] : [] };
 }
+
+/**
+ * Makes room for the sound of videos, in place. Whoever runs an edit calls it afterwards and tells the
+ * person the notes; the edits that answer notes of their own have done it already. With `strict`, a
+ * sound that would have to leave a locked layer refuses the change.
+ */
+export const settleSounds = (project, opts) => notByHand(project, () => makeWay(project, opts));

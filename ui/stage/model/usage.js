@@ -1,4 +1,5 @@
 // Where files and sequences are used, and taking them out of a project with all that shows them.
+import { dropCutSounds } from './cut-sounds.js';
 import { dropItems, eachItem, findNest, itemsOf } from './items.js';
 import { clipsWithout, storeClips } from './main-clips.js';
 import { isPlain } from './numbers.js';
@@ -52,6 +53,10 @@ function removeWhere(timeline, test) {
   const items = new Set(gone.map(({ item }) => item));
   dropItems(timeline, (item) => items.has(item));
   const clips = gone.filter(({ type }) => type === 'clip').map(({ item }) => item.id);
+  dropCutSounds(
+    timeline,
+    itemsOf(timeline, 'clip').filter((clip) => items.has(clip)),
+  );
   if (clips.length) storeClips(timeline, clipsWithout(timeline, clips));
   dropLoneTies(timeline);
   return gone.length;

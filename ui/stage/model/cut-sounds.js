@@ -1,0 +1,94 @@
+// Which sound came with which transition. The transition notes it: {item, clip, start, off, as}. A person who
+// changes that sound owns it from then on; what the program does to it for its own reasons does not count.
+import { itemsOf } from './items.js';
+import { roundMs } from './numbers.js';
+import { mainLayout } from './time.js';
+
+export const SAME = 0.0015;
+
+const MARKS = [
+  'keys',
+  'group',
+  'link',
+  'label',
+  'disabled',
+  'denoise',
+  'reverse',
+  'fxOff',
+  'media',
+];
+
+/** Everything about a sound but its place in time: another print means that somebody changed it. */
+function printOf(item) {
+  const { sfx = '', volume = 1, fadeIn = 0, fadeOut = 0, speed = 1, track } = item;
+  const numbers = [item.in ?? 0, item.duration, volume, fadeIn, fadeOut, speed].map(roundMs);
+  const marks = MARKS.filter((key) => item[key] !== undefined && item[key] !== null)
+    .filter((key) => item[key] !== false)
+    .map((key) => key + JSON.stringify(item[key]));
+  return [sfx, ...numbers, track, ...marks].join('|');
+}
+
+const near = (a, b) => Math.abs(a - b) <= SAME;
+
+/**
+ * The sounds that came with the transitions into main clips, in the order of the film:
+ * {clip, index, start, item, touched, locked}, where `start` is when the clip begins.
+ */
+export function cutSounds(project, clips = itemsOf(project, 'clip')) {
+  const noted = clips.filter((clip) => clip?.transition?.sound?.clip === clip?.id);
+  if (!noted.length) return [];
+  const sounds = new Map(itemsOf(project, 'sound').map((item) => [item.id, item]));
+  const places = new Map(mainLayout(project).clips.map((place) => [place.clip.id, place]));
+  const locked = new Set((project.tracks ?? []).filter((t) => t.locked).map(({ id }) => id));
+  return noted.flatMap((clip) => {
+    const { sound: note } = clip.transition;
+    const item = sounds.get(note.item);
+    if (!item) return [];
+    const { start = null, index = -1 } = places.get(clip.id) ?? {};
+    const inPlace =
+      near(item.start, note.start) || (start !== null && near(item.start - start, note.off));
+    const touched = !inPlace || printOf(item) !== note.as;
+    return [{ clip, index, start, item, touched, locked: locked.has(item.track) }];
+  });
+}
+
+/** The item that came with the clip's transition: {item, touched, locked}, or null. */
+export const soundOf = (project, clip) => (clip && cutSounds(project, [clip])[0]) ?? null;
+
+/** Those that nobody changed: they go where their cuts go, and away with them. */
+export const soundsThatFollow = (project, clips) =>
+  cutSounds(project, clips).filter((own) => !own.touched && !own.locked);
+
+/** Notes with which transition a sound came, and how it lies there. */
+export function writeNote(clip, item, start) {
+  clip.transition.sound = {
+    item: item.id,
+    clip: clip.id,
+    start: roundMs(item.start),
+    off: roundMs(item.start - start),
+    as: printOf(item),
+  };
+}
+
+/** Runs a change that moves sounds to make room: they stay those of their transitions. */
+export function notByHand(project, change) {
+  const own = cutSounds(project).filter(({ touched }) => !touched);
+  const answer = change();
+  for (const { clip, item } of own)
+    if (clip.transition?.sound)
+      Object.assign(clip.transition.sound, { start: roundMs(item.start), as: printOf(item) });
+  return answer;
+}
+
+/** Takes away the sounds that came with the transitions into these clips, and that nobody changed. */
+export function dropCutSounds(project, clips) {
+  const gone = new Set(soundsThatFollow(project, clips).map(({ item }) => item));
+  if (gone.size) project.audio = project.audio.filter((item) => !gone.has(item));
+}
+
+/** Another clip comes in as this one did: the transition and its sound are its own now. */
+export function passTransition(from, to) {
+  to.transition = from.transition ?? null;
+  from.transition = null;
+  if (to.transition?.sound) to.transition.sound.clip = to.id;
+}

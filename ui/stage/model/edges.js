@@ -1,0 +1,52 @@
+// How an item comes in and goes out: what is set for that stays with the film when only an end of the item goes.
+import { motionOf } from '../motion.js';
+import { passTransition } from './cut-sounds.js';
+import { passMotion } from './effects.js';
+import { ITEM_TYPES, itemsOf } from './items.js';
+import { EDGE_TOL } from './limits.js';
+import { clipGap, speedOf } from './time.js';
+
+const CONTENT = ['media', 'nest', 'sfx', 'text', 'kind', 'track'];
+
+/** Whether an item goes on where another ends, as after a split. */
+function goesOn(type, a, b) {
+  if (CONTENT.some((name) => a[name] !== b[name]) || speedOf(a) !== speedOf(b)) return false;
+  const meet = (x, y) => Math.abs(x - y) <= EDGE_TOL;
+  if (type === 'clip') return !clipGap(b) && meet(a.out, b.in);
+  const inStep = !Number.isFinite(a.in) || meet(a.in + a.duration * speedOf(a), b.in);
+  return meet(a.start + a.duration, b.start) && inStep;
+}
+
+function pass(type, from, to, side) {
+  if (type === 'clip') {
+    if (side === 'in' && from.transition && !to.transition) passTransition(from, to);
+  } else if (type === 'sound') {
+    const fade = side === 'in' ? 'fadeIn' : 'fadeOut';
+    if (from[fade] && !to[fade]) to[fade] = Math.min(from[fade], to.duration);
+  } else if (!motionOf({ ...to, type })[side]) passMotion({ type, item: from }, to, side);
+}
+
+/**
+ * Before the items with these ids go: the piece that goes on gets the transition, the fade and the Motion with which
+ * the whole came in, and the piece that is left those with which it went out.
+ */
+export function keepEdges(project, gone) {
+  for (const type of ITEM_TYPES) {
+    const items = itemsOf(project, type);
+    const inOrder = type === 'clip' ? items : items.toSorted((a, b) => a.start - b.start);
+    const next = (item, way) => {
+      const i = inOrder.indexOf(item);
+      const others = type === 'clip' ? [inOrder[i + way]].filter(Boolean) : inOrder;
+      return others.find((one) => (way > 0 ? goesOn(type, item, one) : goesOn(type, one, item)));
+    };
+    const going = inOrder.filter((item) => gone.has(item.id));
+    for (const [side, way] of [
+      ['in', 1],
+      ['out', -1],
+    ])
+      for (const item of way > 0 ? going : going.toReversed()) {
+        const other = next(item, way);
+        if (other) pass(type, item, other, side);
+      }
+  }
+}
