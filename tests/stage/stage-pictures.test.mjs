@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { insertFreeze, normalizeProject } from '../../ui/stage/model.js';
 import { MIXED_TIMES, mixedTexts } from '../support/mixed-project.mjs';
 import { pixels, ssim, stageBrowser } from '../support/stage-pages.mjs';
 
@@ -271,3 +272,33 @@ test('a push moves the new picture in beside the old one, into and out of a sequ
     assert.equal(`${row[0]} ${row[15]}`, want, `at ${t} s`);
   }
 });
+
+const turned = { rotation: 12, scale: 1.3, x: 0.1, crop: { l: 0.2 }, opacity: 0.8 };
+const moving = { scale: [{ t: 0, v: 1 }, { t: 2, v: 2 }], x: [{ t: 0, v: 0 }, { t: 2, v: 0.3 }] }; // prettier-ignore
+for (const [why, type, look, film = {}] of [
+  ['with its place and crop', 'clip', turned],
+  ['while it moves', 'clip', { keys: moving }],
+  ['in its colours', 'clip', { filter: { id: 'mono', strength: 1 }, grade: { exposure: 0.5 }, mask: { shape: 'ellipse' } }], // prettier-ignore
+  ['at the end of a slow zoom', 'clip', { effect: { type: 'slow-zoom-in', amount: 0.3 }, x: 0.1 }],
+  ['moved within an upright frame', 'clip', { x: 0.2, fit: 'fill' }, { width: 180, height: 320 }],
+  ['on a video layer', 'overlay', { ...turned, blend: 'screen', cut: true, keys: moving }],
+])
+  test(`a frozen moment looks like the moment: ${why}`, async () => {
+    const path = join(stage.folder, 'chart.png');
+    const chart = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180', '-frames:v', '1', path];
+    execFileSync('ffmpeg', ['-v', 'error', '-y', ...chart]);
+    const picture = { id: 'm', kind: 'image', path, width: 320, height: 180 };
+    const clip = { id: 'a', media: 'm', in: 0, ...look };
+    const project = normalizeProject({
+      canvas: { width: 320, height: 180, fps: 30, ...film },
+      media: [picture, { ...picture, id: 'still' }],
+      clips: type === 'clip' ? [{ ...clip, out: 2 }] : [{ id: 'c', media: 'm', in: 0, out: 9 }],
+      overlays: type === 'clip' ? [] : [{ ...clip, track: 'V2', start: 0, duration: 2 }],
+    });
+    insertFreeze(project, 'a', 1, 'still', 2);
+    const { page, at } = await stage.open(project);
+    const [before, frozen, last] = [await at(0.999), await at(1.01), await at(2.9)];
+    await page.close();
+    assert.ok(ssim(before, frozen) > 0.98, `it jumps: ${ssim(before, frozen)}`);
+    assert.equal(ssim(frozen, last), 1, 'it stands still');
+  });

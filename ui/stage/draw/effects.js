@@ -1,4 +1,5 @@
 // Motion effects of main clips: slow zooms, the punch and the shake.
+import { effectZoom } from '../model/clips.js';
 import { clamp } from '../model/numbers.js';
 import { clockOf, putStyle } from './clock.js';
 import { num } from './markup.js';
@@ -35,10 +36,12 @@ export function addEffect(tl, effect, element, t0, d, W, seed, shown = { start: 
   const a = effect.amount;
   const zoom = (scale) =>
     putStyle(element, { transform: scale === 1 ? '' : `scale(${num(scale, 5)})` });
+  const done = (local) => clamp(local / d, 0, 1);
+  const slow = (local) => zoom(effectZoom(effect, soft(done(local))));
   const draws = {
-    'slow-zoom-in': (local) => zoom(1 + a * soft(clamp(local / d, 0, 1))),
-    'slow-zoom-out': (local) => zoom(1 + a * (1 - soft(clamp(local / d, 0, 1)))),
-    'punch-in': (local) => zoom(1 + a + 0.12 * a * clamp(local / d, 0, 1)),
+    'slow-zoom-in': slow,
+    'slow-zoom-out': slow,
+    'punch-in': (local) => zoom(effectZoom(effect, done(local))),
   };
   if (effect.type === 'shake') {
     const poses = shakePoses(a, d, W, seed);

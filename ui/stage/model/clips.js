@@ -22,6 +22,15 @@ export function clipEffect(clip) {
   return { type, amount: clampNum(clip.effect.amount, -Infinity, Infinity, effect.amount) };
 }
 
+const ZOOMS = {
+  'slow-zoom-in': (amount, share) => 1 + amount * share,
+  'slow-zoom-out': (amount, share) => 1 + amount * (1 - share),
+  'punch-in': (amount, share) => 1 + amount + 0.12 * amount * share,
+};
+
+/** How much a motion effect enlarges its clip when a share (0 to 1) of its way is done; 1 for the others. */
+export const effectZoom = (effect, share) => ZOOMS[effect?.type]?.(effect.amount, share) ?? 1;
+
 /** Which lane each item takes when items that play together must not share one. */
 export function assignLanes(items, base) {
   const ends = [];
