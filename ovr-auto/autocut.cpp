@@ -118,6 +118,7 @@ void to_json(Json& json, const Plan& plan) {
           {"removedSeconds", plan.removed},
           {"keptSeconds", plan.kept},
           {"cuts", plan.cuts}};
+  if (!plan.fillers.empty()) json["fillers"] = plan.fillers;
 }
 
 Plan plan(std::span<const float> levels, std::span<const Word> words, const Options& options,
@@ -134,10 +135,12 @@ Plan plan(std::span<const float> levels, std::span<const Word> words, const Opti
     if (pause.end < total - 1e-9) cut.end = pause.end - std::max(options.pad_before, 0.0);
     if (cut.end - cut.start > kNothing) keep = subtract(keep, cut);
   }
+  Plan plan;
   if (options.mode == "fillers") {
     for (const Word& word : words) {
-      if (is_filler(word.text))
-        keep = subtract(keep, {std::max(word.start, 0.0), std::min(word.end, total)});
+      if (!is_filler(word.text)) continue;
+      keep = subtract(keep, {std::max(word.start, 0.0), std::min(word.end, total)});
+      plan.fillers.push_back(word.id);
     }
   }
   std::erase_if(keep, [&](const Span& span) {
@@ -145,7 +148,6 @@ Plan plan(std::span<const float> levels, std::span<const Word> words, const Opti
     return !(length > kNothing && length >= options.min_clip);
   });
 
-  Plan plan;
   double end = 0;
   for (Span& span : keep) {
     plan.kept += span.end - span.start;

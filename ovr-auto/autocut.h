@@ -29,6 +29,7 @@ struct Plan {
   std::vector<Span> keep;  // in order, never touching
   double removed = 0, kept = 0;
   std::uint32_t cuts = 0;
+  std::vector<std::string> fillers;  // ids of the words that are cut out themselves
 };
 void to_json(Json& json, const Plan& plan);
 

@@ -17,6 +17,7 @@ import { promisify } from 'node:util';
 import { gunzipSync } from 'node:zlib';
 import { ffmpeg } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
+import * as M from '../../ui/stage/model.js';
 import { program, root, startApp } from './harness.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-speech-'));
@@ -243,4 +244,27 @@ test('pauses go from what the film plays, and nothing that was cut out comes bac
     stderr: /Nothing to keep was found\. Try a longer pause length\.\n$/,
   });
   assert.equal(played(project).length, 3);
+});
+
+test('what is heard after a silence stays in the captions when the silence goes, but for filler words', async () => {
+  const voice = ['-itsoffset', '1.2', '-i', path.join(speech, 'hello.flac')];
+  ffmpeg(...picture(6), ...voice, ...both, at('silence.mp4'));
+  const project = await projectOf(['silence.mp4']);
+  const heard = { projectId: project.id, mediaId: project.media[0], apply: true };
+  await app.job(await app.api('captions.transcribe', heard));
+  const uncut = app.stored(project.id);
+  const [first] = uncut.captions.words;
+  assert.ok(first.end < 1.1, `"${first.text}" is recognised before it is said, until ${first.end}`);
+  await ovrel('autocut', project.id);
+  const shown = () =>
+    M.captionGroups(M.normalizeProject(app.stored(project.id)))
+      .flatMap((group) => group.words.map(({ text }) => text))
+      .join(' ');
+  assert.ok(played(project)[0][0] > 1);
+  assert.equal(shown(), 'hello world. this is a short test of the caption maker.');
+
+  first.text = 'Um,';
+  await app.api('project.save', { project: uncut });
+  await ovrel('autocut', project.id, '--mode', 'fillers');
+  assert.equal(shown(), 'world. this is a short test of the caption maker.');
 });

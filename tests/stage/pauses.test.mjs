@@ -163,8 +163,80 @@ for (const [why, audio, want] of [
     );
   });
 
+// A pause from 4 to 6 s; recognisers put words beside their sound.
+const talk = [
+  { start: 0, end: 4 },
+  { start: 6, end: 10 },
+];
+const said = (text, start, end, more) => ({ id: text, media: 'v', text, start, end, ...more });
+const captioned = (project) =>
+  M.captionGroups(project).map(({ clip: id, words }) => [id, words.map((w) => w.text).join(' ')]);
+for (const [why, words, want, fillers = []] of [
+  [
+    'one that was recognised too early',
+    [said('Good', 5.6, 5.8), said('morning.', 5.9, 6.5)],
+    ['', 'Good morning.'],
+  ],
+  [
+    'one that was recognised too late',
+    [said('the', 3.5, 3.9), said('end.', 4.1, 4.4), said('Next', 6.2, 6.5)],
+    ['the end.', 'Next'],
+  ],
+  [
+    'a long one on both sides goes with what follows',
+    [said('So', 3.9, 6.05), said('now', 6.05, 6.4)],
+    ['', 'So now'],
+  ],
+  ['one that nobody says', [said('Thanks', 4.8, 5.2), said('Next', 6.2, 6.5)], ['', 'Next']],
+  [
+    'a filler word goes with its sound',
+    [said('um', 5.6, 5.8), said('Next', 6.2, 6.5)],
+    ['', 'Next'],
+    ['um'],
+  ],
+])
+  test(`captions keep the words that are heard when the pause beside them goes: ${why}`, () => {
+    const project = make([clip('a', 0, 10)], { captions: { words, maxWords: 4 } });
+    project.nests = { n: { name: 'Whole', clips: [clip('c', 0, 10)], tracks: project.tracks } };
+    const whole = structuredClone(M.captionGroups(M.openNest(project, ['n'])));
+    const check = () => {
+      const ids = project.clips.map(({ id }) => id);
+      const shown = want.map((text, i) => [ids[i], text]).filter(([, text]) => text);
+      assert.deepEqual(captioned(project), shown);
+    };
+    M.cutPauses(project, 'v', talk, fillers);
+    check();
+    const once = structuredClone(project);
+    M.cutPauses(project, 'v', talk, fillers);
+    assert.deepEqual(project, once, 'a second time nothing moves');
+    M.cutPauses(project, 'v', [talk[0], { start: 6.1, end: 10 }], fillers);
+    check();
+    const other = M.captionGroups(M.openNest(project, ['n']));
+    assert.deepEqual(structuredClone(other), whole, 'another sequence plays the pause');
+
+    // One word a caption: each is seen, and after the one before it.
+    project.captions.style = 'solo';
+    const single = M.captionGroups(project);
+    assert.equal(single.length, want.join(' ').trim().split(' ').length);
+    single.forEach(({ start, end }, i) => {
+      assert.ok(end - start > 0.1, `${single[i].first} from ${start} to ${end}`);
+      assert.ok(!i || start >= single[i - 1].end - 1e-9);
+    });
+  });
+
+test('words that were cut out on purpose do not come back with a pause', () => {
+  const words = [said('Bye', 4.6, 4.9), said('Good', 5.6, 5.8), said('morning', 5.9, 6.5)];
+  const byHand = make([clip('a', 0, 4.5), clip('b', 6, 10)], { captions: { words } });
+  M.cutPauses(byHand, 'v', [{ start: 0, end: 3 }, talk[1]], []);
+  assert.deepEqual(captioned(byHand), [['b', 'morning']]);
+  const spoken = make([clip('a', 0, 10)], { captions: { words } });
+  M.cutPauses(spoken, 'v', talk);
+  assert.deepEqual(captioned(spoken), [[spoken.clips[1].id, 'morning']]);
+});
+
 test('on a locked layer nothing changes', () => {
-  const project = make([clip('a', 0, 5)]);
+  const words = [said('early', 2.2, 2.5)];
+  const project = make([clip('a', 0, 5)], { captions: { words } });
   M.setTrack(project, 'V1', { locked: true });
   const before = structuredClone(project);
   assert.throws(() => M.cutPauses(project, 'v', keep), /locked/);

@@ -1,5 +1,5 @@
 // What the transcript shows, from the words and captions of a project. No page code.
-import { wordsHere } from '../../stage/model/time.js';
+import { wordMoment, wordsHere } from '../../stage/model/time.js';
 
 const NEAR = 0.02; // seconds before a word that already count as the word
 const SHORTEST = 0.05;
@@ -37,10 +37,12 @@ export function transcriptLines(project, groups) {
 
 /**
  * When a word is seen in the film; null when it was cut out. `toTimeline(media, t)` is the model's. A long
- * word whose beginning was cut off is still there: captions show what has its middle in the film.
+ * word whose beginning was cut off is still there, like its caption.
  */
-export const wordTime = ({ free, media, start, end }, toTimeline) =>
-  free ? start : (toTimeline(media, start + 0.001) ?? toTimeline(media, (start + end) / 2));
+export const wordTime = (word, toTimeline) =>
+  word.free
+    ? word.start
+    : (toTimeline(word.media, word.start + 0.001) ?? toTimeline(word.media, wordMoment(word)));
 
 const isAt = (word, t) => t >= word.start - NEAR && t < Math.max(word.end, word.start + SHORTEST);
 

@@ -199,7 +199,7 @@ export function createActions(S, ctx) {
       return null;
     }
     // Looked at first, so that a plan without pauses leaves no step to undo.
-    const cut = (project) => M.cutPauses(project, mediaId, plan.keep);
+    const cut = (project) => M.cutPauses(project, mediaId, plan.keep, plan.fillers ?? []);
     const removed = cut(trialCopy(now.S.project));
     if (!(removed.seconds > 0.05)) {
       toast(

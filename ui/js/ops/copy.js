@@ -77,6 +77,7 @@ function copyWords(project, group, dt) {
   return words.map((word, i) => {
     const copy = { ...structuredClone(word), id: M.uid('w'), off: false, br: i === 0, nb: false };
     delete copy.line;
+    delete copy.heard;
     if (word.free) {
       copy.nb = i > 0;
       copy.start = roundMs(Math.max(0, word.start + dt));

@@ -56,6 +56,13 @@ export function layout(project) {
  */
 export const wordsHere = (project) => ofThisSequence(project, wordsOf(project));
 
+/**
+ * The second of its file that decides which clips show a spoken word: its middle, unless it was recognised
+ * in a pause and is heard beside it.
+ */
+export const wordMoment = ({ start, end, heard }) =>
+  Number.isFinite(heard) ? heard : (start + end) / 2;
+
 const wordsOf = (project) => (Array.isArray(project.captions?.words) ? project.captions.words : []);
 function ofThisSequence(project, words) {
   const here = project.seqId ?? 'main';

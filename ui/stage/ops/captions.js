@@ -98,6 +98,8 @@ function editWord(word, { id, ...fields }) {
     else if (FLAGS.includes(k)) word[k] = !!v;
     else fail(`A word has no field "${k}".`);
   }
+  // Its new times say better where it is heard.
+  if ('start' in fields || 'end' in fields) delete word.heard;
   if (word.end < word.start) fail(`Word "${id}" would end before it starts.`);
 }
 

@@ -30,11 +30,14 @@ function applyKeep(project, a) {
   const spans = Array.isArray(a.keep) ? a.keep : [null];
   if (!spans.every((span) => Number.isFinite(span?.start) && Number.isFinite(span?.end)))
     fail('"keep" must be a list of {start, end} spans in source seconds.');
+  const fillers = a.fillers ?? null;
+  if (fillers && !Array.isArray(fillers)) fail('"fillers" must be a list of word ids.');
   if (a.only && project.clips.some((clip) => clip.media === media)) {
-    const removed = M.cutPauses(project, media, spans);
+    const removed = M.cutPauses(project, media, spans, fillers);
     return { clips: project.clips.length, removed };
   }
   M.applyKeep(project, media, spans);
+  if (fillers) M.keepWords(project, media, [{ in: 0, out: Infinity }], spans, fillers);
   return { clips: project.clips.length };
 }
 
@@ -185,7 +188,7 @@ function setFilter(project, a) {
 }
 
 export const clipOps = {
-  'apply-keep': op('media keep only', applyKeep),
+  'apply-keep': op('media keep only fillers', applyKeep),
   split: op('t time', split),
   'remove-clip': op('clip', removeClip),
   'add-clip': op('media at index in out', addClip),
