@@ -72,6 +72,41 @@ test('typed text is spread over the spoken time, with its marked word big', () =
   assert.equal(words(p)[1], 'four five six');
 });
 
+test('a caption whose first word is taken out stands alone, as and where it was', () => {
+  const p = project();
+  M.moveCaptions(p, 'w3', 'C2');
+  M.setCaptionLine(p, 'w3', { y: 0.2, shift: 0.3 });
+  const before = captions(p)[1];
+  p.captions.words[3].off = true;
+  assert.deepEqual(words(p), ['one two three', 'five six', 'seven eight nine']);
+  const rest = captions(p)[1];
+  assert.deepEqual([rest.track, rest.y, rest.end], ['C2', 0.2, before.end]);
+  assert.ok(captions(p)[0].end < rest.start);
+
+  // What is changed next does not lose the rest, and all of it can be taken back.
+  assert.deepEqual(M.setCaptionLine(p, 'w4', { x: 0.4 }).line, {
+    x: 0.4,
+    y: 0.2,
+    shift: 0.3,
+    track: 'C2',
+  });
+  assert.equal(M.resetCaptionLine(p, 'w4'), true);
+  assert.deepEqual([captions(p)[1].edited, captions(p)[1].track], [false, 'C2']);
+  M.moveCaptions(p, 'w4', null);
+  M.joinCaptionWithNext(p, 'w0');
+  assert.deepEqual(words(p), ['one two three five six', 'seven eight nine']);
+});
+
+test('a caption that is taken out whole leaves nothing to the next one', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w3', { y: 0.2, text: 'typed' });
+  Object.assign(p.captions.words[6], { br: false });
+  M.removeCaptionLine(p, 'w3');
+  p.captions.words[6].br = false;
+  assert.deepEqual(words(p), ['one two three', 'seven eight nine']);
+  assert.equal(captions(p)[1].edited, false);
+});
+
 test('taking the changes back keeps the layer', () => {
   const p = project();
   M.moveCaptions(p, 'w0', 'C2');
@@ -106,6 +141,11 @@ test('the film ends where a typed caption is now, not where it was typed', () =>
     M.setCaptionLine(p, 'b', change);
     near(M.layout(p).duration, end);
   }
+  // The caption before one whose first word is taken out says nothing about its end.
+  M.setCaptionLine(p, 'a', { shift: 7 });
+  p.captions.words.push(typed('c', 'again', 9, { nb: true }));
+  p.captions.words[1].off = true;
+  near(M.layout(p).duration, 10);
 });
 
 test('a caption typed in one sequence is in no other, unless it does not say where it was typed', () => {

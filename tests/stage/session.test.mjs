@@ -315,7 +315,7 @@ test('a picked caption is picked by its words, and no longer when they are taken
     });
   S.select('caption', 'c-c');
   off('a', 'c');
-  assert.deepEqual(S.sel, { type: 'caption', id: 'c-b' });
+  assert.deepEqual(S.sel, { type: 'caption', id: 'c-d' });
   off('b', 'd');
   assert.equal(S.sel, null);
 });

@@ -11,6 +11,7 @@ import { homeCaptionTrack, trackById, trackLabel, trackLockReason } from './laye
 import { CAPTION_SHIFT_MAX, EDGE_TOL } from './limits.js';
 import { clampNum, isPlain } from './numbers.js';
 import { refuse } from './refuse.js';
+import { isShownWord } from './time.js';
 
 export const CAPTION_LINE_FIELDS = ['text', 'x', 'y', 'shift', 'startBy', 'endBy', 'track'];
 const OWN_CHANGES = CAPTION_LINE_FIELDS.filter((name) => name !== 'track');
@@ -48,12 +49,17 @@ function needOpen(project, trackId) {
 }
 
 /** Marks words so that later grouping keeps them as one caption, apart from the next. */
-function keepTogether({ words }, ids, next) {
+function keepTogether({ project, words }, ids, next) {
   const mark = (id, starts) => {
     const word = words.get(id);
     if (word) Object.assign(word, { br: starts, nb: !starts });
   };
   ids.forEach((id, i) => mark(id, i === 0));
+  // Words between them that are turned off may have begun a caption.
+  const all = project.captions.words;
+  for (const id of ids.slice(1))
+    for (let i = all.indexOf(words.get(id)); i > 0 && !isShownWord(all[i - 1]); i -= 1)
+      if (all[i - 1].media === all[i].media) mark(all[i - 1].id, false);
   if (next) mark(next.first, true);
 }
 
@@ -115,7 +121,7 @@ export function moveCaptions(project, wordIds, trackId) {
   for (const [group, place] of found) {
     keepGroup(open, place);
     const word = open.words.get(group.first);
-    storeLine(word, { ...word.line, track: storedTrack(project, target) });
+    storeLine(word, { ...group.line, track: storedTrack(project, target) });
   }
   return {
     track: target,
@@ -173,7 +179,7 @@ export function setCaptionLine(project, wordId, patch) {
     changes.track = storedTrack(project, checkMove(open, [group], changes.track));
   keepGroup(open, place);
   const word = open.words.get(group.first);
-  const line = storeLine(word, { ...word.line, ...changes });
+  const line = storeLine(word, { ...group.line, ...changes });
   return { id: group.id, first: group.first, line };
 }
 
@@ -190,11 +196,14 @@ export function removeCaptionLine(project, wordId) {
 /** Takes a caption's own changes back; its layer, grouping and translation stay. */
 export function resetCaptionLine(project, wordId) {
   const open = openCaptions(project);
-  const { group } = findCaption(open, wordId);
+  const place = findCaption(open, wordId);
+  const { group } = place;
   needOpen(project, group.track);
+  if (!OWN_CHANGES.some((name) => group.line?.[name] !== undefined)) return false;
   const word = open.words.get(group.first);
-  if (!OWN_CHANGES.some((name) => word.line?.[name] !== undefined)) return false;
-  storeLine(word, { track: word.line.track });
+  // They may be those of a first word that is turned off.
+  if (!word.line) keepGroup(open, place);
+  storeLine(word, { track: group.line.track });
   return true;
 }
 
@@ -240,7 +249,7 @@ export function joinCaptionWithNext(project, wordId) {
   const texts = [group, next].map((g) => g.line?.text ?? spokenText(open, g));
   const typed = group.line?.text || next.line?.text;
   storeLine(a, {
-    ...a.line,
+    ...group.line,
     text: typed ? texts.join(' ') : undefined,
     endBy: next.line?.endBy,
   });

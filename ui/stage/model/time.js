@@ -74,11 +74,15 @@ const typedWords = (project) =>
   ofThisSequence(
     project,
     wordsOf(project).filter((word) => word?.free),
-  ).filter((word) => !word.off && String(word.text ?? '').trim());
+  );
+/** Whether a word is in captions, if a clip plays it. */
+export const isShownWord = (word) => !word.off && !!String(word.text ?? '').trim();
 
 /** The end of the last caption that was typed by hand, where it was typed. */
 export const freeCaptionEnd = (project) =>
-  typedWords(project).reduce((end, word) => Math.max(end, word.end), 0);
+  typedWords(project)
+    .filter(isShownWord)
+    .reduce((end, word) => Math.max(end, word.end), 0);
 
 /** The same where it is now: the first word of a caption says how far it was moved or stretched. */
 function movedCaptionEnd(project) {
@@ -86,7 +90,7 @@ function movedCaptionEnd(project) {
   let line = null;
   for (const word of typedWords(project)) {
     if (word.line || !word.nb) line = word.line;
-    end = Math.max(end, word.end + (line?.shift ?? 0) + (line?.endBy ?? 0));
+    if (isShownWord(word)) end = Math.max(end, word.end + (line?.shift ?? 0) + (line?.endBy ?? 0));
   }
   return end;
 }
