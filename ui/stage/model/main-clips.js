@@ -4,6 +4,7 @@ import { checkOpen, itemLockReason, openMain } from './open-item.js';
 import { put } from './clean-items.js';
 import { roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
+import { EDGE_TOL } from './limits.js';
 import { overlaps } from './sounds.js';
 import { spotFinder } from './places.js';
 import { dropLoneTies } from './ties.js';
@@ -64,10 +65,11 @@ const length = (clips) => clips.reduce((sum, clip) => sum + clipDuration(clip), 
 
 /**
  * Puts main clips one after the other at `start`. In empty time nothing else moves; onto another clip
- * they take its place or the one after it, and later clips move only as much as needed. Answers where
- * the block starts; linked items do not follow yet.
+ * they take its place or the one after it, and later clips move only as much as needed. With `exact`
+ * they go beside a clip only when it plays across `start`. Answers where the block starts; linked items
+ * do not follow yet.
  */
-export function placeBlock(project, block, start) {
+export function placeBlock(project, block, start, { exact = false } = {}) {
   const wanted = roundMs(Math.max(0, start));
   const moving = new Set(block);
   const others = mainLayout(project).clips.filter(({ clip }) => !moving.has(clip));
@@ -76,7 +78,10 @@ export function placeBlock(project, block, start) {
   const hits = others.filter((o) => overlaps(o.start, o.end, wanted, wanted + size));
   let at = wanted;
   let index = others.filter((o) => o.start < wanted).length;
-  if (hits.length) {
+  if (exact && !others.some((o) => o.start < wanted - EDGE_TOL && o.end > wanted + EDGE_TOL)) {
+    index = others.filter((o) => o.start < wanted - EDGE_TOL).length;
+    at = Math.max(wanted, others[index - 1]?.end ?? 0);
+  } else if (hits.length) {
     const hit = hits.reduce((most, o) => (shared(o) > shared(most) ? o : most));
     index = others.indexOf(hit);
     if (wanted + size / 2 < (hit.start + hit.end) / 2)
@@ -154,15 +159,15 @@ export function keepNext(next, e0, e1) {
   if (next && clipGap(next)) setGap(next, Math.max(0, clipGap(next) - (e1 - e0)));
 }
 
-/** Moves a main clip to another time; answers the start that it got. */
-export function moveClip(project, clipId, start) {
+/** Moves a main clip to another time, as `placeBlock` does; answers the start that it got. */
+export function moveClip(project, clipId, start, how) {
   if (!itemsOf(project, 'clip').some((clip) => clip.id === clipId))
     refuse('Only a main clip can be moved this way.');
   openMain(project);
   if (!Number.isFinite(start)) refuse('Give the new start in seconds.');
   return attempt(project, (p) => {
     const before = clipStarts(mainLayout(p));
-    const at = placeBlock(p, [p.clips.find((clip) => clip.id === clipId)], start);
+    const at = placeBlock(p, [p.clips.find((clip) => clip.id === clipId)], start, how);
     followClips(p, before);
     return roundMs(at);
   });

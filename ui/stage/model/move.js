@@ -307,7 +307,7 @@ export function moveClipToTrack(project, clipId, trackId, start) {
   return attempt(project, (p) => takeOffMain(p, clipId, trackId, start));
 }
 
-function putOnMain(project, itemId, start) {
+function putOnMain(project, itemId, start, how) {
   const found = needItem(project, itemId);
   if (found.type === 'clip') refuse('The clip is already on the main video layer.');
   checkCanBeMain(project, found.type, found.item);
@@ -318,7 +318,7 @@ function putOnMain(project, itemId, start) {
   const { clip, link, dropped } = layerToClip(found.item);
   before.set(clip.id, found.item.start);
   found.list.splice(found.list.indexOf(found.item), 1);
-  const placed = placeBlock(project, [clip], at);
+  const placed = placeBlock(project, [clip], at, how);
   if (link) clip.link = link;
   followClips(project, before);
   const { notes } = settleSounds(project);
@@ -326,6 +326,6 @@ function putOnMain(project, itemId, start) {
 }
 
 /** Moves a video-layer item onto the main layer, where it takes the place at `start`. */
-export function moveItemToMain(project, itemId, start) {
-  return attempt(project, (p) => putOnMain(p, itemId, start));
+export function moveItemToMain(project, itemId, start, how) {
+  return attempt(project, (p) => putOnMain(p, itemId, start, how));
 }

@@ -289,7 +289,7 @@ export function placeSequence(project, id, opts = {}) {
     return attempt(project, (p) => {
       const before = clipStarts(mainLayout(p));
       const clip = nestClip(id, length);
-      placeBlock(p, [clip], start);
+      placeBlock(p, [clip], start, opts);
       followClips(p, before);
       return clip;
     });

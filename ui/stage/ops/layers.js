@@ -7,6 +7,7 @@ import {
   checkedFields,
   fail,
   fmt,
+  fontArgs,
   isMissing,
   itemFor,
   num,
@@ -15,6 +16,7 @@ import {
   r3,
   timeOf,
 } from './args.js';
+import { aside, EXACT, readFilter } from './clips.js';
 
 const needId = (id) => (isMissing(id) ? fail('Say which layer ("id").') : id);
 const needLayer = (project, id) => M.trackById(project, id) ?? fail(`There is no layer "${id}".`);
@@ -44,6 +46,8 @@ function moveTrack(project, { id, to, above, below }) {
 
 // ---- where items are ------------------------------------------------------------------------
 
+const exactly = (asked, start) => ({ start, ...aside(asked, start) });
+
 function moveItem(project, a) {
   const id = a.item ?? a.id;
   if (isMissing(id)) fail('Say which item ("item").');
@@ -55,7 +59,7 @@ function moveItem(project, a) {
   const start = isMissing(a.start) ? was : Math.max(0, num(a.start, 'start'));
 
   if (type === 'clip' && track === main)
-    return { id, track, start: M.moveClip(project, id, start), dropped: [] };
+    return { id, track, dropped: [], ...exactly(start, M.moveClip(project, id, start, EXACT)) };
   if (type === 'clip') {
     const moved = M.moveClipToTrack(project, id, track, start);
     return {
@@ -67,8 +71,8 @@ function moveItem(project, a) {
     };
   }
   if (track === main) {
-    const moved = M.moveItemToMain(project, id, start);
-    return { id: moved.id, track, start: moved.start, dropped: moved.dropped };
+    const moved = M.moveItemToMain(project, id, start, EXACT);
+    return { id: moved.id, track, dropped: moved.dropped, ...exactly(start, moved.start) };
   }
   const layer = needLayer(project, track);
   const kind = type === 'title' ? 'text' : type === 'sound' ? 'audio' : 'video';
@@ -118,8 +122,11 @@ function insertItems(project, a) {
     return M.insertGap(project, a.track, at, num(a.gap, 'gap'), { allLayers: !!a.allLayers });
   if (!isMissing(a.item)) {
     if (!isPlain(a.item)) fail('"item" is an object {type, ...fields}.');
-    const { type, ...item } = a.item;
-    return M.insertItems(project, { type, item: checkedFields(type, item) }, a.track, at);
+    const { type, ...given } = a.item;
+    const named = type === 'title' ? fontArgs({ ...given, fontList: a.fontList }) : given;
+    const item = checkedFields(type, named);
+    if (item.filter !== undefined) item.filter = readFilter(item.filter);
+    return M.insertItems(project, { type, item }, a.track, at);
   }
   if (!Array.isArray(a.items) || !a.items.length)
     fail('Give "items": the ids of the items to put there.');
@@ -162,7 +169,7 @@ export const layerOps = {
   'move-track': op('id to above below', moveTrack),
   'move-item': op('item id start track', moveItem),
   'move-items': op('items ids dt start track layerDelta insertAt', moveItems),
-  'insert-items': op('track at time snap items item gap allLayers', insertItems),
+  'insert-items': op('track at time snap items item gap allLayers fontList', insertItems),
   'close-gaps': op('track', closeGaps),
   'set-gap-track': op('track', setGapTrack),
   'set-render-range': op('in out clear', setRenderRange),

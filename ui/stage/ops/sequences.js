@@ -2,6 +2,7 @@
 import * as M from '../model.js';
 import { isPlain } from '../model/numbers.js';
 import { fail, isMissing, itemFor, numOr, op } from './args.js';
+import { aside, EXACT } from './clips.js';
 import { addCompDefs } from '../compitems.js';
 
 /** The only origin that an operation may give: a Za-Rerezav result. */
@@ -42,8 +43,9 @@ function removeSequence(project, { id }) {
 function placeSequence(project, a) {
   if (isMissing(a.id)) fail('Say which sequence to place ("id").');
   const start = numOr(a.start, 0, 'start', 0);
-  const item = M.placeSequence(project, a.id, { start, track: a.track ?? undefined });
-  return { id: item.id, item: item.id, track: M.itemTrack(project, item.id) };
+  const item = M.placeSequence(project, a.id, { start, track: a.track ?? undefined, ...EXACT });
+  const track = M.itemTrack(project, item.id);
+  return { id: item.id, item: item.id, track, ...aside(start, M.itemStart(project, item.id)) };
 }
 
 function nest(project, a) {
