@@ -25,6 +25,7 @@ import {
   timeOf,
 } from './args.js';
 import { partOf, readFilter } from './clips.js';
+import { titlePlace } from '../model/catalog.js';
 import { FIELDS } from '../model/fields.js';
 import { fieldOf, readField } from '../model/item-fields.js';
 import { present } from '../model/numbers.js';
@@ -64,7 +65,7 @@ function addTitle(project, args) {
     duration,
     style,
     anim,
-    y: number('y'),
+    y: fieldOr(a, 'y', 'title', titlePlace(style)),
     size: number('size'),
     color: colourOr(a.color, 'color') ?? M.titleStyleOf(style).color,
     ...present(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
