@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <optional>
+#include <set>
+#include <string>
 
 #include "app/components/files.h"
 #include "app/fonts/fonts.h"
@@ -60,7 +62,11 @@ Result<Json> read_ops(const Tools& tools, const Json& request) {
       return args ? s(*args, name) : "";
     };
     const bool has_font = op == "add-text" || op == "add-title" || op == "set-item";
-    if (const std::string font = has_font ? text("font") : ""; !font.empty()) {
+    const std::string font = op == "insert-items"
+                                 ? s(object_in(object_in(entry, "args"), "item"), "font")
+                             : has_font ? text("font")
+                                        : "";
+    if (!font.empty()) {
       entry["args"]["fontList"] = fonts::named(font);
     }
     const Json* const roles = op == "set-captions" ? member(entry["args"], "fonts") : nullptr;
@@ -78,6 +84,33 @@ Result<Json> read_ops(const Tools& tools, const Json& request) {
     }
   }
   return ops;
+}
+
+// The built-in sound effects that a project plays.
+std::set<std::string> effects_of(const Json& project) {
+  std::set<std::string> names = {s(object_in(project, "captions"), "tick")};
+  const auto add = [&](const Json& sequence) {
+    for (const auto& sound : list_in(sequence, "audio")) {
+      if (s(sound, "kind") == "sfx") names.insert(s(sound, "sfx"));
+    }
+  };
+  add(project);
+  for (const auto& sequence : object_in(project, "nests")) add(sequence);
+  names.erase("");
+  return names;
+}
+
+// Refuses a sound effect that nobody has, without which the film could not be made. One that the
+// project had before is nobody's fault.
+Result<void> know_effects(const Tools& tools, const std::string& before, const Json& after) {
+  std::set<std::string> unknown = effects_of(after);
+  if (unknown.empty()) return {};
+  for (const auto& effect : library::all_sfx(tools)) unknown.erase(effect.name);
+  if (unknown.empty()) return {};
+  for (const auto& name : effects_of(parse_json(before).value_or(Json()))) unknown.erase(name);
+  if (unknown.empty()) return {};
+  return fail("There is no sound effect \"" + *unknown.begin() +
+              "\". The catalog's soundEffects names them all. Nothing was changed.");
 }
 
 // Definitions are checked with the files that lie in their folders.
@@ -205,6 +238,11 @@ Result<Json> project_update_with(App& app, const Json& request, By by) {
   const auto saved = save_change(store, id, [&](const Store::Text& before) -> Result<Json> {
     auto updated = work_out(app, request, *before.json, *ops, by);
     if (!updated) return fail(updated.error());
+    if (by != By::Program) {
+      if (auto known = know_effects(app.tools(), *before.json, updated->project); !known) {
+        return fail(known.error());
+      }
+    }
     answer = {{"ops", std::move(updated->ops)}, {"summary", std::move(updated->summary)}};
     return std::move(updated->project);
   });

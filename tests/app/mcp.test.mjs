@@ -79,9 +79,12 @@ test('a call that is not understood is refused, and told how to be right', async
   const home = newHome(t);
   const clips = [{ id: 'c1', media: 'm1', in: 0, out: 4 }];
   const media = [{ id: 'm1', kind: 'video', name: 'a.mp4', duration: 9 }];
-  const file = plantProject(home, 'p-1', { clips, media });
+  // What an older version had, and this one has not, must not stop other changes.
+  const gone = { id: 'a1', kind: 'sfx', sfx: 'gone', start: 0, duration: 1 };
+  const file = plantProject(home, 'p-1', { clips, media, audio: [gone] });
   const before = readFileSync(file);
   const ai = assistant(home);
+  const sound = { type: 'sound', kind: 'sfx', sfx: 'no-such', duration: 1 };
   const update = (...ops) => ['project_update', { projectId: 'p-1', ops }];
   const patch = (patch) => ['project_update', { projectId: 'p-1', patch }];
   const text = { op: 'add-text', args: { text: 'Hi' } };
@@ -122,6 +125,12 @@ test('a call that is not understood is refused, and told how to be right', async
       ...update({ op: 'add-sound', args: { sfx: 'no-such' } }),
       /^There is no sound effect "no-such"/,
     ],
+    [
+      ...update({ op: 'insert-items', args: { track: 'A2', at: 5, item: sound } }),
+      /^There is no sound effect "no-such"/,
+    ],
+    [...patch({ audio: [gone, { ...sound, id: 'a2' }] }), /^There is no sound effect "no-such"/],
+    [...patch({ captions: { tick: 'no-such' } }), /^There is no sound effect "no-such"/],
     [
       ...update({ op: 'set-captions', args: { font: 'Oswald' } }),
       /^Unknown caption setting: font\./,

@@ -15,7 +15,9 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { CAPTION_STYLES, captionSettings, titleStyleOf } from '../../ui/stage/model.js';
+import { describe } from '../../ui/stage/ops/describe.js';
 import { change, OPEN_NAMES } from '../../ui/stage/ops/run.js';
+import { validate } from '../../ui/stage/ops/validate.js';
 import { SOUND_FACTS } from '../../ui/stage/sound-facts.js';
 
 const script = fileURLToPath(new URL('../../ui/stage/ops.mjs', import.meta.url));
@@ -35,6 +37,13 @@ const base = () => ({
     { id: 'c2', media: 'm1', in: 6, out: 9 },
   ],
 });
+const words = 'red green blue gold pink grey black white brown amber'.split(' ').map((text, i) => ({
+  id: `w${i}`,
+  media: 'm1',
+  text,
+  start: 0.1 + 0.35 * i,
+  end: 0.4 + 0.35 * i,
+}));
 const write = (changes = {}) => writeFileSync(file, JSON.stringify({ ...base(), ...changes }));
 const read = () => JSON.parse(readFileSync(file, 'utf8'));
 
@@ -220,6 +229,75 @@ test('what the film would draw, play or do otherwise than asked is refused, with
   );
 });
 
+test('a main clip lies where it was asked to, or the answer says where it went', () => {
+  const told = /^The clip starts at 4\.00 s: another one plays across 1\.00 s,/;
+  const clip = { media: 'm2', in: 0, out: 5 };
+  // c1 plays from 0 to 4 and c2 from 4 to 7; [why, op, arguments, start of every clip, note].
+  for (const [why, op, args, starts, note] of [
+    ['an intro that is longer than the first clip', 'add-clip', { ...clip, at: 0 }, [0, 5, 9]],
+    ['before the second clip', 'add-clip', { ...clip, at: 4 }, [0, 4, 9]],
+    ['behind a gap', 'add-clip', { ...clip, at: 8 }, [0, 4, 8]],
+    ['across the first clip', 'add-clip', { ...clip, at: 1 }, [0, 4, 9], told],
+    ['the last clip first', 'move-clip', { clip: 'c2', start: 0 }, [0, 3]],
+    ['the same as an item', 'move-item', { item: 'c2', start: 0 }, [0, 3]],
+    ['b-roll becomes the intro', 'move-item', { item: 'o1', start: 0, track: 'V1' }, [0, 6, 10]],
+    ['a sequence first', 'place-sequence', { id: 'n1', start: 0, track: 'V1' }, [0, 6, 10]],
+  ]) {
+    const project = base();
+    project.overlays = [{ id: 'o1', media: 'm2', in: 0, start: 1, duration: 6 }];
+    project.nests = { n1: { name: 'N', duration: 6, clips: [{ ...clip, id: 'n', out: 6 }] } };
+    const { id = args.clip, notes = [] } = change(project, op, args);
+    const { clips } = describe(project).project;
+    assert.deepEqual(
+      clips.map(({ start }) => start),
+      starts,
+      why,
+    );
+    const asked = args.at ?? args.start;
+    if (!note) assert.equal(clips.find((one) => one.id === id).start, asked, why);
+    assert.equal(notes.length, note ? 1 : 0, why);
+    if (note) assert.match(notes[0], note);
+  }
+});
+
+test('an edit in one sequence leaves the others alone, or its answer says so', () => {
+  const project = base();
+  project.captions = { words: structuredClone(words) };
+  const { id: sequence } = change(project, 'add-sequence', { width: 1080, height: 1920 });
+  const { id: clip } = change(project, 'add-clip', { media: 'm1', in: 0, out: 4, sequence });
+  const others = ({ nests, ...main }) => JSON.stringify(main);
+  for (const [op, args, shared] of [
+    ['set-captions', { size: 1.4 }, /^Captions belong to the whole project: .* main film too\.$/],
+    ['set-translation', { lines: [{ word: 'w0', text: 'rojo' }] }, /^Captions/],
+    ['set-words', { edits: [{ id: 'w0', text: 'Red' }] }, /^Captions/],
+    ['set-filter', { id: 'warm' }, /^The project's colours belong to the whole project: /],
+    ['set-grade', { grade: { exposure: 0.2 } }, /^The project's colours/],
+    ['set-filter', { id: 'warm', clip }],
+    ['set-grade', { target: clip, grade: { exposure: 0.2 } }],
+    ['set-fit', { target: 'project', fit: 'fill' }],
+    ['set-track', { id: 'C', hidden: true }],
+    ['add-text', { text: 'rojo verde', start: 0, duration: 1 }],
+    ['split', { t: 1 }],
+  ]) {
+    const before = others(project);
+    const { notes = [] } = change(project, op, { ...args, sequence });
+    assert.equal(notes.length, shared ? 1 : 0, op);
+    assert.equal(others(project) === before, !shared, op);
+    if (shared) assert.match(notes[0], shared);
+  }
+  assert.deepEqual(validate(project).problems, []);
+
+  const typed = [{ id: 't1', text: 'rojo', start: 0, end: 1, free: true }];
+  assert.throws(() => change(project, 'set-words', { words: typed, sequence }), {
+    message: /^Captions belong to the whole project, .* use add-text, and set-track/,
+  });
+  assert.equal(project.captions.words.length, words.length);
+  const lines = ['w0', 'w1'].map((word) => ({ word, text: word }));
+  assert.throws(() => change(project, 'set-translation', { lines }), {
+    message: '"w0" and "w1" are words of one caption: give it one line.',
+  });
+});
+
 test('empty time opens at a cut and nowhere else', () => {
   const at = (id, start, duration) => ({ id, media: 'm2', track: 'V2', in: 0, start, duration });
   write({ overlays: [at('o1', 5, 2), at('o2', 9, 1)] });
@@ -235,13 +313,6 @@ test('empty time opens at a cut and nowhere else', () => {
   );
 });
 
-const words = 'red green blue gold pink grey black white brown amber'.split(' ').map((text, i) => ({
-  id: `w${i}`,
-  media: 'm1',
-  text,
-  start: 0.1 + 0.35 * i,
-  end: 0.4 + 0.35 * i,
-}));
 const captions = () =>
   ops('describe').project.captions.lines.map((line) => line.words.map(({ id }) => id));
 
@@ -333,6 +404,43 @@ test('a list is refused when the project has new problems compared with the file
     { ops: [], before },
     'The change was not saved: clips[0] c1: Clip ends at 50.00 s but its media is only 10.00 s long.',
   );
+});
+
+test('a name that no catalogue has is refused, in every sequence, and an old one stops nothing', () => {
+  const clips = [{ ...base().clips[0], filter: { id: 'gone' }, transition: { type: 'gone' } }];
+  const clip = { type: 'clip', media: 'm1', in: 0, out: 1 };
+  const title = { type: 'title', text: 'Hi', duration: 1 };
+  const nests = { n1: { name: 'N', duration: 4, clips } };
+  for (const [track, item, sentence] of [
+    ['V1', { ...clip, filter: { id: 'nope' } }, /Unknown filter "nope"/],
+    ['V1', { ...clip, transition: { type: 'nope' } }, /Unknown transition "nope"/],
+    ['V1', { ...clip, transition: 'push' }, /use set-transition/],
+    ['V1', { ...clip, effect: 'shake' }, /use set-effect/],
+    ['T1', { ...title, style: 'nope' }, /Unknown text style "nope"/],
+    ['T1', { ...title, font: 'Nope' }, /The font "Nope" was not found/],
+    ['V2', { type: 'comp', def: 'k-nope', duration: 1 }, /k-nope/],
+  ])
+    for (const sequence of [undefined, 'n1']) {
+      write({ clips, nests });
+      const args = { track, at: 4, item, sequence };
+      const { ok, error } = ops('update', { ops: [{ op: 'insert-items', args }] });
+      assert.ok(!ok, `${JSON.stringify(item)} in ${sequence}`);
+      assert.match(error, sentence);
+    }
+  for (const sequence of [undefined, 'n1'])
+    assert.ok(ops('update', { ops: [{ op: 'split', args: { t: 1, sequence } }] }).ok);
+});
+
+test('a list that holds texts: an old one is read without them, a patch with them is refused', () => {
+  write();
+  const before = join(dir, 'before.json');
+  writeFileSync(before, readFileSync(file));
+  write({ clips: [base().clips[0], '… 1 more'] });
+  const list = [{ op: 'split', args: { t: 1 } }];
+  const { error } = ops('update', { ops: list, before });
+  assert.match(error, /^The change was not saved: clips: This must be a list of objects\./);
+  assert.ok(ops('update', { ops: list }).ok);
+  assert.equal(read().clips.length, 2);
 });
 
 test('a patch leaves the same behind as an edit', () => {

@@ -26,7 +26,7 @@ import { findNest } from './model/items.js';
 import { sequenceProject } from './model/nests.js';
 import { motionPresets } from './ops/keys.js';
 import { change, changeAll, CHANGE_NAMES, isChange, settlePatched } from './ops/run.js';
-import { patchAdvice } from './ops/validate-shape.js';
+import { itemsOnly, patchAdvice, shapeProblems } from './ops/validate-shape.js';
 import { newProblems, validate } from './ops/validate.js';
 
 export { CROP_HELP, MASK_HELP, OpError } from './ops/args.js';
@@ -126,21 +126,26 @@ function headlineOf(project, ops) {
   return headline(sequenceProject(whole, place)).replace(/^Project/, 'Sequence');
 }
 
+/** Refuses a change after which the project has problems that the file named `before` had not. */
+function refuseNew(problems, before, isPatch) {
+  if (!problems.length) return;
+  const was = readProject(before);
+  const added = newProblems(validate(was).problems, problems);
+  const advice = isPatch ? patchAdvice(was, problems) : '';
+  if (added.length)
+    fail(['The change was not saved:', ...added.slice(0, 5), advice].filter(Boolean).join(' '));
+}
+
 /** Runs a list of operations; it is refused when the project has new problems afterwards. */
 function update(file, { ops = [], own, before }) {
   if (!Array.isArray(ops)) fail('"ops" must be a list of {op, args}.');
   const stored = readProject(file);
-  const project = before ? settlePatched(stored) : stored;
+  const isPatch = before !== undefined;
+  // What no reader takes for an item is left out below, so a patch must not have brought it.
+  if (isPatch) refuseNew(shapeProblems(stored), before, true);
+  const project = isPatch ? settlePatched(itemsOnly(stored)) : itemsOnly(stored);
   const done = changeAll(project, ops, own);
-  const checked = ops.length > 0 || before !== undefined;
-  const { problems } = checked ? validate(project) : { problems: [] };
-  if (problems.length) {
-    const was = readProject(before ?? file);
-    const added = newProblems(validate(was).problems, problems);
-    const advice = before ? patchAdvice(was, problems) : '';
-    if (added.length)
-      fail(['The change was not saved:', ...added.slice(0, 5), advice].filter(Boolean).join(' '));
-  }
+  if (ops.length || isPatch) refuseNew(validate(project).problems, before ?? file, isPatch);
   saveProject(file, project);
   const summary = headlineOf(project, ops);
   return { ok: true, op: 'update', ops: done, summary };
@@ -153,7 +158,7 @@ export function run(file, op, arg) {
   const args = readArgs(arg);
   if (Object.hasOwn(READ_OPS, op)) return { ok: true, op, ...READ_OPS[op](project, args) };
   if (!isChange(op)) unknownOp(op);
-  const answer = change(project, op, args);
+  const answer = change(itemsOnly(project), op, args);
   saveProject(file, project);
   return { ok: true, op, ...answer };
 }

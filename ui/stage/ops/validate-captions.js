@@ -3,11 +3,14 @@ import {
   CAPTION_ACTIVE,
   CAPTION_LINE_FIELDS,
   CAPTION_MODES,
+  CAPTION_MOTIONS,
   CAPTION_NUMBERS,
   CAPTION_STYLE_IDS,
 } from '../model.js';
+import { fontRef } from '../model/fonts.js';
 import { CAPTION_SHIFT_MAX } from '../model/limits.js';
 import { isPlain } from '../model/numbers.js';
+import { idsOf } from './args.js';
 import { given, hasId, isNumber, placeOf, report } from './report.js';
 
 const captionsOf = (raw) => (isPlain(raw.captions) ? raw.captions : {});
@@ -30,6 +33,24 @@ export function captionProblems(raw) {
     'captions.active',
     `Unknown active-word marking "${active}".`,
   );
+  const { motion, fonts } = captionsOf(raw);
+  for (const [side, types] of [
+    ['in', CAPTION_MOTIONS.inTypes],
+    ['out', CAPTION_MOTIONS.outTypes],
+  ]) {
+    const type = motion?.[side]?.type;
+    add.when(
+      given(type) && !hasId(types, type),
+      'captions.motion',
+      `Unknown caption motion "${type}". Types: ${idsOf(types)}.`,
+    );
+  }
+  for (const font of Object.values(isPlain(fonts) ? fonts : {}))
+    add.when(
+      given(font) && !fontRef(font),
+      'captions.fonts',
+      'This is no font as captions keep it: use set-captions {fonts: {sans: <a family>}}.',
+    );
   for (const [name, [least, most]] of Object.entries(CAPTION_NUMBERS)) {
     const v = captionsOf(raw)[name];
     // Too much or too little is held to the range when it is read.

@@ -22,6 +22,8 @@ import { given, hasId, isNumber, LABELS, report, written, writtenItems } from '.
 // ---- main clips -----------------------------------------------------------------------------
 
 function checkTransition(add, transition, where) {
+  if (given(transition) && !isPlain(transition))
+    add(where, 'A transition must be {type, duration, …}: use set-transition.');
   const { type } = transition ?? {};
   if (!type || type === 'none') return;
   if (!transitionDef(type)) add(where, `Unknown transition "${type}".`);
@@ -52,6 +54,11 @@ export function clipProblems(raw, project) {
       `Clip ends at ${fmt(clip.out)} s but its media is only ${fmt(media?.duration)} s long.`,
     );
     checkTransition(add, item.transition, where);
+    add.when(
+      given(item.effect) && !isPlain(item.effect),
+      where,
+      'An effect must be {type, amount}: use set-effect.',
+    );
     const effect = item.effect?.type;
     add.when(
       effect && effect !== 'slow-zoom' && !hasId(EFFECTS, effect),

@@ -51,6 +51,17 @@ function checkGrade(add, grade, where) {
   }
 }
 
+function checkFilter(add, filter, where) {
+  if (!given(filter)) return;
+  if (!isPlain(filter)) add(where, 'A filter must be {id, strength}.');
+  else
+    add.when(
+      filter.id !== 'none' && !filterDef(filter.id),
+      where,
+      `Unknown filter "${filter.id}".`,
+    );
+}
+
 function checkLut(add, lut, where, luts) {
   if (!given(lut)) return;
   if (!isPlain(lut) || typeof lut.id !== 'string')
@@ -68,9 +79,11 @@ function checkLut(add, lut, where, luts) {
 export function colourProblems(raw, project) {
   const { problems, add } = report();
   for (const { item, where } of writtenItems(raw, FOOTAGE)) {
+    checkFilter(add, item.filter, where);
     checkGrade(add, item.grade, where);
     checkLut(add, item.lut, where, project.luts);
   }
+  checkFilter(add, raw.look?.filter, 'look.filter');
   checkGrade(add, raw.look?.grade, 'look.grade');
   checkLut(add, raw.look?.lut, 'look.lut', project.luts);
   return problems;
@@ -233,11 +246,7 @@ export function adjustProblems(raw, project) {
   for (const { item, where } of written(raw, 'adjust')) {
     const { duration, filter, track } = item;
     add.when(given(duration) && !(duration > 0), where, 'Adjustment layer has no length.');
-    add.when(
-      given(filter) && filter.id !== 'none' && !filterDef(filter.id),
-      where,
-      `Unknown filter "${filter?.id}".`,
-    );
+    checkFilter(add, filter, where);
     checkGrade(add, item.grade, where);
     add.when(given(item.lut), where, 'An adjustment layer can not have a look file.');
     const layer = project.tracks.find(({ id }) => id === track);

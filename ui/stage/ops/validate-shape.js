@@ -30,6 +30,17 @@ export function shapeProblems(raw) {
   return problems;
 }
 
+/** Takes out of the lists of a project, in place, what is no object: no reader keeps it either. */
+export function itemsOnly(project) {
+  for (const holder of [project, ...Object.values(project.nests ?? {})].filter(isPlain))
+    for (const name of ['media', 'luts', ...LISTS])
+      if (Array.isArray(holder[name]) && !holder[name].every(isPlain))
+        holder[name] = holder[name].filter(isPlain);
+  const { captions } = project;
+  if (Array.isArray(captions?.words)) captions.words = captions.words.filter(isPlain);
+  return project;
+}
+
 /** What to do instead of a patch that put something else in the place of a list; `before` is the file. */
 export function patchAdvice(before, problems) {
   for (const { where } of problems) {

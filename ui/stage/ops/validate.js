@@ -46,6 +46,20 @@ const CHECKS = [
   sequenceProblems,
 ];
 
+// What the items of every other sequence are checked for; the rest of them is looked at from outside.
+const ITEM_CHECKS = [
+  clipProblems,
+  titleProblems,
+  overlayProblems,
+  soundProblems,
+  itemProblems,
+  colourProblems,
+  numberProblems,
+  effectProblems,
+  vfxProblems,
+  adjustProblems,
+];
+
 const UNREADABLE = 'This part of the project could not be read.';
 
 /** `{valid, problems: [{where, message}]}` of a project as its file holds it. Never throws. */
@@ -58,27 +72,37 @@ export function validate(raw) {
   } catch {
     return { valid: false, problems: [{ where: 'project', message: UNREADABLE }] };
   }
-  for (const check of CHECKS) {
+  const run = (check, raw, clean, inside = '') => {
     try {
-      problems.push(...check(stored, project));
+      const found = check(raw, clean);
+      problems.push(...found.map(({ where, message }) => ({ where: inside + where, message })));
     } catch {
-      problems.push({ where: check.name.replace('Problems', ''), message: UNREADABLE });
+      problems.push({ where: inside + check.name.replace('Problems', ''), message: UNREADABLE });
     }
-  }
+  };
+  for (const check of CHECKS) run(check, stored, project);
+  for (const [id, nest] of Object.entries(project.nests ?? {}))
+    for (const check of ITEM_CHECKS)
+      run(check, stored.nests[id], { ...project, ...nest }, `nests.${id} `);
   return { valid: !problems.length, problems };
 }
 
 // Removing or adding an earlier item moves the later ones: their old problems are still the same.
 const sameText = ({ where, message }) => `${where.replace(/\[\d+\](?= \S)/g, '')}: ${message}`;
 
-/** The texts of the problems that `after` has and `before` had not. */
+/**
+ * The texts of the problems that `after` has and `before` had not. A name that nobody knows, such as a
+ * filter's, is no new problem in the second half of the clip that had it.
+ */
 export function newProblems(before, after) {
+  const names = new Set(before.map(({ message }) => message).filter((text) => text.includes('"')));
   const known = new Map();
   for (const problem of before) {
     const text = sameText(problem);
     known.set(text, (known.get(text) ?? 0) + 1);
   }
   const added = after.filter((problem) => {
+    if (names.has(problem.message)) return false;
     const text = sameText(problem);
     const left = known.get(text) ?? 0;
     known.set(text, left - 1);
