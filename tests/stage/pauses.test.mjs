@@ -143,6 +143,17 @@ test('a typed caption goes as a whole', () => {
   assert.deepEqual([now[0].end, now[1].end], [now[1].start, now[2].start]);
 });
 
+test('a typed caption whose first word is turned off does not go with the one before it', () => {
+  const nb = { br: false, nb: true };
+  const words = [read(0.2, 0.6), read(5, 5.5, { off: true }), read(5.5, 6.5, nb)];
+  const project = make([clip('a', 0, 10)], { captions: { words } });
+  M.cutPauses(project, 'v', keep);
+  assert.deepEqual(
+    project.captions.words.map(({ start }) => start),
+    [0.2, 4.3, 4.8],
+  );
+});
+
 const song = (id, start, end, more) => ({ id, kind: 'music', media: id, track: 'A2', start, duration: end - start, in: 0, ...more }); // prettier-ignore
 for (const [why, audio, want] of [
   ['behind each other', [song('m', 0, 5), song('n', 5, 10)], [['m', 0, 4.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
