@@ -198,6 +198,58 @@ test('a typed caption stands above the spoken one and ends with the film', () =>
   assert.deepEqual([late.track, M.layout(p).duration], [spoken.track, 10]);
 });
 
+const layer = (id, more) => ({ id, kind: 'captions', ...more });
+for (const [why, tracks, spokenOn] of [
+  ['an empty layer that has no place of its own', [layer('C2'), layer('C')]],
+  ['an empty layer whose captions stand just there', [layer('C2', { y: 0.66 }), layer('C')]],
+  ['a hidden layer', [layer('C2', { hidden: true, y: 0.2 }), layer('C')]],
+  ['the spoken one lies on the second layer', [layer('C2'), layer('C')], 'C2'],
+  ['the first layer is hidden', [layer('C2'), layer('C', { hidden: true })], 'C2'],
+])
+  test(`a typed caption is seen, and never across the spoken one: ${why}`, () => {
+    const words = [{ id: 's', media: 'm', text: 'spoken', start: 1, end: 4 }];
+    const p = M.normalizeProject({
+      media: [{ id: 'm', kind: 'video', duration: 10, hasAudio: true }],
+      clips: [{ id: 'c1', media: 'm', in: 0, out: 10 }],
+      tracks,
+      captions: { words },
+    });
+    if (spokenOn) M.moveCaptions(p, 's', spokenOn);
+    M.addTypedCaption(p, [
+      { id: 't', media: '', text: 'typed', start: 2, end: 3, free: true, br: true },
+    ]);
+    const shown = M.captionsAt(p, 2.5);
+    assert.deepEqual(shown.map(({ first }) => first).sort(), ['s', 't']);
+    const [a, b] = shown;
+    assert.ok(Math.abs(a.y - b.y) > 0.04, `${a.first} at ${a.y}, ${b.first} at ${b.y}`);
+  });
+
+const FILM = 300 * (1001 / 30000); // 300 frames that do not end on a millisecond
+for (const [why, more, at, want] of [
+  ['at the end of the footage', {}, FILM, [FILM - 1.5, FILM]],
+  ['just before it', {}, FILM - 0.3, [FILM - 1.5, FILM]],
+  ['where a song ends behind it', { song: 20 }, 20, [18.5, 20]],
+  ['behind another typed caption', { typed: 14 }, 14, [14, 15.5]],
+])
+  test(`a caption typed ${why}`, () => {
+    const p = M.normalizeProject({
+      canvas: { width: 1080, height: 1920, fps: 30000 / 1001 },
+      media: [
+        { id: 'm', kind: 'video', duration: FILM },
+        { id: 'n', kind: 'audio', duration: 60 },
+      ],
+      clips: [{ id: 'c1', media: 'm', in: 0, out: FILM }],
+      audio: more.song && [{ id: 'n', kind: 'music', media: 'n', start: 0, duration: more.song }],
+    });
+    const typed = (id, start, end) => [
+      { id, media: '', text: id, start, end, free: true, br: true },
+    ];
+    if (more.typed) p.captions.words.push(...typed('before', 12, more.typed));
+    M.addTypedCaption(p, typed('new', Math.round(at * 1000) / 1000, at + 1.5));
+    const { start, end } = p.captions.words.at(-1);
+    assert.ok(Math.abs(start - want[0]) < 0.002 && Math.abs(end - want[1]) < 0.002, `${start}`);
+  });
+
 test('the words of two typed captions that show at once do not mix', () => {
   const clips = [{ id: 'c1', media: 'm', in: 0, out: 10 }];
   const p = M.normalizeProject({ media: [{ id: 'm', kind: 'video', duration: 10 }], clips });

@@ -98,9 +98,12 @@ function movedCaptionEnd(project) {
 const LONGEST = ['overlay', 'shape', 'adjust', 'comp', 'title', 'sound'];
 
 /** The latest end of all that can be seen or heard beside the main clips. */
-export function itemsEnd(project) {
+const itemsEnd = (project) => Math.max(movedCaptionEnd(project), laidEnd(project));
+
+/** The same without captions. */
+export function laidEnd(project) {
   const hidden = new Set((project.tracks ?? []).filter((t) => t.hidden).map((t) => t.id));
-  let end = movedCaptionEnd(project);
+  let end = 0;
   for (const { item } of eachItem(project, LONGEST))
     if (!item.disabled && !hidden.has(item.track))
       end = Math.max(end, (item.start || 0) + (item.duration || 0));
