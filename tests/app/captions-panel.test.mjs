@@ -147,6 +147,33 @@ test('a word at the end of the list is corrected by a double click, and stays in
   assert.ok(inSight);
 });
 
+test('who asks for words where nobody speaks is told why, and what helps', async (t) => {
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=160x90:r=10:d=2'];
+  ffmpeg(...picture, at('screen.mp4'));
+  ffmpeg(...picture, '-f', 'lavfi', '-i', 'sine=d=2', at('speaker.mp4'));
+  const { id } = await app.api('project.create', { name: 'Silent' });
+  const paths = [at('screen.mp4'), at('speaker.mp4')];
+  const { result } = await app.job(
+    await app.api('media.import', { projectId: id, paths, add: true }),
+  );
+  const [screen, speaker] = result.media.map((one) => one.id);
+  const ops = [{ op: 'add-overlay', args: { media: speaker, start: 0 } }];
+  await app.api('agent.projectUpdate', { projectId: id, ops });
+  const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
+  t.after(() => page.close());
+  const says = async (sentence) => {
+    await page.getByRole('button', { name: 'Auto cut pauses' }).click();
+    await page.locator('.toast').getByText(sentence).waitFor();
+  };
+  await says('There is no video on Video 1. Put the one that speaks there.');
+  await page.evaluate(
+    (media) =>
+      window.__S.edit('Add', (p) => p.clips.push({ id: 'c', media, in: 0, out: 2, speed: 1 })),
+    screen,
+  );
+  await says('The videos on Video 1 have no sound. Put the one that speaks there.');
+});
+
 const FOUND = {
   transcription: [{ tokens: [{ text: ' New', offsets: { from: 200, to: 900 } }] }],
 };

@@ -1,4 +1,5 @@
 // Which videos can be listened to for captions, and in which language.
+import { mainTrack, trackLabel } from '../../stage/model/layers.js';
 import { CAPTION_LANGUAGES, getDefaults } from '../defaults.js';
 import { isMissing } from '../engine.js';
 
@@ -15,6 +16,21 @@ export const speechMedia = (S) => [
       .map((media) => media.id),
   ),
 ];
+
+export const NO_VIDEO = 'Add a video to the timeline first.';
+
+/** Why there is nothing to listen to, and what helps. */
+export function noSpeech(S) {
+  const { clips, overlays = [] } = S.project;
+  const isVideo = (item) => S.media(item.media)?.kind === 'video';
+  const layer = trackLabel(mainTrack(S.project, 'video')) || 'the main layer';
+  if (clips.some(isVideo))
+    return `The videos on ${layer} have no sound. Put the one that speaks there.`;
+  if (clips.some((clip) => clip.nest)) return 'Open the sequence that holds the video first.';
+  if (overlays.some(isVideo))
+    return `There is no video on ${layer}. Put the one that speaks there.`;
+  return NO_VIDEO;
+}
 
 /** `wanted` when it can be used, else the file of the picked clip, else the first; "" without any. */
 export function pickMedia(S, wanted) {

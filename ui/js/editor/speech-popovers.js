@@ -9,14 +9,13 @@ import {
   LANGS,
   canTranscribe,
   defaultLang,
+  noSpeech,
   pickMedia,
   rememberLang,
   speechMedia,
 } from '../captions/speech.js';
 import { mainLock } from '../tracks.js';
 import { openMenu, openPopover, toast } from '../ui.js';
-
-const NO_VIDEO = 'Add a video to the timeline first.';
 
 const note = (text, cls = 'muted') => {
   const line = el(`<p class="pop-note ${cls}"></p>`);
@@ -71,7 +70,7 @@ function openForm(anchor, box, width, label) {
 export function openAutoCut(S, ctx, anchor, pre) {
   const locked = mainLock(S.project);
   let mediaId = pickMedia(S);
-  if (locked || !mediaId) return void toast(locked || NO_VIDEO);
+  if (locked || !mediaId) return void toast(locked || noSpeech(S));
   const suggested = Number.isFinite(pre?.minPause);
   let minPause = suggested ? clamp(pre.minPause, 0.2, 2) : 0.5;
   let fillers = false;
@@ -123,7 +122,7 @@ export function openAutoCut(S, ctx, anchor, pre) {
 function fromSpeech(S, ctx, anchor) {
   const locked = lockedText(S);
   let mediaId = pickMedia(S);
-  if (locked || !mediaId) return void toast(locked || NO_VIDEO);
+  if (locked || !mediaId) return void toast(locked || noSpeech(S));
   let language = defaultLang(S);
   const ready = canTranscribe(ctx.status);
   const first = !S.root.captions.words.length;

@@ -8,8 +8,10 @@ import { downloadable, missingLabel, onTools } from '../engine.js';
 import { mediaName } from '../ops.js';
 import {
   LANGS,
+  NO_VIDEO,
   canTranscribe,
   defaultLang,
+  noSpeech,
   pickMedia,
   rememberLang,
   speechMedia,
@@ -62,13 +64,14 @@ export function captionsPanel(S, ctx) {
 
   function drawStart(host) {
     const ids = speechMedia(S);
+    const why = noSpeech(S);
     kept.mediaId = pickMedia(S, kept.mediaId);
     const tools = ready() ? [] : downloadable(ctx.status);
     host.innerHTML = `
       <div class="caps-start">
         <h2>Make captions for your video</h2>
         <p class="muted">The words are found on this computer. Nothing is uploaded. Then you can fix any word.</p>
-        ${ids.length ? '' : '<p class="muted">Auto captions listen to a video. With no video, type your captions instead.</p>'}
+        ${ids.length ? '' : `<p class="muted">${why === NO_VIDEO ? 'Auto captions listen to a video. With no video, type your captions instead.' : esc(why)}</p>`}
         ${
           ids.length < 2
             ? ''
@@ -146,7 +149,12 @@ export function captionsPanel(S, ctx) {
   const stateNow = () =>
     hasWords()
       ? kept[tabKey]
-      : JSON.stringify([busy(), ready(), ...speechMedia(S).map((id) => [id, mediaName(S, id)])]);
+      : JSON.stringify([
+          busy(),
+          ready(),
+          noSpeech(S),
+          ...speechMedia(S).map((id) => [id, mediaName(S, id)]),
+        ]);
   function draw() {
     if (gone) return; // a download or a popover may end later than the panel
     clear();
@@ -174,7 +182,7 @@ export function captionsPanel(S, ctx) {
     },
     async again() {
       let mediaId = pickMedia(S);
-      if (!mediaId) return void toast('Add a video to the timeline first.');
+      if (!mediaId) return void toast(noSpeech(S));
       const about = () =>
         `This finds the words of “${mediaName(S, mediaId)}” again. Words of it that you fixed or turned off will be replaced.`;
       const body = el('<div><p class="modal-text"></p></div>');
