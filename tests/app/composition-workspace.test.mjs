@@ -2,7 +2,7 @@
 // shows reaches nothing else.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
@@ -162,15 +162,61 @@ test('an assistant may change the same page meanwhile', async () => {
 });
 
 test('what was just changed survives a page that is closed', async () => {
-  const { id, file } = await compose(GREEN);
+  const { id, file } = await compose(GREEN.replace('<div class="line"', '<p>Plain</p>$&'));
+  const write = (from, to) => writeFileSync(file, readFileSync(file, 'utf8').replace(from, to));
+  const has = (...words) => words.every((word) => readFileSync(file, 'utf8').includes(`>${word}<`));
+  const change = (c, [text, now, soon]) => {
+    const target = c.items.find((item) => item.text === text).id;
+    c.edit([{ target, set: { text: now } }], 'Change text');
+    c.editSoon('text', [{ target: 'due', set: { text: soon } }], 'Change text');
+  };
+  for (const [why, words, meanwhile] of [
+    ['nobody else writes', ['Uno', 'One', 'Two'], () => {}],
+    ['an assistant has just written', ['One', 'Eins', 'Zwei'], () => write('Plain', 'Bare')],
+    ['a text without an id', ['Bare', 'Simple', 'Three'], () => {}],
+  ]) {
+    const page = await open(id);
+    meanwhile();
+    await comp(page, change, words);
+    await page.close({ runBeforeUnload: true });
+    await until(() => has(...words.slice(1)), why);
+  }
+  assert.ok(has('Eins', 'Simple', 'Three'), 'what the assistant wrote, too');
+});
+
+test('what is typed while the folder is away is offered when it is back', async () => {
+  const html = GREEN.replace('<div class="line"', '<p>Plain</p>$&');
+  const { id, folder, file } = await compose(html);
   const page = await open(id);
-  await comp(page, (c) => {
-    c.edit([{ target: 'uno', set: { text: 'One' } }], 'Change text');
-    c.editSoon('text', [{ target: 'due', set: { text: 'Last' } }], 'Change text');
-  });
-  await page.close({ runBeforeUnload: true });
-  await until(() => />Last</.test(readFileSync(file, 'utf8')), 'The last change');
-  assert.match(readFileSync(file, 'utf8'), />One</);
+  const place = await comp(page, (c) => c.items.find(({ text }) => text === 'Plain').id);
+  const write = (from, to) => writeFileSync(file, readFileSync(file, 'utf8').replace(from, to));
+  const shown = (words) => comp(page, (c, text) => c.items.some((it) => it.text === text), words);
+  for (const [target, was, typed, meanwhile] of [
+    ['uno', 'Uno', 'Eins', () => {}],
+    [place, 'Plain', 'Bare', () => {}],
+    // Somebody else writes on it, and the text without an id is another element of the page by then.
+    [place, 'Bare', 'Simple', () => write('<p>', '<p>New</p><p>Newer</p>$&')],
+    ['uno', 'Eins', 'One', () => write('Due', 'Zwei')],
+  ]) {
+    renameSync(folder, `${folder} away`);
+    const edit = { target, set: { text: typed } };
+    assert.equal(await comp(page, (c, one) => c.edit([one], 'Change text'), edit), false);
+    assert.deepEqual(
+      [await shown(was), await shown(typed)],
+      [true, false],
+      'the words of the file',
+    );
+    await toast(page, 'was moved or deleted').locator('.toast-x').click();
+    renameSync(`${folder} away`, folder);
+    meanwhile();
+    const offer = toast(page, `You typed “${typed}”.`);
+    await offer.waitFor();
+    await offer.getByRole('button', { name: 'Put it in' }).click();
+    await until(() => readFileSync(file, 'utf8').includes(`>${typed}<`), typed);
+    assert.equal(readFileSync(file, 'utf8').includes(`>${was}<`), false);
+  }
+  assert.match(readFileSync(file, 'utf8'), /<p>New<[^]*>Newer<[^]*>Simple<[^]*>One<[^]*>Zwei</);
+  await page.close();
 });
 
 test('what a project brings along can be changed: times, titles, words of captions', async () => {

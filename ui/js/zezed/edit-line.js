@@ -1,6 +1,28 @@
 // The changes of a composition on their way to the file: what the screen shows of them, and in which
 // order they are written.
 
+/** Whether an element has no id of its own: its place in the page names it, for that page only. */
+export const isPlace = (id) => id.startsWith('@');
+
+/** Which things a page has. */
+export const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id, kind]));
+
+/**
+ * The item of the page `now` that `id` was in the page `before`; undefined when it is gone, or nobody can tell.
+ * What only a place names is known by its words.
+ */
+export function itemNow(id, before, now) {
+  const there = now.find((one) => one.id === id);
+  if (!isPlace(id)) return there;
+  const was = before.find((one) => one.id === id);
+  const isSame = ({ id: other, kind, text }) =>
+    isPlace(other) && kind === was?.kind && !!text && text === was.text;
+  const same = now.filter(isSame);
+  if (same.includes(there)) return there;
+  if (same.length === 1) return same[0];
+  return shapeOf(before) === shapeOf(now) ? there : undefined;
+}
+
 /** An item as a list of edits leaves it. */
 export function withEdits(item, edits) {
   const own = edits.filter(({ target }) => target === item.id);
