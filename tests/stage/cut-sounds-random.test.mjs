@@ -27,11 +27,12 @@ function film(r) {
       { id: 'a', kind: 'audio', duration: 40 },
     ],
     clips: [talk('c1', 0, 5), talk('c2', 8, 14), talk('c3', 14, 18.3), talk('c4', 20, 26), talk('c5', 28, 31)], // prettier-ignore
-    overlays: [{ id: 'o1', media: 'w', start: 3, duration: 12, volume: 1, track: 'V3' }],
     titles: [{ id: 't1', text: 'a', start: 6, duration: 3 }],
     audio: [song('a1', 0, 12), song('a2', 12, 11)],
   });
   for (const clip of project.clips.slice(1)) whoosh(project, r, clip);
+  const track = M.addTrack(project, 'video').id; // its sound is on the layer of the whooshes
+  project.overlays.push({ id: 'o1', media: 'w', start: 3, duration: 12, in: 0, volume: 1, track });
   return project;
 }
 

@@ -282,6 +282,46 @@ test('a shorter text keeps what its keyframes show until its end', () => {
   );
 });
 
+for (const side of ['left', 'right'])
+  test(`what is left after cutting off the ${side} comes and goes as the whole did`, () => {
+    const motion = { in: { id: 'fade', dur: 0.4 }, out: { id: 'slide', dur: 0.3 } };
+    const project = make({
+      clips: [clip('c1', 0, 3), clip('c2', 9, 15, { transition: { type: 'push', duration: 0.5 } })],
+      titles: [{ id: 't', text: 'Hi', start: 3, duration: 6, anim: 'rise', animOut: 'fade' }],
+      overlays: [{ id: 'o', media: 'v', start: 3, duration: 6, motion }],
+      audio: [{ id: 'a', media: 'v', start: 3, duration: 6, in: 0, fadeIn: 1, fadeOut: 2 }],
+    });
+    const pieces = M.splitItems(project, ['c2', 't', 'o', 'a'], 5);
+    M.deleteItems(project, pieces[side]);
+    const [title] = project.titles;
+    const [over] = project.overlays;
+    const [sound] = project.audio;
+    assert.deepEqual([title.anim, title.animOut], ['rise', 'fade']);
+    assert.deepEqual([over.motion.in?.id, over.motion.out?.id], ['fade', 'slide']);
+    assert.deepEqual([sound.fadeIn, sound.fadeOut], [1, 2]);
+    assert.equal(project.clips[1].transition.type, 'push');
+  });
+
+test('a person who was popped out of a clip goes with it, and alone', () => {
+  const mask = { shape: 'rounded', w: 0.5, h: 0.5 };
+  const card = () => {
+    const project = make({ clips: [clip('c1', 0, 10, { mask }), clip('c2', 20, 30)] });
+    return { project, copy: M.popOut(project, 'c1').id };
+  };
+  const left = ({ clips, overlays }) => [clips.length, overlays.length];
+  const [alone, both, kept] = [card(), card(), card()];
+  M.deleteItems(alone.project, [alone.copy]);
+  M.deleteItems(both.project, ['c1']);
+  assert.deepEqual([left(alone.project), left(both.project)], [[2, 0], [1, 0]]); // prettier-ignore
+
+  M.applyKeep(kept.project, 'v', [{ start: 1, end: 3 }, { start: 5, end: 9 }]); // prettier-ignore
+  const { clips, overlays } = kept.project;
+  assert.deepEqual(
+    overlays.map((o) => [o.link, o.start, o.in, o.duration]),
+    [[clips[0].link, 0, 1, 2], [clips[1].link, 2, 5, 4]], // prettier-ignore
+  );
+});
+
 test('a group that is cut stays a group on both sides', () => {
   const project = make({
     titles: [

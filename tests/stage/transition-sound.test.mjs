@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
+import { OPS } from '../../ui/stage/ops/run.js';
 import { SOUND_FACTS } from '../../ui/stage/sound-facts.js';
 import {
   changeTransition,
@@ -180,4 +181,61 @@ test('sounds that slide together stay on their layer', () => {
       assert.ok(near(loudest(p.audio[i].sfx, p.audio[i]), start), `${why}: ${i}`),
     );
   }
+});
+
+/** Where whooshes are loudest, to a tenth, and where the cuts with transitions are. */
+const heardAt = (p) =>
+  p.audio.map((s) => Math.round(10 * loudest(s.sfx, s)) / 10).sort((a, b) => a - b);
+const row = (n) => {
+  const p = project();
+  p.clips = Array.from({ length: n }, (_, i) => ({ ...p.clips[0], id: `c${i}` }));
+  for (const clip of p.clips.slice(1))
+    changeTransition(p, clip, (c) => (c.transition = newTransition('whip')), 'auto');
+  return p;
+};
+
+for (const [why, edit, want] of [
+  ['removed by an assistant', (p) => OPS['remove-clip'](p, { clip: 'c1' })[0], [3, 6]],
+  ['cut anew by an assistant', (p) => OPS['apply-keep'](p, { media: 'm', keep: [{ start: 2, end: 9 }] })[0], []], // prettier-ignore
+  ['moved to another layer', (p) => M.moveClipToTrack(p, 'c1', 'V2'), [6, 9]],
+  ['moved to another place', (p) => M.moveClip(p, 'c3', 0.5), [3, 6, 9]],
+  ['cut off at its beginning', (p) => M.deleteItems(p, M.splitItems(p, ['c1'], 4).left), [3, 5, 8]], // prettier-ignore
+  ['gone with its file', (p) => M.removeMediaFiles(p, ['m']), []],
+])
+  test(`whooshes are at the cuts that are left when a clip is ${why}`, () => {
+    const p = row(4);
+    const now = edit(p);
+    const left = Array.isArray(now?.clips) ? now : p; // an operation answers the project
+    M.settle(left);
+    assert.deepEqual(heardAt(left), want);
+  });
+
+test('a sequence takes the whooshes between its clips along, and gives them back', () => {
+  const p = row(5);
+  const shown = M.nestItems(p, ['c1', 'c2', 'c3']);
+  M.settle(p);
+  assert.deepEqual(heardAt(p), [3, 12], 'into it and out of it');
+  assert.deepEqual(heardAt(p.nests[shown.nest]), [3, 6]);
+  M.unNest(p, shown.id);
+  M.settle(p);
+  assert.deepEqual(heardAt(p), [3, 6, 9, 12]);
+  M.deleteItems(p, [p.clips[2].id]);
+  M.settle(p);
+  assert.deepEqual(heardAt(p), [3, 6, 9], 'they are still those of their cuts');
+});
+
+test('a whoosh that makes way for the sound of a video is still that of its cut', () => {
+  const p = row(3);
+  p.media.push({ id: 'loud', kind: 'video', duration: 20, hasAudio: true });
+  const track = M.addTrack(p, 'video').id;
+  p.overlays.push({ id: 'o', media: 'loud', track, start: 0, duration: 8, in: 0, volume: 1 });
+  const before = p.audio.map(({ track }) => track);
+  M.settle(p);
+  assert.notDeepEqual(
+    p.audio.map(({ track }) => track),
+    before,
+  );
+  p.clips[0].out = 4;
+  M.settle(p);
+  assert.deepEqual(heardAt(p), [2, 5]);
 });

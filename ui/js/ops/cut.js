@@ -3,7 +3,6 @@ import { isWithin } from '../../stage/model/frames.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { TYPE_LIST, listFor, lookup } from '../adv/items.js';
 import { lockedText, groupById, turnOff } from '../captions/caption-edit.js';
-import { isPopCopy, popSourceOf, removePopOut } from '../cutout-model.js';
 import { M } from '../stage-api.js';
 import { removeCut } from '../transitions/transition-ops.js';
 import { toast } from '../ui.js';
@@ -120,18 +119,11 @@ export function deleteSelection(S) {
     toast(locked);
     return false;
   }
-  const ids = new Set(picked.filter(({ type }) => type !== 'caption').map(({ id }) => id));
-  // A pop-out copy is linked to its clip, which stays unless it is picked as well.
-  const alone = [...ids].filter((id) => {
-    const item = S.itemOf('overlay', id);
-    return isPopCopy(item) && !ids.has(popSourceOf(S.project, item)?.id);
-  });
-  const rest = [...ids].filter((id) => !alone.includes(id));
+  const ids = picked.filter(({ type }) => type !== 'caption').map(({ id }) => id);
   const label =
     picked.length > 1 ? `Delete ${picked.length} items` : (DELETE.get(picked[0].type) ?? 'Delete');
   const done = step(S, label, (project) => {
-    for (const id of alone) removePopOut(project, M.findItem(project, id).item);
-    if (rest.length) M.deleteItems(project, rest);
+    if (ids.length) M.deleteItems(project, ids);
     if (captions.length) turnOff(project, captions);
   });
   if (!done) return false;

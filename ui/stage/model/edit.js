@@ -6,6 +6,7 @@ import { withTracks } from './clean.js';
 import { clipEffect, effectZoom } from './clips.js';
 import { copiesOf } from './copies.js';
 import { dropCutSounds } from './cut-sounds.js';
+import { cardOf } from './drawn.js';
 import { keepEdges } from './edges.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, itemIndex, itemsOf } from './items.js';
@@ -25,14 +26,18 @@ import { dropLoneTies, withMembers } from './ties.js';
 import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { SPLIT_MIN, EDGE_TOL } from './limits.js';
 
-/** Deletes items with all that goes with them; answers the ids. */
+/** Deletes items with all that goes with them; answers the ids. Who was popped out of a clip goes without it. */
 export function deleteItems(project, ids) {
   withTracks(project);
-  const all = withMembers(
-    project,
-    [ids].flat().filter((id) => needItem(project, id)),
-  );
+  const picked = [ids].flat().filter((id) => needItem(project, id));
   const index = itemIndex(project);
+  const alone = picked.filter((id) => {
+    const { item } = index.get(id);
+    const card = item.cutout?.pop && cardOf(project, item);
+    return card && !picked.includes(card.item.id);
+  });
+  const others = picked.filter((id) => !alone.includes(id));
+  const all = [...new Set([...alone, ...withMembers(project, others)])];
   for (const id of all) checkOpen(project, index.get(id));
   const gone = new Set(all);
   keepEdges(project, gone);
@@ -121,52 +126,57 @@ export function clipsFromKeep(project, mediaId, keep) {
   });
 }
 
-// The separated sound of a kept clip, as long as the clip itself, after one that it had before.
-function keptSound(clip, start, sound) {
-  const end = sound.in + sound.duration * speedOf(sound);
-  const part = { ...structuredClone(sound), id: pieceId(sound), link: clip.link };
-  for (const name of ['keys', 'group', 'reverse', 'reversed']) delete part[name];
+// What plays the file along with a kept clip, its separated sound or the person popped out of it: as long as the clip
+// itself, after one that it had before.
+function keptPart(clip, start, { type, item }) {
+  const end = item.in + item.duration * speedOf(item);
+  const part = { ...structuredClone(item), id: pieceId(item), link: clip.link };
+  for (const name of ['group', 'reverse', 'reversed']) delete part[name];
   part.speed = speedOf(clip);
+  if (type === 'overlay') {
+    shiftKeys(part, (clip.in - item.in) / part.speed);
+    cutKeys(part, clipDuration(clip));
+  } else delete part.keys;
   part.in = clip.in;
   part.start = roundMs(start);
   part.duration = roundMs((clip.out - clip.in) / part.speed);
-  if (clip.in > sound.in + EDGE_TOL) part.fadeIn = 0;
-  if (clip.out < end - EDGE_TOL) part.fadeOut = 0;
+  if (part.fadeIn && clip.in > item.in + EDGE_TOL) part.fadeIn = 0;
+  if (part.fadeOut && clip.out < end - EDGE_TOL) part.fadeOut = 0;
   return part;
 }
 
 /**
- * Puts the kept stretches of a file in place of its clips. A sound that was separated from them is cut
- * by the same stretches, each linked to its own clip. Answers the main clips.
+ * Puts the kept stretches of a file in place of its clips. A sound that was separated from them, and a
+ * person popped out of them, is cut by the same stretches, each linked to its own clip. Answers the main clips.
  */
 export function applyKeep(project, mediaId, keep) {
   withTracks(project);
   const clips = clipsFromKeep(project, mediaId, keep);
   const old = itemsOf(project, 'clip').filter((clip) => clip.media === mediaId);
-  const apart = old.filter((clip) => clip.detached);
-  const links = new Set(apart.map((clip) => clip.link).filter(Boolean));
-  const sounds = itemsOf(project, 'sound').filter((s) => links.has(s.link) && s.media === mediaId);
-  for (const item of sounds) checkOpen(project, { type: 'sound', item });
+  const links = new Set(old.map((clip) => clip.link).filter(Boolean));
+  const along = [...eachItem(project, ['sound', 'overlay'])].filter(
+    ({ item }) => links.has(item.link) && item.media === mediaId,
+  );
+  for (const found of along) checkOpen(project, found);
 
   const cut = [];
   for (const clip of clips) {
     if (itemsOf(project, 'clip').includes(clip)) continue;
     const from = nearest(old, clip);
-    if (!from?.detached) continue;
-    clip.detached = true;
-    const sound = from.link && sounds.find((one) => one.link === from.link);
-    if (sound) cut.push({ clip, sound });
+    if (from?.detached) clip.detached = true;
+    for (const found of along) if (found.item.link === from?.link) cut.push({ clip, found });
   }
   dropCutSounds(project, old);
   storeClips(project, clips);
-  if (sounds.length) project.audio = project.audio.filter((item) => !sounds.includes(item));
+  const gone = new Set(along.map(({ item }) => item));
+  dropItems(project, (item) => gone.has(item));
   const starts = clipStarts(mainLayout(project));
   const spots = spotFinder(project);
-  for (const { clip, sound } of cut) {
-    clip.link = uid('l');
-    const part = keptSound(clip, starts.get(clip.id), sound);
-    spots.place('sound', part);
-    project.audio.push(part);
+  for (const { clip, found } of cut) {
+    clip.link ??= uid('l');
+    const part = keptPart(clip, starts.get(clip.id), found);
+    spots.place(found.type, part);
+    project[ITEM[found.type].list].push(part);
   }
   dropLoneTies(project);
   return project.clips;
