@@ -108,7 +108,7 @@ test('words and letters that are boxes of their own are read in order', async ()
     titles: [
       title('t1', mixed, 0.2),
       title('t2', 'abc שלום 12', 0.5),
-      title('t3', 'ב-iPhone 15 או "New York"', 0.8),
+      title('t3', 'ב-iPhone 15 או "New York".', 0.8),
     ],
     captions: {
       words: 'עולם iPhone 15'
@@ -132,15 +132,51 @@ test('words and letters that are boxes of their own are read in order', async ()
     [...'123ו', ...'iPhone15', ...'םלוע'].join('|'),
   );
   assert.equal(await seen('[data-title="t2"] .ovr-mu'), [...'abc', ...'12', ...'םולש'].join('|'));
-  assert.equal(await seen('[data-title="t3"] .ovr-tw'), '"New|York"|או|15|ב-iPhone');
+  assert.equal(await seen('[data-title="t3"] .ovr-tw'), '".|New|York|"|או|iPhone|15|ב-');
   const boxes = await page.$$eval('[data-title="t3"] .ovr-tw', (all) =>
     all.map((el) => el.getBoundingClientRect()).sort((a, b) => a.left - b.left),
   );
-  assert.ok(
-    boxes.slice(1).every(({ left }, i) => left > boxes[i].right + 1),
-    'spaces stay',
+  assert.deepEqual(
+    boxes.slice(1).map(({ left }, i) => left > boxes[i].right + 1),
+    [false, true, false, true, true, true, false],
+    'spaces stay, and no others come',
   );
   assert.equal(await seen('.ovr-w'), 'iPhone|15|עולם');
+});
+
+test('a word that is read in two directions stands in order, and moves and lights up as one', async () => {
+  const text = 'ב-iPhone 15';
+  const motion = { in: { id: 'words-rise', dur: 1 } };
+  const { page, at } = await stage.open({
+    canvas: { width: 640, height: 360, fps: 30 },
+    titles: [{ id: 't', text, track: 'T1', start: 0, duration: 3, size: 0.5, motion }],
+    captions: {
+      style: 'karaoke',
+      words: text
+        .split(' ')
+        .map((word, i) => ({ id: `w${i}`, free: true, text: word, start: i, end: i + 1, nb: !!i })),
+    },
+  });
+  const looks = (selector, name) =>
+    page.$$eval(
+      selector,
+      (all, css) =>
+        all
+          .map((el) => [el.getBoundingClientRect().left, el.textContent, getComputedStyle(el)[css]])
+          .sort(([a], [b]) => a - b)
+          .map(([, word, look]) => [word, look]),
+      name,
+    );
+  for (const [selector, css, t] of [
+    ['.ovr-tw', 'opacity', 0.35],
+    ['.ovr-wi', 'color', 0.5],
+  ]) {
+    await at(t);
+    const [iPhone, number, by] = await looks(selector, css);
+    assert.deepEqual([iPhone[0], number[0], by[0]], ['iPhone', '15', 'ב-']);
+    assert.equal(iPhone[1], by[1]);
+    assert.notEqual(iPhone[1], number[1], `${css} of the next word`);
+  }
 });
 
 test('a word that is wider than the frame gets smaller until it fits, with its strip', async () => {

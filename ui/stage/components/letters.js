@@ -1,5 +1,5 @@
 // Texts of components: cleaned as a control asks, and cut into the pieces that motion moves.
-import { graphemes, inReadingOrder, JOINED_SCRIPT, textDirection } from '../motion.js';
+import { boxesOf, graphemes, inReadingOrder, JOINED_SCRIPT, textDirection } from '../motion.js';
 import { markupText } from './markup-write.js';
 
 const GAPS = /([ \t\u00a0\u2000-\u200a\u202f\u205f\u3000]+)/;
@@ -29,6 +29,10 @@ export function cleanText(value, { max, lines = 1, case: letterCase }) {
 
 const direction = (text) => (textDirection(text) === 'rtl' ? ' dir="rtl"' : '');
 
+/** The words and gaps of a line; a word that is read in two directions can be several. */
+const boxesIn = (line) =>
+  boxesOf(line.split(GAPS).filter(Boolean), textDirection(line)).map(({ text }) => text);
+
 /**
  * Cuts a text into pieces for motion: {html, count, pieces}. `mode` is "letter", "word" or "line",
  * `layers` the classes of the stacked copies of each piece.
@@ -50,8 +54,7 @@ export function splitText(text, mode, { layers = [] } = {}) {
     return `<span class="ovrcw">${inReadingOrder(made, dir)}</span>`;
   };
   const line = (words) => {
-    const tokens = words.split(GAPS).filter(Boolean);
-    const parts = tokens.map((text) => ({
+    const parts = boxesIn(words).map((text) => ({
       text,
       html(dir) {
         if (GAPS.test(text)) return markupText(text);
@@ -75,7 +78,7 @@ export function countPieces(text, mode, layers) {
   const lines = text.replace(/\r\n?/g, '\n').split('\n');
   const made = (pieces, more = 0) => ({ pieces, elements: pieces * (1 + layers) + more });
   if (mode === 'line') return made(lines.length);
-  const words = lines.flatMap((one) => one.split(GAPS).filter((token, i) => token && i % 2 === 0));
+  const words = lines.flatMap((one) => boxesIn(one).filter((token) => !GAPS.test(token)));
   if (mode === 'word') return made(words.length);
   const count = (one) => (JOINED_SCRIPT.test(one) ? 1 : graphemes(one).length);
   return made(

@@ -6,7 +6,7 @@ import { captionStyleOf } from '../model/captions-styles.js';
 import { captionGroups, captionShowTimes } from '../model/captions.js';
 import { isWithin, ON_FRAME } from '../model/frames.js';
 import { clamp } from '../model/numbers.js';
-import { inReadingOrder, textDirection } from '../motion.js';
+import { boxesOf, inReadingOrder, textDirection } from '../motion.js';
 import { captionEase, captionState, flickerAt, REST } from './caption-motion.js';
 import { clockOf, putStyle } from './clock.js';
 import { attr, esc, num } from './markup.js';
@@ -29,18 +29,24 @@ function inkOn(color) {
   return 0.2126 * r + 0.7152 * g + 0.0722 * b > 150 ? '#111111' : '#FFFFFF';
 }
 
-const wordMarkup = (word, key) =>
-  `<span class="ovr-w${word.id === key ? ' ovr-key' : ''}"><span class="ovr-wi">${esc(word.text)}</span></span>`;
+const wordMarkup = (text, { key, of }) =>
+  `<span class="ovr-w${key ? ' ovr-key' : ''}" data-of="${of}"><span class="ovr-wi">${esc(text)}</span></span>`;
 
 function blockMarkup(group, style) {
   const lines = group.lines.map((words, i) => {
     const role = group.roles[i];
     // Words are boxes, which would otherwise run from left to right.
     const dir = textDirection(words.map(({ text }) => text).join(' '));
-    const parts = words.flatMap((word, k) => [
-      ...(k ? [{ text: ' ', html: () => ' ' }] : []),
-      { text: word.text, html: () => wordMarkup(word, group.key) },
-    ]);
+    const texts = words.flatMap(({ text }, k) => (k ? [' ', text] : [text]));
+    // A word that can be changed by itself stays one box.
+    const boxes = words.some(({ el }) => el)
+      ? texts.map((text, of) => ({ text, of }))
+      : boxesOf(texts, dir);
+    const parts = boxes.map(({ text, of }) => ({
+      text,
+      html: () =>
+        of % 2 ? ' ' : wordMarkup(text, { key: words[of / 2].id === group.key, of: of / 2 }),
+    }));
     const inner = inReadingOrder(parts, dir);
     const line = `<div class="ovr-ln ovr-r-${attr(role)} ovr-f-${lineFontRole(style, role)}"><span class="ovr-lni"${dir === 'rtl' ? ' dir="rtl"' : ''}>${inner}</span></div>`;
     return { role, line };
@@ -74,7 +80,8 @@ function applySpacing(lines, settings, sizes) {
 
 /**
  * Fills a group's element and sizes its lines. Answers {cgi, lines: [{el, lni, role, fs, width,
- * edges}], words: [{el, inner, word, line}]}, edges being each word's left and right in its line.
+ * edges}], words: [{el, inner, word, line}]}, edges being each word's left and right in its line. A word that
+ * is read in two directions can have several elements.
  */
 function setGroup(scene, group, gEl) {
   const { settings, style, geo, layer, width: frame } = scene;
@@ -94,10 +101,10 @@ function setGroup(scene, group, gEl) {
       words: [...el.querySelectorAll('.ovr-w')],
     };
     // A word that can be changed by itself stands in its place.
-    lines[i].words.forEach((word, n) => {
-      const own = group.lines[i][n].el;
+    for (const word of lines[i].words) {
+      const own = group.lines[i][word.dataset.of].el;
       if (own) word.firstChild.replaceChildren(own);
-    });
+    }
   });
   const first = lines.map(({ role }) => geo.base * (geo.roles[role] ?? 1));
   lines.forEach(({ el }, i) => (el.style.fontSize = `${num(first[i], 3)}px`));
@@ -107,10 +114,15 @@ function setGroup(scene, group, gEl) {
   for (const line of lines) {
     const box = line.lni.getBoundingClientRect();
     line.width = box.width / zoom;
-    line.edges = line.words.map((word) => {
+    line.edges = [];
+    for (const word of line.words) {
       const { left, right } = word.getBoundingClientRect();
-      return [(left - box.left) / zoom, (right - box.left) / zoom];
-    });
+      const [from, to] = line.edges[word.dataset.of] ?? [Infinity, -Infinity];
+      line.edges[word.dataset.of] = [
+        Math.min(from, (left - box.left) / zoom),
+        Math.max(to, (right - box.left) / zoom),
+      ];
+    }
   }
   const ems = lines.map(({ role, width }, i) => ({ role, em: width / first[i] }));
   const sizes = captionLineSizes(ems, geo, group.roles.includes('side'));
@@ -123,13 +135,8 @@ function setGroup(scene, group, gEl) {
     line.edges = line.edges.map((edge) => edge.map((x) => x * k));
     line.el.style.fontSize = `${num(line.fs, 3)}px`;
   });
-  const words = group.lines.flatMap((some, i) =>
-    some.map((word, k) => ({
-      el: lines[i].words[k],
-      inner: lines[i].words[k].firstChild,
-      word,
-      line: i,
-    })),
+  const words = lines.flatMap(({ words: own }, i) =>
+    own.map((el) => ({ el, inner: el.firstChild, word: group.lines[i][el.dataset.of], line: i })),
   );
   return { cgi, lines, words };
 }
@@ -149,7 +156,7 @@ function slidesOf(line, words, times) {
 function spokenTimes(group, words, times) {
   const inOrder = [...words].sort((a, b) => a.word.start - b.word.start);
   return inOrder.map((entry, i) => {
-    const next = inOrder[i + 1]?.word.start;
+    const next = inOrder.slice(i + 1).find(({ word }) => word !== entry.word)?.word.start;
     const on = Math.max(entry.word.start, times.get(entry.word.id) ?? group.start);
     return { ...entry, on, off: next < group.end ? next : group.end };
   });

@@ -3,6 +3,7 @@ import { cleanTextFx, safeColor } from '../model/clean-members.js';
 import { titleFontOf, titleHasFont } from '../model/fonts.js';
 import { titleSize } from '../model/title-box.js';
 import {
+  boxesOf,
   graphemes,
   inReadingOrder,
   isNeutral,
@@ -57,18 +58,19 @@ const SLANT = `display:inline-block;transform:skewX(-${FAKE_SLANT_DEG}deg);trans
 function textMarkup(t, kinds, font) {
   const classes = kinds.inline ? 'ovr-mu ovr-mu--i' : 'ovr-mu';
   const letter = (text) => ({ text, html: () => `<span class="${classes}">${esc(text)}</span>` });
-  const word = (text, dir) => {
+  const word = (text, dir, of) => {
     let inner = kinds.letter ? inReadingOrder(graphemes(text).map(letter), dir) : esc(text);
     if (font?.fakeItalic) inner = `<span style="${SLANT}">${inner}</span>`;
-    return `<span class="ovr-tw">${inner}</span>`;
+    return `<span class="ovr-tw" data-of="${of}">${inner}</span>`;
   };
   return t.text
     .split(/\r\n?|\n/)
     .map((line) => {
       const dir = textDirection(line);
-      const parts = (line.trim().match(/\s+|\S+/g) ?? []).map((text) => ({
+      const texts = line.trim().match(/\s+|\S+/g) ?? [];
+      const parts = boxesOf(texts, dir).map(({ text, of }) => ({
         text,
-        html: (around) => (/\s/.test(text) ? ' ' : word(text, around)),
+        html: (around) => (/\s/.test(text) ? ' ' : word(text, around, of)),
       }));
       const rtl = dir === 'rtl' ? ' dir="rtl"' : '';
       return `<div class="ovr-tl"${rtl}><span class="ovr-tlb">${inReadingOrder(parts, dir) || '\u00a0'}</span></div>`;
@@ -140,18 +142,26 @@ function titleDrawer(P, t, el, { U, fs: wanted, color }) {
   const bars =
     font.underline || font.strike ? addBars(boxes, { font, fx, fs, color, style: t.style }) : null;
 
-  const units = {
-    letter: [...block.querySelectorAll('.ovr-mu')],
-    word: boxes.flatMap(({ words }) => words),
-    line: boxes.map((box) => box.el),
+  // The elements of each unit: a word that is read in two directions can have several.
+  const wordsOf = ({ words }) => {
+    const own = new Map(words.map((el) => [el.dataset.of, []]));
+    for (const el of words) own.get(el.dataset.of).push(el);
+    return [...own.values()];
   };
-  const letters = units.letter.map((unit) => unit.textContent);
+  const units = {
+    letter: [...block.querySelectorAll('.ovr-mu')].map((el) => [el]),
+    word: boxes.flatMap(wordsOf),
+    line: boxes.map((box) => [box.el]),
+  };
+  const letters = units.letter.map(([el]) => el.textContent);
   const { width: frameW, height: frameH } = P.canvas;
   const ctx = { em: fs, frameW, frameH, blurScale: U / 1080 };
-  const setUnit = (unit, state, i, kind) => {
+  const setUnit = (elements, state, i, kind) => {
     const look = state ? stateCss(state, ctx) : { transform: '', opacity: '', filter: '' };
-    putStyle(unit, { transform: look.transform, opacity: look.opacity, filter: look.filter });
+    for (const el of elements)
+      putStyle(el, { transform: look.transform, opacity: look.opacity, filter: look.filter });
     if (kind !== 'letter') return;
+    const [unit] = elements;
     unit.classList.toggle('ovr-mu--caret', !!state?.caret);
     const glyph = Number.isInteger(state?.scramble) ? scrambleGlyph(i, state.scramble) : letters[i];
     if (unit.textContent !== glyph) unit.textContent = glyph;
@@ -160,8 +170,8 @@ function titleDrawer(P, t, el, { U, fs: wanted, color }) {
   // Wipes and irises run over the text itself, with room for its effects, not over the whole block.
   const textBox = () => {
     const room = 0.4 * fs;
-    const left = Math.min(...units.line.map((box) => box.offsetLeft)) - room;
-    const right = Math.max(...units.line.map((box) => box.offsetLeft + box.offsetWidth)) + room;
+    const left = Math.min(...boxes.map((box) => box.el.offsetLeft)) - room;
+    const right = Math.max(...boxes.map(({ el: box }) => box.offsetLeft + box.offsetWidth)) + room;
     const { offsetWidth: W, offsetHeight: H } = block;
     return { x: left, y: -room, w: right - left, h: H + 2 * room, W, H };
   };
@@ -197,12 +207,13 @@ function titleDrawer(P, t, el, { U, fs: wanted, color }) {
       const states = unitStates(spec, side, raw, units[kind].length, dur);
       states.forEach((state, i) => setUnit(units[kind][i], state, i, kind));
       if (bars && kind !== 'line')
-        shown = states.map((state, i) => {
-          const unit = units[kind][i];
-          const dx = state.x * unit.offsetWidth + state.ex * fs + state.fx * frameW;
-          const dy = state.y * unit.offsetHeight + state.ey * fs + state.fy * frameH;
-          return { el: unit, alpha: Math.min(1, Math.max(0, state.opacity)), dx, dy };
-        });
+        shown = states.flatMap((state, i) =>
+          units[kind][i].map((el) => {
+            const dx = state.x * el.offsetWidth + state.ex * fs + state.fx * frameW;
+            const dy = state.y * el.offsetHeight + state.ey * fs + state.fy * frameH;
+            return { el, alpha: Math.min(1, Math.max(0, state.opacity)), dx, dy };
+          }),
+        );
     }
     bars?.(shown);
   };

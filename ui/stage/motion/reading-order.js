@@ -4,7 +4,7 @@
 const RTL =
   '\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}';
 const LTR_LETTER = `(?![${RTL}])\\p{L}`;
-const NUMBER = '[-+#$£€¥]?\\p{Nd}+(?:[.,:/-]\\p{Nd}+)*[%‰°$£€¥]?';
+const NUMBER = '(?:(?<![\\p{L}%])[-+]|[#$£€¥])?\\p{Nd}+(?:[.,:/-]\\p{Nd}+)*[%‰°$£€¥]?';
 
 const RTL_SIGN = new RegExp(`[${RTL}]`, 'u');
 const LTR_SIGN = new RegExp(LTR_LETTER, 'u');
@@ -52,9 +52,35 @@ function depthsOf(parts, dir) {
   return found.map(({ all, letters }, i) => (inRun(i - 1) || inRun(i + 1) ? letters : all));
 }
 
+/**
+ * The boxes that the words and gaps of a text need, {text, of: its index in `texts`}. A word that turns needs
+ * several when one of its parts is read together with the next word or the one before.
+ */
+export function boxesOf(texts, dir) {
+  const turns = turnsIn(texts.join(''), dir);
+  if (!turns) return texts.map((text, of) => ({ text, of }));
+  const goesOn = (i) => turns[i - 1] > 0 && turns[i] > 0;
+  let end = 0;
+  return texts.flatMap((text, of) => {
+    const start = end;
+    end += text.length;
+    if (!goesOn(start) && !goesOn(end)) return { text, of };
+    const boxes = [];
+    for (let i = start; i < end; i += 1) {
+      const sign = text[i - start];
+      if (i > start && (turns[i] === turns[i - 1] || /\p{M}/u.test(sign)))
+        boxes.at(-1).text += sign;
+      else boxes.push({ text: sign, of });
+    }
+    return boxes;
+  });
+}
+
+const isMixed = (text) => RTL_SIGN.test(text) && LTR_SIGN.test(text);
+
 /** The same for any text: a word that holds both stands as the text runs, and ends the runs around it. */
 function depthsAround(parts, dir) {
-  const mixed = parts.findIndex(({ text }) => RTL_SIGN.test(text) && LTR_SIGN.test(text));
+  const mixed = parts.findIndex(({ text }) => isMixed(text));
   if (mixed < 0) return depthsOf(parts, dir);
   const rest = depthsAround(parts.slice(mixed + 1), dir);
   return [...depthsOf(parts.slice(0, mixed), dir), 0, ...rest];
