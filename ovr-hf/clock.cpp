@@ -140,12 +140,22 @@ double Clock::worked_out(std::size_t element) const {
   return origin(element) + std::max(0.0, number(node, "data-start").value_or(0));
 }
 
-double Clock::origin(std::size_t element) const {
+std::optional<std::size_t> Clock::carrier(std::size_t element) const {
   const html::Node& node = doc_->nodes[element];
-  const auto scene = scene_[element];
   const std::string* basis = node.attr("data-hf-media-start-basis");
-  if (!scene || (is_media(node) && basis && *basis == "global")) return 0;
-  return start(*scene) - in_point(doc_->nodes[*scene]).at;
+  if (is_media(node) && basis && *basis == "global") return std::nullopt;
+  return scene_[element];
+}
+
+std::vector<std::size_t> Clock::carriers(std::size_t element) const {
+  std::vector<std::size_t> scenes;
+  for (auto scene = carrier(element); scene; scene = carrier(*scene)) scenes.push_back(*scene);
+  return scenes;
+}
+
+double Clock::origin(std::size_t element) const {
+  const auto scene = carrier(element);
+  return scene ? start(*scene) - in_point(doc_->nodes[*scene]).at : 0;
 }
 
 std::optional<double> Clock::duration(std::size_t element, double start) const {

@@ -43,6 +43,8 @@ class Clock {
 
   Seen seen(std::size_t element) const;
   std::optional<std::size_t> scene(std::size_t element) const { return scene_[element]; }
+  // The scenes that take this element along when they begin at another time, the nearest first.
+  std::vector<std::size_t> carriers(std::size_t element) const;
   // Whether others move with this one: those inside a scene, and those that begin after it.
   bool leads(std::size_t element) const { return leading_.contains(element); }
   // All elements that the page joins with this one, itself among them.
@@ -61,6 +63,7 @@ class Clock {
 
   double start(std::size_t element) const;
   double worked_out(std::size_t element) const;
+  std::optional<std::size_t> carrier(std::size_t element) const;
   double origin(std::size_t element) const;
   std::optional<double> duration(std::size_t element, double start) const;
   std::optional<double> scene_length(std::size_t element) const;

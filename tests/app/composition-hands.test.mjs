@@ -72,6 +72,7 @@ async function open(html) {
   return {
     page,
     read,
+    write: (text) => writeFileSync(file, text),
     boxOf,
     saved,
     middle,
@@ -211,6 +212,64 @@ test('several are picked with a box, by keys and in the list', async () => {
   assert.notEqual(await field('Position X').inputValue(), place);
   await undo();
   await until(async () => (await field('Position X').inputValue()) === place, 'The old place');
+  await page.close();
+});
+
+test('what is picked together with its scene moves once, and as far as the scene can', async () => {
+  const clip = (id, start, more = '') =>
+    `<div class="clip" id="${id}" data-start="${start}" data-duration="1" data-track-index="${more || 1}">${id}</div>`;
+  const scene = (id, start, length, track, inside) =>
+    `<div id="${id}" data-composition-id="${id}" data-timeline-label="${id}" data-start="${start}" data-duration="${length}" data-track-index="${track}">${inside}</div>`;
+  const inner = scene('inner', 0.5, 2, 2, clip('deep', 0.25));
+  const { page, tag, row, saved } = await open(
+    PAGE.replace('<div id="card"', `${scene('outer', 1, 3, 3, inner + clip('near', 1, 4))}$&`),
+  );
+  const starts = () =>
+    ['outer', 'inner', 'near', 'deep'].map((id) => +/data-start="([^"]+)"/.exec(tag(id))[1]);
+  await page.locator('.tl-scroll').focus();
+  for (const [why, names, key, want] of [
+    ['later', ['outer', 'inner', 'near', 'deep'], 'Shift+ArrowRight', [2, 0.5, 1, 0.25]],
+    [
+      'to the end, where only the scene stops',
+      ['deep', 'outer'],
+      'Shift+ArrowRight',
+      [3, 0.5, 1, 0.25],
+    ],
+    ['earlier', ['deep', 'near', 'outer'], 'Shift+ArrowLeft', [2, 0.5, 1, 0.25]],
+    ['without the scene', ['inner', 'deep', 'near'], 'Shift+ArrowLeft', [2, 0, 0.5, 0.25]],
+  ]) {
+    await page.keyboard.press('Escape');
+    for (const name of names) await row(name).click({ modifiers: ['Shift'] });
+    await page.locator('.tl-scroll').focus();
+    await page.keyboard.press(key);
+    await page.waitForTimeout(50);
+    await saved();
+    assert.deepEqual(starts(), want, why);
+  }
+  await page.close();
+});
+
+test('an assistant removes what is picked, and what is being typed anew', async () => {
+  const { page, read, write, show, middle, boxOf } = await open(PAGE);
+  const removed = page.locator('.toast', { hasText: 'Updated by your AI assistant' });
+  const frame = page.locator('.zz-picked');
+  await show('Uno');
+  await frame.waitFor();
+  write(read().replace(/<div class="line" style="left:200px.*/, ''));
+  await removed.waitFor();
+  assert.equal(await frame.isVisible(), false);
+  await removed.locator('.toast-x').click();
+
+  await show('Due');
+  await frame.getByText('Due').waitFor();
+  await page.mouse.dblclick(...middle(await boxOf('#due')));
+  await page.locator('.zz-text').fill('Zwei');
+  write(read().replace(/<div class="line" style="left:640px.*/, ''));
+  await removed.waitFor();
+  await page.locator('.zz-text').press('Enter');
+  await page.locator('.toast', { hasText: 'not in the video any more' }).waitFor();
+  assert.doesNotMatch(read(), /Zwei/);
+  assert.deepEqual(page.errors, []);
   await page.close();
 });
 
