@@ -167,7 +167,10 @@ test('things stay under the pointer, and lie where they were dropped', async () 
 });
 
 test('several are picked with a box, by keys and in the list', async () => {
-  const { page, read, tag, row, boxOf, picked, drag, field, saved, undo } = await open(PAGE);
+  const { page, read, tag, row, boxOf, middle, picked, drag, field, saved, undo } =
+    await open(PAGE);
+  await page.mouse.click(...middle(await boxOf('#due')));
+  await until(async () => (await picked())[0] === 'due', 'A word that is seen before its time');
   const card = await boxOf('#card');
   const corner = [card.x - 8, card.y - 8];
   await drag(corner, card.width + 16, card.height + 16, { keys: [] });

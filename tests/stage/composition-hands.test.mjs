@@ -54,6 +54,7 @@ test('what is under the pointer', () => {
     item('sky', 'image', { free: true }),
     item('card', 'box', { free: true }),
     item('hello', 'word'),
+    item('spoken later', 'word', { start: 3, duration: 1 }),
     item('later', 'word', { start: 3, duration: 1 }),
     item('frame', 'box', { free: true }),
   ];
@@ -63,13 +64,22 @@ test('what is under the pointer', () => {
     place('sky', 0, 0, 1000, 500, { paint: true }),
     place('card', 100, 100, 300, 200, { paint: true }),
     place('hello', 150, 150, 100, 40),
-    place('later', 150, 200, 100, 40),
+    place('spoken later', 260, 150, 100, 40),
+    place('later', 150, 200, 100, 40, { vis: 0 }),
     place('frame', 50, 50, 600, 400),
   ].map((d, order) => ({ ...d, order }));
-  const there = (keep) => pickables(descs, byId, 1, canvas, keep);
+  const there = (keep) => pickables(descs, byId, canvas, keep);
   const ids = (list) => list.map(({ id }) => id);
-  assert.deepEqual(ids(there()), ['card', 'hello'], 'no ground, no bare frame, nothing later');
-  assert.deepEqual(ids(there(['later'])), ['card', 'hello', 'later'], 'a picked one stays');
+  assert.deepEqual(
+    ids(there()),
+    ['card', 'hello', 'spoken later'],
+    'no ground, no bare frame, nothing unseen',
+  );
+  assert.deepEqual(
+    ids(there(['later'])),
+    ['card', 'hello', 'spoken later', 'later'],
+    'a picked one stays',
+  );
 
   const hit = (x, y, more) => hitTest(there(), x, y, more)?.id ?? null;
   const stack = ['hello', 'card', 'sky'];
@@ -83,7 +93,7 @@ test('what is under the pointer', () => {
   );
   assert.equal(hit(402, 200, { pad: 3 }), 'card', 'a little beside');
   assert.equal(hit(700, 400), null);
-  assert.equal(backdropHit(descs, byId, 1, canvas, 700, 400).id, 'sky');
+  assert.equal(backdropHit(descs, byId, canvas, 700, 400).id, 'sky');
 
   const taken = (l, t, w, h) => marqueeHits(there(), { l, t, w, h });
   assert.deepEqual(
@@ -91,7 +101,7 @@ test('what is under the pointer', () => {
     ['hello'],
     'a box inside a card does not take the card',
   );
-  assert.deepEqual(taken(90, 90, 400, 300), ['card', 'hello']);
+  assert.deepEqual(taken(90, 90, 400, 300), ['card', 'hello', 'spoken later']);
   assert.deepEqual(taken(0, 0, 150, 150), [], 'edges that touch do not count');
   assert.deepEqual(nextSelection(['a', 'b'], ['b', 'c'], 'toggle'), ['a', 'c']);
   assert.deepEqual(nextSelection(['a', 'b'], ['b', 'c'], 'add'), ['a', 'b', 'c']);

@@ -25,7 +25,7 @@ export function createPickFrames(o, { boxes, sight, busy, learn }) {
     const rects = picks.map((d) => ({ ...d, l: d.l + dx, t: d.t + dy }));
     const picked = items();
     boxes.picked(rects, frameMap(), {
-      dashed: picks.some((d) => !isShown({ ...d, it: comp.byId.get(d.id) }, comp.time)),
+      dashed: !picks.every(isShown),
       name: picked.length > 1 ? WORDS.several(picked.length) : nameOf(picked[0] ?? {}),
     });
   }

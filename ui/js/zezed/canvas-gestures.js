@@ -25,7 +25,7 @@ export function createGestures(o, { boxes, sight, frames, moves }) {
   let presses = 0;
 
   function clickEmpty({ descs, point: { x, y } }, adds) {
-    const back = backdropHit(descs, comp.byId, comp.time, comp.canvas, x, y);
+    const back = backdropHit(descs, comp.byId, comp.canvas, x, y);
     if (back) comp.setSelection(nextSelection(comp.sels, [back.id], adds ? 'toggle' : 'set'));
     else if (!adds) comp.setSelection([]);
   }

@@ -38,7 +38,7 @@ export function createSight(o) {
     }
     return known.descs;
   }
-  const candidates = (descs) => pickables(descs, comp.byId, comp.time, comp.canvas, comp.sels);
+  const candidates = (descs) => pickables(descs, comp.byId, comp.canvas, comp.sels);
 
   async function look({ clientX, clientY }, { fresh = true, picked = true } = {}) {
     const map = frameMap();

@@ -7,7 +7,6 @@ const CONTAINERS = new Set(['box', 'clip', 'shape']);
 const BACKDROP = 0.95; // share of the picture in both directions
 const SEEN = 0.05;
 const SMALL = 0.5; // px
-const SLACK = 0.001; // s
 
 export const isPickedKind = ({ kind }) => !UNSEEN.has(kind);
 
@@ -18,31 +17,28 @@ export const isTextual = ({ kind, editable }) =>
 export const isBackdrop = ({ w, h }, { width, height }) =>
   w >= BACKDROP * width && h >= BACKDROP * height;
 
-/** Whether an item is there at a time. */
-export const isInTime = ({ free, start, duration }, time) =>
-  !!free || (time >= start - SLACK && time <= start + duration + SLACK);
-
-export const isShown = ({ vis, it }, time) => vis >= SEEN && isInTime(it, time);
+/** Whether a candidate can be seen now. Words of captions can long before and after they are spoken. */
+export const isShown = ({ vis }) => vis >= SEEN;
 
 /** What can be picked now, in the page's order; `keep` are ids that stay so although they fade in. */
-export function pickables(descs, byId, time, canvas, keep = []) {
+export function pickables(descs, byId, canvas, keep = []) {
   const kept = new Set(keep);
   return descs
     .map((d) => ({ ...d, it: byId.get(d.id) }))
     .filter((d) => {
       if (!d.it || !isPickedKind(d.it) || d.w <= SMALL || d.h <= SMALL) return false;
       if (kept.has(d.id)) return true;
-      if (!isShown(d, time) || isBackdrop(d, canvas)) return false;
+      if (!isShown(d) || isBackdrop(d, canvas)) return false;
       return d.paint || isTextual(d.it) || !CONTAINERS.has(d.it.kind);
     });
 }
 
 /** The picture or video behind everything at a point, which only a plain click picks; or null. */
-export function backdropHit(descs, byId, time, canvas, x, y) {
+export function backdropHit(descs, byId, canvas, x, y) {
   return descs
     .map((d) => ({ ...d, it: byId.get(d.id) }))
     .filter((d) => d.it && (d.it.kind === 'image' || d.it.kind === 'video'))
-    .filter((d) => isBackdrop(d, canvas) && isShown(d, time) && containsPoint(d, x, y))
+    .filter((d) => isBackdrop(d, canvas) && isShown(d) && containsPoint(d, x, y))
     .reduce((top, d) => (!top || d.order > top.order ? d : top), null);
 }
 
