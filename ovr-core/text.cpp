@@ -88,6 +88,14 @@ std::string cut_chars(std::string_view utf8, std::size_t count) {
   return std::string(utf8.substr(0, end));
 }
 
+std::string cut_bytes(std::string_view utf8, std::size_t most) {
+  std::size_t end = std::min(most, utf8.size());
+  while (end > 0 && end < utf8.size() && (static_cast<unsigned char>(utf8[end]) & 0xC0) == 0x80) {
+    --end;
+  }
+  return std::string(utf8.substr(0, end));
+}
+
 namespace {
 
 // The character that begins at a place, and its bytes; a byte that is not UTF-8 is U+FFFD.

@@ -20,6 +20,7 @@ std::string lower_text(std::string_view utf8);  // letters of every script
 bool is_utf8(std::string_view bytes);
 std::string to_utf8(std::string_view bytes);                      // invalid bytes become U+FFFD
 std::string cut_chars(std::string_view utf8, std::size_t count);  // the first characters
+std::string cut_bytes(std::string_view utf8, std::size_t most);   // as many whole ones as fit
 // A text as its characters and back; a byte that is not UTF-8 becomes U+FFFD.
 std::u32string characters(std::string_view utf8);
 std::string to_utf8(std::u32string_view characters);

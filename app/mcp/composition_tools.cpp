@@ -1,4 +1,9 @@
+#include <algorithm>
+#include <vector>
+
+#include "app/mcp/long_answer.h"
 #include "app/mcp/tools.h"
+#include "ovr-core/json.h"
 #include "ovr-core/text.h"
 
 namespace ovr::mcp {
@@ -26,6 +31,39 @@ Result<ToolOut> composition_add(const Call& call) {
   });
 }
 
+double start_of(const Json& item) {
+  const Json& start = value(item, "start");
+  return start.is_number() ? start.get<double>() : 0;
+}
+
+// Tells the items that begin at `from` or later, as many as one answer takes, and how to ask for
+// the rest.
+void tell_part(ToolOut& answer, const Json& from) {
+  const auto size_now = [&] { return answer.text.size() + to_text(answer.json).size() + 500; };
+  if (!from.is_number() && size_now() <= kMostAnswer) return;
+  std::vector<Json> items = list(answer.json, "items");
+  std::erase_if(items, [&](const Json& item) {
+    return from.is_number() && start_of(item) < from.get<double>();
+  });
+  std::ranges::stable_sort(items, {}, start_of);
+  answer.json["items"] = Json::array();
+  std::size_t size = size_now();
+  std::size_t told = 0, whole = 0;  // `whole` ends where a next part can begin
+  for (; told < items.size(); ++told) {
+    if (told > 0 && start_of(items[told]) > start_of(items[told - 1])) whole = told;
+    size += to_text(items[told]).size() + 1;
+    if (size > kMostAnswer && whole > 0) break;
+  }
+  if (told < items.size()) {
+    const Json next = start_of(items[whole]);
+    answer.text +=
+        fill_in(" This is a part: {} more begin from {} s on: ask again with {\"from\": {}}.",
+                items.size() - whole, next, next);
+    items.resize(whole);
+  }
+  answer.json["items"] = std::move(items);
+}
+
 Result<ToolOut> composition_open(const Call& call) {
   auto out = call.ask("hf.open", call.need({"id"}), [](const Json& answer) {
     return fill_in("\"{}\": {} item(s) on {} track(s).", s(answer, "name"),
@@ -35,6 +73,7 @@ Result<ToolOut> composition_open(const Call& call) {
   if (out && out->json.is_object()) {
     out->json.erase("page");
     out->json.erase("preview");
+    tell_part(*out, value(call.args, "from"));
   }
   return out;
 }

@@ -1,4 +1,11 @@
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "app/mcp/catalogue.h"
+#include "app/mcp/long_answer.h"
 #include "app/mcp/tools.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
@@ -24,6 +31,66 @@ Result<ToolOut> projects_list(const Call& call) {
   });
 }
 
+// How a text begins that stands in the place of something that an answer had no room for.
+constexpr std::string_view kLeftOut = "[left out: ";
+
+// What stands in the place of a member. The media are told nowhere else, so their ids and names
+// stay.
+Json instead_of(const Json& member, bool is_media) {
+  std::string text(kLeftOut);
+  if (!is_media) {
+    return text + fill_in("{} entries. The summary tells what is in the film]", member.size());
+  }
+  text += "all but the ids and names]";
+  for (const auto& one : member) text += "\n" + s(one, "id") + " " + on_one_line(s(one, "name"));
+  return text;
+}
+
+// Leaves members of a project out until the rest fits, the longest first. They go whole: a part of
+// a list could be taken for the film, and be written back as such.
+void leave_out(Json& project, std::size_t most) {
+  struct Member {
+    Json* value;
+    std::size_t size;
+    bool is_media;
+  };
+  std::vector<Member> members;
+  const auto add = [&](Json& holder) {
+    for (const auto& [name, value] : holder.items()) {
+      if (name == "nests" || name == "captions") continue;
+      members.push_back({&value, to_text(value).size(), &holder == &project && name == "media"});
+    }
+  };
+  add(project);
+  if (project.contains("captions")) add(project["captions"]);
+  if (project.contains("nests")) {
+    for (auto& sequence : project["nests"]) add(sequence);
+  }
+  std::ranges::sort(members, std::greater(), &Member::size);
+  std::ranges::stable_partition(members, [](const Member& one) { return !one.is_media; });
+  std::size_t size = to_text(project).size();
+  for (const auto& [value, length, is_media] : members) {
+    if (size <= most) return;
+    if (!value->is_structured()) continue;
+    Json text = instead_of(*value, is_media);
+    const std::size_t left = to_text(text).size();
+    if (left >= length) continue;
+    size -= length - left;
+    *value = std::move(text);
+  }
+}
+
+// The member of a patch that came from an answer which had no room for it, or nothing.
+std::string left_out_in(const Json& patch) {
+  if (!patch.is_object()) return "";
+  for (const auto& [name, value] : patch.items()) {
+    const auto* text = value.get_ptr<const std::string*>();
+    if (text && text->starts_with(kLeftOut)) return name;
+    if (const std::string inner = left_out_in(value); !inner.empty()) return inner;
+  }
+  return "";
+}
+
 Result<ToolOut> project_get(const Call& call) {
   const auto body = call.with(call.need({"projectId"}), {"sequence", "from"});
   auto told = call.ask("agent.projectGet", body, [](const Json& answer) {
@@ -36,6 +103,10 @@ Result<ToolOut> project_get(const Call& call) {
       !list(value(value(told->json, "project"), "captions"), "words").empty()) {
     told->json["project"]["captions"].erase("words");
   }
+  if (told && value(told->json, "project").is_object()) {
+    const std::size_t taken = told->text.size() + 100;  // with the names around the project
+    leave_out(told->json["project"], kMostAnswer - std::min(taken, kMostAnswer));
+  }
   return told;
 }
 
@@ -45,6 +116,12 @@ Result<ToolOut> project_update(const Call& call) {
   const Json ops = call.given_list("ops"), &patch = value(call.args, "patch");
   if (patch.is_null() && ops.empty()) {
     return fail("Nothing was changed: give \"ops\" ([{op, args: {…}}, …]) or \"patch\".");
+  }
+  if (const std::string name = left_out_in(patch); !name.empty()) {
+    return fail(
+        fill_in("Nothing was changed: \"{}\" was left out of the answer that this patch is "
+                "made of. Leave it out of the patch, too, and change its entries with \"ops\".",
+                name));
   }
   (*body)["patch"] = patch;
   (*body)["ops"] = ops;

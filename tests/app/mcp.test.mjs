@@ -161,47 +161,117 @@ test('a call that is not understood is refused, and told how to be right', async
   assert.equal(await ai.close(), 0);
 });
 
-test('an hour of speech is told in parts that every assistant takes', async (t) => {
-  const home = newHome(t);
-  const words = Array.from({ length: 9000 }, (_, i) => ({
-    id: `w${i}`,
-    media: 'm1',
-    text: i % 9 ? 'speech' : 'and',
-    start: i * 0.4,
-    end: i * 0.4 + 0.35,
-  }));
-  const media = [{ id: 'm1', kind: 'video', name: 'talk.mp4', duration: 3600, hasAudio: true }];
-  const clips = [{ id: 'c1', media: 'm1', in: 0, out: 3600 }];
-  const file = plantProject(home, 'p-1', { clips, media, captions: { words } });
-  const ai = assistant(home);
-  const told = [];
-  let args = { projectId: 'p-1' };
-  while (args) {
-    const text = textOf(await ai.tool('project_get', args));
-    assert.ok(text.length < 60_000, `${text.length} characters`);
-    told.push(...text.matchAll(/^ {2}(g\d+) \S+ {2}\[(w\d+)\.\.(w\d+)\]/gm));
-    const more = /^This is a part: .* ask again with (\{.*\})\.$/m.exec(text)?.[1];
-    args = more && { projectId: 'p-1', ...JSON.parse(more) };
+/** Reads something whose answer comes in parts; answers the texts of all. */
+async function readParts(ai, tool, id) {
+  const parts = [];
+  for (let args = id; args;) {
+    const text = textOf(await ai.tool(tool, args));
+    assert.ok(Buffer.byteLength(text) < 60_000, `${Buffer.byteLength(text)} bytes`);
+    assert.doesNotMatch(text, /This answer is shortened/);
+    parts.push(text);
+    const more = /This is a part: .* ask again with (\{.*\})\.$/m.exec(text)?.[1];
+    args = more && { ...id, ...JSON.parse(more) };
   }
-  assert.deepEqual(
-    told.map(([, id]) => id),
-    told.map((_, i) => `g${i}`),
-    'every caption once',
-  );
-  assert.equal(told.at(-1)[3], 'w8999');
-  const edits = [{ id: told.at(-1)[3], text: 'end' }];
-  await ai.tool('project_update', {
-    projectId: 'p-1',
-    ops: [{ op: 'set-words', args: { edits } }],
-  });
-  assert.equal(JSON.parse(readFileSync(file)).captions.words.at(-1).text, 'end');
+  return parts;
+}
 
+for (const speech of ['speech', 'говорит', 'สวัสดีครับ'])
+  test(`an hour of "${speech}" is told in parts that every assistant takes`, async (t) => {
+    const home = newHome(t);
+    const words = Array.from({ length: 9000 }, (_, i) => ({
+      id: `w${i}`,
+      media: 'm1',
+      text: i % 9 ? speech : 'and',
+      start: i * 0.4,
+      end: i * 0.4 + 0.35,
+    }));
+    const media = [{ id: 'm1', kind: 'video', name: 'talk.mp4', duration: 3600, hasAudio: true }];
+    const clips = [{ id: 'c1', media: 'm1', in: 0, out: 3600 }];
+    const file = plantProject(home, 'p-1', { clips, media, captions: { words } });
+    const ai = assistant(home);
+    const parts = await readParts(ai, 'project_get', { projectId: 'p-1' });
+    const told = [...parts.join('\n').matchAll(/^ {2}(g\d+) \S+ {2}\[(w\d+)\.\.(w\d+)\]/gm)];
+    assert.deepEqual(
+      told.map(([, id]) => id),
+      told.map((_, i) => `g${i}`),
+      'every caption once',
+    );
+    assert.equal(told.at(-1)[3], 'w8999');
+    const edits = [{ id: told.at(-1)[3], text: 'end' }];
+    await ai.tool('project_update', {
+      projectId: 'p-1',
+      ops: [{ op: 'set-words', args: { edits } }],
+    });
+    assert.equal(JSON.parse(readFileSync(file)).captions.words.at(-1).text, 'end');
+    await ai.close();
+  });
+
+test('a film of 300 clips is read whole, and what an answer had no room for is never written back', async (t) => {
+  const home = newHome(t);
+  const number = Array.from({ length: 300 }, (_, i) => i);
+  const media = number.map((i) => ({
+    id: `m${i}`,
+    kind: 'video',
+    name: `Clip ${i}.mp4`,
+    path: `/films/of a long journey/day ${i}/Clip ${i}.mp4`,
+    duration: 9,
+    hasAudio: true,
+  }));
+  const clips = number.map((i) => ({
+    id: `c${i}`,
+    media: `m${i}`,
+    in: 1,
+    out: 5,
+    grade: { exposure: 0.1, contrast: 0.2, saturation: 0.3, temperature: -0.1 },
+    filter: { id: 'warm', strength: 0.5 },
+  }));
+  const file = plantProject(home, 'p-1', { clips, media });
+  const before = readFileSync(file, 'utf8');
+  const ai = assistant(home);
+  const parts = await readParts(ai, 'project_get', { projectId: 'p-1' });
+  const text = parts.join('\n');
+  for (const i of number) {
+    assert.equal(text.split(`  #${i} c${i}  Clip ${i}.mp4  `).length, 2, `c${i}`);
+    assert.match(parts[0], new RegExp(`m${i}\\b.{0,9} Clip ${i}\\.mp4`));
+  }
+  const { project } = JSON.parse(/^\{"project".*$/m.exec(parts[0])[0]);
+  const { isError, content } = await ai.tool('project_update', {
+    projectId: 'p-1',
+    patch: { ...project, name: 'Journey' },
+  });
+  assert.ok(isError);
+  assert.match(content[0].text, /^Nothing was changed: "clips" was left out of the answer/);
+  assert.equal(readFileSync(file, 'utf8'), before);
+  await ai.close();
+});
+
+test('a composition of many words is read whole', async (t) => {
+  const home = newHome(t);
+  const ai = assistant(home);
+  const made = await ai.tool('composition_new', { name: 'Words' });
+  const { id } = JSON.parse(textOf(made).split('\n\n')[1]);
+  const words = Array.from({ length: 600 }, (_, i) => [`w${i}`, i / 2]);
+  const content = `<!doctype html><html><body><div data-composition-id="main" data-width="1080" data-height="1920" data-duration="300">
+${words.map(([w]) => `<span class="ovr-word" id="${w}"><span class="ovr-t">слово</span></span>`).join('\n')}
+${words.map(([w, t]) => `<div class="ovr-block clip" data-for="${w}" data-start="${t}" data-duration="0.5" data-track-index="1"></div>`).join('\n')}
+</div></body></html>`;
+  await ai.tool('composition_write', { id, file: 'index.html', content });
+  const parts = await readParts(ai, 'composition_open', { id });
+  const items = parts.flatMap((text) => JSON.parse(text.slice(text.indexOf('\n\n'))).items);
+  assert.deepEqual(
+    items.map((item) => item.id),
+    words.map(([w]) => w),
+  );
+  await ai.close();
+});
+
+test('no tool has a description that some assistants refuse for its length', async (t) => {
+  const ai = assistant(newHome(t));
   const { tools } = (await ai.request('tools/list')).result;
   const long = tools.filter(({ description }) => description.length > 1024);
   assert.deepEqual(
     long.map(({ name }) => name),
     [],
-    'some assistants refuse longer descriptions',
   );
   await ai.close();
 });

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "app/mcp/catalogue.h"
+#include "app/mcp/long_answer.h"
 #include "app/mcp/server.h"
 #include "app/mcp/tools.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
+#include "ovr-core/text.h"
 
 namespace ovr::mcp {
 namespace {
@@ -84,6 +86,42 @@ TEST(McpServer, StructuredContentHoldsTheDataAndTheSentence) {
   }
   const Json stopped = call_result(fail(kCancelled), true);
   EXPECT_EQ(to_text(stopped), R"({"content":[{"text":"Stopped.","type":"text"}],"isError":true})");
+}
+
+TEST(McpServer, AnAnswerThatIsTooLongSaysWhereItEndsEarly) {
+  const std::string han = "\u6F22";
+  std::string speech;
+  for (int i = 0; i < 90'000; ++i) speech += han;
+  const Json texts(200, speech.substr(0, 900)), numbers(9'000, 1234);
+  const struct {
+    const char* why;
+    Json json;
+    std::vector<std::string> ends;  // of each list or text
+  } cases[] = {
+      {"short ones are left alone", {{"a", "b"}}, {"b"}},
+      {"a text of three bytes a character", {{"a", speech}}, {han + "…"}},
+      {"a list of such texts", {{"a", texts}}, {"… 150 more"}},
+      {"lists of the same name",
+       {{"a", {{"keys", Json(90, 1)}}}, {"b", {{"keys", numbers}}}, {"c", {{"keys", numbers}}}},
+       {"1", "… 4500 more", "… 4500 more"}},
+  };
+  for (const auto& [why, json, ends] : cases) {
+    SCOPED_TRACE(why);
+    ToolOut answer{"Here.", json};
+    shorten(answer, "catalog");
+    EXPECT_LE(answer.text.size() + to_text(answer.json).size(), kMostAnswer + 500);
+    EXPECT_EQ(answer.json != json, answer.text.find("shortened") != std::string::npos);
+    std::vector<std::string> found;
+    for (const auto& part : answer.json) {
+      const Json& list = part.is_object() ? part["keys"] : part;
+      const Json& end = list.is_array() ? list.back() : list;
+      found.push_back(end.is_string() ? end.get<std::string>() : to_text(end));
+      EXPECT_TRUE(is_utf8(found.back()));
+    }
+    ASSERT_EQ(found.size(), ends.size());
+    for (std::size_t i = 0; i < ends.size(); ++i) EXPECT_TRUE(found[i].ends_with(ends[i]));
+  }
+  forget_long_answers();
 }
 
 TEST(McpTools, EveryToolOfTheCatalogueHasABodyThatChecksItsTexts) {

@@ -64,6 +64,8 @@ TEST(Helpers, SafeNamesAreIdsAndNothingElse) {
 TEST(Helpers, BrokenTextBecomesText) {
   EXPECT_EQ(to_utf8("a\xFF\xC3\xA9\xE2\x82"), "a\uFFFD\u00E9\uFFFD\uFFFD");
   EXPECT_EQ(cut_chars("\u00E9\u20AC\U0001F600x", 3), "\u00E9\u20AC\U0001F600");
+  EXPECT_EQ(cut_bytes("\u00E9\u20AC\U0001F600x", 8), "\u00E9\u20AC");
+  EXPECT_EQ(cut_bytes("\u00E9\u20AC", 9), "\u00E9\u20AC");
   EXPECT_EQ(number_text(-0.0001, 3), "0.000");
 }
 
