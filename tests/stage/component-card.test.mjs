@@ -3,9 +3,10 @@ import assert from 'node:assert/strict';
 import test from 'node:test';
 import * as R from '../../ui/js/components/comp-model.js';
 import * as L from '../../ui/js/components/comp-lib-model.js';
-import { typedNumber, wideCurve } from '../../ui/js/number-rules.js';
+import { wideCurve } from '../../ui/js/number-rules.js';
 import { addComp, putCompDef, removeCompDef } from '../../ui/stage/compitems.js';
 import * as M from '../../ui/stage/model.js';
+import { typedNumber } from '../../ui/stage/model/numbers.js';
 
 const def = (name, size, more = {}) => ({
   json: {

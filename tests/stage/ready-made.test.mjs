@@ -124,6 +124,7 @@ test('numbers and times are written and read as people do', () => {
     ['1:02:03', 3723],
     ['45', 45],
     ['0:07.5', 7.5],
+    ['0:07,5', 7.5],
     ['1.5:00', null],
     ['', null],
     ['1:2:3:4', null],

@@ -4,6 +4,7 @@ import test from 'node:test';
 import {
   barsOf,
   compareSizes,
+  listOf,
   ratioNumber,
   ratioWords,
   smallRule,
@@ -11,6 +12,7 @@ import {
   valueText,
 } from '../../ui/stage/components-iso.js';
 import { builtinDef } from '../../ui/stage/components-builtin.js';
+import { reelState } from '../../ui/stage/components-counters.js';
 import { liveRenderer } from '../../ui/stage/components-live.js';
 import { box, makeCamera, paintOrder, project, shapeVolume } from '../../ui/stage/iso3d.js';
 
@@ -96,17 +98,30 @@ test('what is nearer covers what is farther, from every side', () => {
 
 test('typed data gives as many solids as fit', () => {
   assert.equal(barsOf('nothing to read').length, 1);
-  const read = barsOf('May, 1,000,000; June: $4.75; Route 1, 200; A, B: 12 %; 7, 1 500');
-  assert.deepEqual(
-    read.map(({ label, value }) => [label, value]),
+  for (const [data, want, sep] of [
+    ['May, 1,000,000; June: $4.75; Route 1, 200', { May: 1e6, June: 4.75, 'Route 1': 200 }],
+    ['A, B: 12 %; Seven, 1 500; 10:30, −5', { 'A, B': 12, Seven: 1500, '10:30': 0 }],
     [
-      ['May', 1e6],
-      ['June', 4.75],
-      ['Route 1', 200],
-      ['A, B', 12],
-      ['7', 1500],
+      'Miete, 1.500\nEssen, 350,50 €\nUmsatz, 1.234.567',
+      { Miete: 1500, Essen: 350.5, Umsatz: 1234567 },
     ],
-  );
+    ['Miete, 1.500; Strom: 80 € im Monat', { Miete: 1500, Strom: 80 }, 'dot'],
+    ['Pi, 3.142; Disk, 1,250 GB; Nothing', { Pi: 3.142, Disk: 1250 }],
+  ]) {
+    const read = barsOf(data, sep).map(({ label, value }) => [label, value]);
+    assert.deepEqual(Object.fromEntries(read), want, data);
+  }
+  assert.ok(drawn('k-isobars', { data: 'Miete, 1.500', sep: 'dot' }).includes('>1.500<'));
+  for (const [steps, want] of [
+    ['1,500 users\n2,000 users', ['1,500 users', '2,000 users']],
+    ['0,5 l, 1,5 l', ['0,5 l', '1,5 l']],
+    ['1,2,3', ['1', '2', '3']],
+    ['Plan,Build;Test', ['Plan', 'Build', 'Test']],
+  ]) {
+    assert.deepEqual(listOf(steps), want);
+    const list = steps.replace(';', ',');
+    assert.equal(reelState({ preset: 'custom', list, target: 2 }, 9).text, want[1]);
+  }
   const ten = Array.from({ length: 10 }, (_, i) => `Day ${i}, ${i}`).join(';');
   assert.deepEqual(barsOf(ten).map(({ label }) => label).at(-1), 'Day 7'); // prettier-ignore
   const grid = stackSlots({ count: 24, layout: 'grid', gap: 0 });

@@ -1,7 +1,7 @@
 // The number and colour fields of every panel.
 import { clamp, el, esc } from './dom.js';
 import { holdCursor } from './drag.js';
-import { MINUS, typedNumber } from './number-rules.js';
+import { MINUS, typedNumber } from '../stage/model/numbers.js';
 import { toast } from './ui/toast.js';
 
 const DRAG_WIDTH = 260; // pixels of dragging for the whole range

@@ -1,6 +1,4 @@
-// Numbers as people type them and drag them. No page is needed here.
-
-export const MINUS = '−';
+// Numbers as people drag them. No page is needed here.
 
 /**
  * An uneven slider {toPos, fromPos} for a range of very many steps, also around 0: every number is within
@@ -19,24 +17,4 @@ export function wideCurve(min, max, unit) {
       return Math.round(v / place) * place;
     },
   };
-}
-
-/**
- * The number that somebody typed: "1,000,000", "1.234,5", "4,75", "−3 %"; NaN for none. `fits` tells
- * whether a number can be meant, where "1,250" may be either.
- */
-export function typedNumber(text, fits = () => true) {
-  const signs = text.replaceAll(MINUS, '-').replace(/[^\d.,-]/g, '');
-  const marks = signs.match(/[.,]/g) ?? [];
-  const groups = signs.split(/[.,]/);
-  const last = marks.at(-1);
-  let decimals = '';
-  if (marks.indexOf(last) === marks.length - 1 && marks.length) {
-    const couldGroup = last === ',' && marks.length === 1 && /^-?[1-9]\d{0,2},\d{3}$/.test(signs);
-    if (!couldGroup || !fits(Number(groups.join('')))) decimals = groups.pop();
-  }
-  const whole = groups.join('');
-  if (groups.slice(1).some((group) => group.length !== 3) || !/\d/.test(whole + decimals))
-    return NaN;
-  return Number(`${whole}.${decimals}`);
 }

@@ -25,3 +25,25 @@ export const present = (fields) =>
 
 /** 0.5 as "50%". */
 export const percent = (v) => `${Math.round(v * 100)}%`;
+
+export const MINUS = '−';
+
+/**
+ * The number that somebody typed: "1,000,000", "1.234,5", "4,75", "−3 %"; NaN for none. `fits` tells
+ * whether a number can be meant, where "1,250" may be either; `group` is the sign that may part thousands there.
+ */
+export function typedNumber(text, fits = () => true, group = ',') {
+  const signs = text.replaceAll(MINUS, '-').replace(/[^\d.,-]/g, '');
+  const marks = signs.match(/[.,]/g) ?? [];
+  const groups = signs.split(/[.,]/);
+  const last = marks.at(-1);
+  let decimals = '';
+  if (marks.indexOf(last) === marks.length - 1 && marks.length) {
+    const couldGroup = last === group && marks.length === 1 && /^-?[1-9]\d{0,2}.\d{3}$/.test(signs);
+    if (!couldGroup || !fits(Number(groups.join('')))) decimals = groups.pop();
+  }
+  const whole = groups.join('');
+  if (groups.slice(1).some((digits) => digits.length !== 3) || !/\d/.test(whole + decimals))
+    return NaN;
+  return Number(`${whole}.${decimals}`);
+}

@@ -94,6 +94,20 @@ export function formatNumber(value, { decimals, sep } = {}) {
   return minus + whole + (places ? point + digits.slice(-places) : '');
 }
 
+/**
+ * The entries of a typed list, which line breaks, commas and the signs of `more` part. The comma of a number
+ * ("1,500 users") parts nothing where something else does.
+ */
+export function entriesOf(text, more = '') {
+  const list = String(text ?? '').trim();
+  const marks = `\\n${more}`;
+  const clear = new RegExp(`[${marks}]|,\\s`).test(list);
+  return list
+    .split(new RegExp(clear ? `[${marks}]|,(?!\\d)|(?<!\\d),` : `[${marks},]`))
+    .map((entry) => entry.trim())
+    .filter(Boolean);
+}
+
 /** About how wide a text is, in its own letter size; bold letters of a usual face. */
 export function textWidth(text) {
   let width = 0;

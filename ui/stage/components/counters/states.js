@@ -4,6 +4,7 @@ import { clamp, clampNum, roundTo } from '../../model/numbers.js';
 import {
   clockOf,
   decimalsNeeded,
+  entriesOf,
   exitAmount,
   formatNumber,
   movingAt,
@@ -26,10 +27,11 @@ export const TIME_FORMATS = [
   { value: 'ss-t', label: 'SS.t' },
 ];
 
-/** Seconds of "45", "1:30", "1:02:03" or "0:07.5"; null when it is no time. */
+/** Seconds of "45", "1:30", "1:02:03", "0:07.5" or "0:07,5"; null when it is no time. */
 export function parseTime(text) {
   const parts = String(text ?? '')
     .trim()
+    .replace(',', '.')
     .split(':');
   const last = parts.pop();
   if (parts.length > 2 || !/^\d+(?:\.\d*)?$|^\.\d+$/.test(last)) return null;
@@ -149,10 +151,7 @@ export const REEL_MAX = 60;
 /** The entries that a reel turns through; there is always one. */
 export function reelList(v) {
   if (Object.hasOwn(REEL_PRESETS, v.preset)) return REEL_PRESETS[v.preset];
-  const own = String(v.list ?? '')
-    .split(/[\n,]/)
-    .map((entry) => entry.trim())
-    .filter(Boolean);
+  const own = entriesOf(v.list);
   return own.length ? own.slice(0, REEL_MAX) : ['Item'];
 }
 

@@ -18,7 +18,7 @@ import {
   words,
 } from './scene.js';
 import { fitArea, fitScale, planeMatrix, project } from './space.js';
-import { decimalsFor, listOf, parseData, rowLines, valueText } from './words.js';
+import { BARS_MAX, decimalsFor, listOf, parseData, rowLines, valueText } from './words.js';
 
 /** A solid on its way in; null before it begins. */
 function arriving(v, o, u, meta, drop) {
@@ -180,8 +180,8 @@ const STEP = BAR + 0.55;
 const TALL = 3;
 
 /** The bars that a typed list gives: [{label, value, x, h}]; there is always one. */
-export function barsOf(data) {
-  const read = parseData(data);
+export function barsOf(data, sep) {
+  const read = parseData(data, BARS_MAX, sep);
   const list = read.length ? read : [{ label: '', value: 1 }];
   const most = Math.max(...list.map(({ value }) => value)) || 1;
   return list.map((one, i) => ({
@@ -211,7 +211,7 @@ const turnedWords = (C, text, x, y, look) =>
 export function isobars(m) {
   const { v, C, lt, tm, W, H } = m;
   const c = clockOf(v, tm);
-  const bars = barsOf(v.data);
+  const bars = barsOf(v.data, v.sep);
   const n = bars.length;
   const [first, second] = paletteOf(v);
   const picked = v.highlight >= 1 && v.highlight <= n;

@@ -1,5 +1,6 @@
 // Numbers, ratios and lists as the scenes of solids write them.
-import { decimalsNeeded, fitSize, formatNumber, textWidth } from '../counters/count.js';
+import { typedNumber } from '../../model/numbers.js';
+import { decimalsNeeded, entriesOf, fitSize, formatNumber, textWidth } from '../counters/count.js';
 
 export const BARS_MAX = 8;
 export const STEPS_MAX = 5;
@@ -47,26 +48,31 @@ export function ratioWords(a, b, o = {}) {
 }
 
 /** Entries of a typed list. */
-export const listOf = (text, max = STEPS_MAX) =>
-  String(text ?? '')
-    .split(/[\n,;]/)
-    .map((entry) => entry.trim())
-    .filter(Boolean)
-    .slice(0, max);
+export const listOf = (text, max = STEPS_MAX) => entriesOf(text, ';').slice(0, max);
 
+// The value is what follows the first comma or colon behind which only a number stands, and maybe its unit.
 const ENTRY =
-  /^(.*?)\s*[,:]\s*\p{Sc}?\s*([-+]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|(?:\d[\d ]*)?\.?\d+))\s*[%\p{Sc}]?\s*$/u;
+  /^(.*?)\s*[,:]\s*((?:[-+−]?\s?\p{Sc}?|\p{Sc}\s?[-+−]?)\s?[.,]?\d+(?:[.,'’]\d+|\s\d{3}(?!\d))*)[^\d,:]*$/u;
+const DOT_PARTS = /\..*[.,]|,(?!\d{3}$)\d+$/; // "1.234.567", "350,50"
 
-/** Entries "label, value" or "label: value", one a line or separated by ";": [{label, value}]. */
-export const parseData = (text, max = BARS_MAX) =>
-  String(text ?? '')
+/**
+ * Entries "label, value" or "label: value", one a line or separated by ";": [{label, value}]. In "1.500" the
+ * dot parts thousands when `sep` says so, or another value of the list.
+ */
+export function parseData(text, max = BARS_MAX, sep = 'comma') {
+  const found = String(text ?? '')
     .split(/[\n;]/)
     .flatMap((line) => {
       const [, label, value] = ENTRY.exec(line.trim()) ?? [];
-      if (value === undefined) return [];
-      return [{ label, value: Math.max(0, Number(value.replace(/[ ,]/g, ''))) }];
-    })
+      return value ? [{ label, value }] : [];
+    });
+  const dots = sep === 'dot' || found.some(({ value }) => DOT_PARTS.test(value));
+  return found
+    .map(({ label, value }) => ({ label, value: typedNumber(value, undefined, dots ? '.' : ',') }))
+    .filter(({ value }) => !Number.isNaN(value))
+    .map(({ label, value }) => ({ label, value: Math.max(0, value) }))
     .slice(0, max);
+}
 
 /** Words in at most `n` lines of about the same length. */
 export function broken(text, n) {
