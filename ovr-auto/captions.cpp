@@ -5,6 +5,7 @@
 #include <fstream>
 #include <thread>
 
+#include "ovr-auto/autocut.h"
 #include "ovr-auto/sound.h"
 #include "ovr-auto/words.h"
 #include "ovr-core/files.h"
@@ -214,17 +215,19 @@ Result<std::vector<Word>> by_renderer(const Tools& tools, const Heard& heard, co
 
 }  // namespace
 
-Result<std::vector<Word>> transcribe(const Tools& tools, const Media& media, const fs::path& work,
-                                     std::string_view language, const Report& report,
-                                     const Cancel& cancel) {
+Result<Speech> transcribe(const Tools& tools, const Media& media, const fs::path& work,
+                          std::string_view language, const Report& report, const Cancel& cancel) {
   if (!tools.ffmpeg) return fail(kNoVideoTools);
   const bool whisper = tools.whisper && tools.whisper_model && is_file(*tools.whisper_model);
   const auto heard = write_sound(tools, media, work / "audio.wav", report, cancel);
   if (!heard) return fail(heard.error());
   auto words = (whisper ? by_whisper : by_renderer)(tools, *heard, work, language_of(language),
                                                     report, cancel);
-  if (words) report(1, "Found " + std::to_string(words->size()) + " words");
-  return words;
+  if (!words) return fail(words.error());
+  report(1, "Found " + std::to_string(words->size()) + " words");
+  // The shortest pause that anybody may have cut out.
+  const auto sound = autocut::plan(heard->levels, {}, {.min_pause = 0.2}, heard->seconds).keep;
+  return Speech{std::move(*words), sound};
 }
 
 }  // namespace ovr::captions

@@ -13,11 +13,14 @@ namespace ovr::captions {
 // The sentence when the files of the work cannot be written.
 inline constexpr const char* kNotSaved = "Could not save the captions work files.";
 
-// The spoken words of a file with their times, heard by whisper-cli, or by the renderer's
-// recogniser when that or its model is missing. `work` is a folder for this run alone; its files
-// stay.
-Result<std::vector<Word>> transcribe(const Tools& tools, const Media& media,
-                                     const std::filesystem::path& work, std::string_view language,
-                                     const Report& report, const Cancel& cancel);
+struct Speech {
+  std::vector<Word> words;
+  std::vector<Span> sound;  // where something is heard: recognisers put some words beside it
+};
+
+// What is said in a file, heard by whisper-cli, or by the renderer's recogniser when that or its
+// model is missing. `work` is a folder for this run alone; its files stay.
+Result<Speech> transcribe(const Tools& tools, const Media& media, const std::filesystem::path& work,
+                          std::string_view language, const Report& report, const Cancel& cancel);
 
 }  // namespace ovr::captions

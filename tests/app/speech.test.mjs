@@ -249,22 +249,30 @@ test('pauses go from what the film plays, and nothing that was cut out comes bac
 test('what is heard after a silence stays in the captions when the silence goes, but for filler words', async () => {
   const voice = ['-itsoffset', '1.2', '-i', path.join(speech, 'hello.flac')];
   ffmpeg(...picture(6), ...voice, ...both, at('silence.mp4'));
+  const said = 'hello world. this is a short test of the caption maker.';
+  const listen = async ({ id, media: [mediaId] }) =>
+    app.job(await app.api('captions.transcribe', { projectId: id, mediaId, apply: true }));
+  const shown = ({ id }) =>
+    M.captionGroups(M.normalizeProject(app.stored(id)))
+      .flatMap((group) => group.words.map(({ text }) => text))
+      .join(' ');
+
   const project = await projectOf(['silence.mp4']);
-  const heard = { projectId: project.id, mediaId: project.media[0], apply: true };
-  await app.job(await app.api('captions.transcribe', heard));
+  await listen(project);
   const uncut = app.stored(project.id);
   const [first] = uncut.captions.words;
   assert.ok(first.end < 1.1, `"${first.text}" is recognised before it is said, until ${first.end}`);
   await ovrel('autocut', project.id);
-  const shown = () =>
-    M.captionGroups(M.normalizeProject(app.stored(project.id)))
-      .flatMap((group) => group.words.map(({ text }) => text))
-      .join(' ');
   assert.ok(played(project)[0][0] > 1);
-  assert.equal(shown(), 'hello world. this is a short test of the caption maker.');
+  assert.equal(shown(project), said);
+
+  const cutBefore = await projectOf(['silence.mp4']);
+  await ovrel('autocut', cutBefore.id);
+  await listen(cutBefore);
+  assert.equal(shown(cutBefore), said, 'the pauses were cut before anybody listened');
 
   first.text = 'Um,';
   await app.api('project.save', { project: uncut });
   await ovrel('autocut', project.id, '--mode', 'fillers');
-  assert.equal(shown(), 'world. this is a short test of the caption maker.');
+  assert.equal(shown(project), 'world. this is a short test of the caption maker.');
 });

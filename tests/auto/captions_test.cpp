@@ -55,7 +55,7 @@ TEST(Captions, ComeFromTheRendererWithoutARecognizer) {
                                   {});
     std::string told = error_of(heard);
     if (heard)
-      for (const Word& word : *heard) told += (told.empty() ? "" : " ") + word.text;
+      for (const Word& word : heard->words) told += (told.empty() ? "" : " ") + word.text;
     EXPECT_EQ(told, outcome) << why;
     ASSERT_EQ(shares.size(), 1u) << why;
     EXPECT_NEAR(shares[0], 0.02 + 0.93 / 2, 1e-6);

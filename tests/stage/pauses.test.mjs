@@ -262,7 +262,7 @@ test('new words of a file leave those of others, with their own ids and translat
       translation: { language: 'de', lines: { w0: 'eins', w1: 'zwei' } },
     },
   });
-  M.replaceWords(project, 'v', [word('w0'), word('w1')], 'en');
+  M.replaceWords(project, 'v', { words: [word('w0'), word('w1')], language: 'en' });
   assert.deepEqual(
     project.captions.words.map(({ id, media }) => [id, media]),
     [['w0', 'w'], ['w0_v', 'v'], ['w1', 'v']], // prettier-ignore

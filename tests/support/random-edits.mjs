@@ -95,7 +95,7 @@ export const MORE_EDITS = {
   look: (p, r) => M.setLut(p, r.of(['project', r.id()]), r.of([null, { id: 'l1', strength: 0.5 }])),
   fade: (p, r) => void setKey(r.of(all(p)) ?? {}, 'opacity', 0.5, r.of([0, 1])),
   caption: (p, r) => M.addTypedCaption(mainOf(p), [word('ä😀"', r.time()), word('b', r.time())]),
-  heard: (p) => void M.replaceWords(mainOf(p), 'v', [{ id: M.uid('w'), text: 'c', start: 1, end: 2 }]), // prettier-ignore
+  heard: (p) => void M.replaceWords(mainOf(p), 'v', { words: [{ id: M.uid('w'), text: 'c', start: 1, end: 2 }] }), // prettier-ignore
   unsaid: (p, r) => void (mainOf(p).captions.words = mainOf(p).captions.words.slice(r.of([0, 1]))),
   layer: (p, r) => void M.addTrack(p, r.of(['video', 'audio', 'captions'])),
   layerUp: (p, r) => void M.moveTrack(p, r.track(), r.of([0, 1, 2, 3])),

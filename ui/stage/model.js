@@ -101,7 +101,8 @@ export {
   removeClip,
 } from './model/edit.js';
 export { addTypedCaption } from './model/captions-typed.js';
-export { cutPauses, keepWords } from './model/pauses.js';
+export { keepWords } from './model/captions-heard.js';
+export { cutPauses } from './model/pauses.js';
 export { addShape, SEQUENCE_THROUGH, setItemFields } from './model/fields.js';
 export { SEQUENCE_SPEED, setDenoise, setDisabled, setReversed, setSpeed } from './model/speed.js';
 export { fixReversed, reversedPart } from './model/reversed.js';

@@ -135,15 +135,15 @@ export function createActions(S, ctx) {
   const pickFolderAndImport = () => picked('app.pickFolder');
 
   /** Puts new words into the project, wherever it is now; false when their video is gone. */
-  async function keepWords(mediaId, words, language) {
+  async function keepWords(mediaId, heard) {
     const now = await editorOf(id);
     if (!now) {
-      const op = { op: 'set-words', args: { media: mediaId, words, language } };
+      const op = { op: 'set-words', args: { media: mediaId, ...heard } };
       await api('agent.projectUpdate', { projectId: id, ops: [op] });
       return true;
     }
     if (!now.S.media(mediaId)) return false;
-    now.S.edit('Auto captions', (project) => M.replaceWords(project, mediaId, words, language));
+    now.S.edit('Auto captions', (project) => M.replaceWords(project, mediaId, heard));
     return true;
   }
 
@@ -153,12 +153,12 @@ export function createActions(S, ctx) {
       try {
         const args = { projectId: id, mediaId, language };
         const result = await runJob('captions.transcribe', args, { title: 'Making captions…' });
-        const words = Array.isArray(result) ? result : result?.words;
+        const { words, sound } = result ?? {};
         if (!words?.length) {
           toast('No speech was found in this video.');
           return null;
         }
-        if (!(await keepWords(mediaId, words, language))) return null;
+        if (!(await keepWords(mediaId, { words, sound, language }))) return null;
         toast(`Captions are ready: ${count(words.length, 'word')}.`, { kind: 'ok' });
         return words;
       } finally {

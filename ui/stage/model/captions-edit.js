@@ -2,6 +2,7 @@
 // live on its first word. Every function here refuses before it changes anything.
 import { captionRuns } from './captions.js';
 import { GROUP_HARD_MAX } from './captions-breaks.js';
+import { keepWords } from './captions-heard.js';
 import { captionSettings } from './captions-settings.js';
 import { captionStyleOf } from './captions-styles.js';
 import { parseCaptionText } from './captions-words.js';
@@ -321,10 +322,11 @@ export function splitCaptionAt(project, wordId) {
 // ---- the words of a file --------------------------------------------------------------------
 
 /**
- * Puts the words found in a file in place of those that it had, whose translated lines go with them.
+ * Puts the words found in a file in place of those that it had, whose translated lines go with them. With `sound`,
+ * the stretches of the file in which something is heard, words that were recognised beside it belong to it.
  * Answers the new words.
  */
-export function replaceWords(project, mediaId, found, language) {
+export function replaceWords(project, mediaId, { words: found, sound, language }) {
   const captions = (project.captions ??= {});
   const kept = (captions.words ?? []).filter((word) => word.media !== mediaId);
   const taken = new Set(kept.map(({ id }) => id));
@@ -344,6 +346,7 @@ export function replaceWords(project, mediaId, found, language) {
   }
   Object.assign(captions, { words: [...kept, ...words], enabled: true });
   if (language) captions.language = language;
+  if (sound?.length) keepWords(project, mediaId, [{ in: 0, out: Infinity }], sound);
   return words;
 }
 

@@ -122,7 +122,7 @@ function setWords(project, a) {
     fail('Every word must be {id, text, start, end}.');
   if (Array.isArray(a.words) && !isMissing(a.media)) {
     if (!M.findMedia(project, a.media)) fail(`There is no media "${a.media}".`);
-    const words = M.replaceWords(project, a.media, a.words, a.language);
+    const words = M.replaceWords(project, a.media, a);
     checkWords({ media: project.media, captions: { words } });
     return { words: words.length };
   }
@@ -304,7 +304,7 @@ function setTranslation(project, { lang, show, lines }) {
 
 export const captionOps = {
   'set-captions': op(ANY, setCaptions),
-  'set-words': op('edits words media language', setWords),
+  'set-words': op('edits words media sound language', setWords),
   'set-caption-groups': op('groups breakBefore lock', setCaptionGroups),
   'clear-caption-groups': op('', clearCaptionGroups),
   'set-caption-line': op(ANY, setCaptionLine),
