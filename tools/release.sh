@@ -14,6 +14,14 @@ trap 'rm -rf "$work"' EXIT
 cp -al "$app" "$work/Ovrel" 2>/dev/null || cp -a "$app" "$work/Ovrel"
 rm -f "$work/Ovrel/app.json"
 printf '{"id": "ovrel", "version": "%s"}\n' "$version" >"$work/Ovrel/app.json"
+packages=$(grep '^apt install' "$(dirname "$0")/../README.md")
+cat >"$work/Ovrel/README.txt" <<END
+Ovrel needs some packages of Debian. Install them once, as root:
+
+$packages
+
+Then start bin/ovrel in this folder.
+END
 tar -czf "$target/$name" -C "$work" --owner=0 --group=0 Ovrel
 (cd "$target" && sha256sum "$name" >"$name.sha256")
 openssl dgst -sha256 -binary "$target/$name" >"$work/digest"

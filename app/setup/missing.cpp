@@ -2,6 +2,7 @@
 
 #include "app/setup/sources.h"
 #include "ovr-media/engine.h"
+#include "ovr-media/ffmpeg.h"
 
 namespace ovr::setup {
 
@@ -27,8 +28,7 @@ std::vector<Missing> missing(const Tools& tools) {
     }
   }
   if (!tools.ffmpeg || !tools.ffprobe) {
-    list.push_back(
-        {"tools", "video tools", false, "Video tools are not installed on this computer."});
+    list.push_back({"tools", "video tools", false, kNoVideoTools});
   }
   if (!tools.whisper) {
     list.push_back(

@@ -184,6 +184,7 @@ test('a person is told of a new version, and one click installs it', async (t) =
   await box.getByText('Update now').click();
   await box.getByText('The update is installed. Open Ovrel again to use it.').waitFor();
   assert.equal(json(at('apps/Ovrel/app.json')).version, '1.1.0');
+  assert.match(readFileSync(at('apps/Ovrel/README.txt'), 'utf8'), /^apt install .* ffmpeg /m);
   const opened = await startApp({ program: at('apps/Ovrel/bin/ovrel') });
   assert.equal((await opened.api('app.status')).version, '1.1.0', 'what "About" tells');
   await opened.stop();
