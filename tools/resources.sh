@@ -11,13 +11,22 @@ store=$root/build/resources
 quiet=(--no-audit --no-fund --no-update-notifier --loglevel=error --ignore-scripts)
 
 nodejs() { # and npm
-  local version=22.24.0 npm=11.19.1 arch
-  case $(uname -m) in x86_64) arch=x64 ;; aarch64) arch=arm64 ;; *) echo "No Node.js for $(uname -m)" >&2; return 1 ;; esac
-  mkdir -p bin lib/node_modules "$work/node"
-  echo '{"private":true}' >"$work/node/package.json"
-  (cd "$work/node" && npm install "${quiet[@]}" "node-linux-$arch@$version" "npm@$npm")
-  cp "$work/node/node_modules/node-linux-$arch/bin/node" bin/node
-  mv "$work/node/node_modules/npm" lib/node_modules/npm
+  local version=22.24.0 npm=11.19.1 arch sum
+  local npm_sum=cedb312b1b7f92421a02cfb68b4194e88f8346651dacd6acc5364a25ef5309d4a32b19616a1ff8aff865e7280c0fa5c0835a99f5cd93368991e2a80ec9da75d2
+  case $(uname -m) in
+    x86_64) arch=x64 sum=bd960f941dc8bede095da8f8fc9c90cb714e80bf01ac4c04a0d3218c3039360cdf92eba862adda948e358ea7403233976d3a7551ce262ed914e1824579590a23 ;;
+    aarch64) arch=arm64 sum=f909eb171c3d051d7fb9c66a633d2f0e1813277b701ba342d30df3cce55175e26f486804d3db7e1564734f3d8844bd9e354918c76d96168036f032aa7bd98b1e ;;
+    *) echo "No Node.js for $(uname -m)" >&2; return 1 ;;
+  esac
+  mkdir -p bin lib/node_modules/npm licenses "$work/node"
+  pushd "$work/node" >/dev/null
+  npm pack --silent "node-linux-$arch@$version" "npm@$npm" >/dev/null
+  printf '%s  %s\n' "$sum" "node-linux-$arch-$version.tgz" "$npm_sum" "npm-$npm.tgz" | sha512sum --check --quiet
+  tar -xf "node-linux-$arch-$version.tgz" --no-same-permissions
+  popd >/dev/null
+  cp "$work/node/package/bin/node" bin/node
+  cp "$work/node/package/LICENSE" licenses/node.txt
+  tar -xf "$work/node/npm-$npm.tgz" -C lib/node_modules/npm --strip-components=1 --no-same-permissions
   ln -s ../lib/node_modules/npm/bin/npm-cli.js bin/npm
   chmod +x lib/node_modules/npm/bin/npm-cli.js
 }
@@ -87,6 +96,15 @@ They are licensed under the Apache License, Version 2.0; see the file LICENSE.
 END
 }
 
+licenses() { # of the libraries that are compiled into the program
+  local name package
+  mkdir licenses
+  for name in boost:libboost-dev json:nlohmann-json3-dev toml++:libtomlplusplus-dev kissfft:libkissfft-dev; do
+    package=${name#*:}
+    cp "/usr/share/doc/$package/copyright" "licenses/${name%:*}.txt"
+  done
+}
+
 steps=() wanted=
 # step <function> <what it gets> <the files that it depends on…>
 step() {
@@ -118,6 +136,7 @@ mapfile -d '' -t files < <(find "$root/library" -type f -print0 | LC_ALL=C sort 
 step library "the built-in library" "${files[@]}"
 step speech "the recogniser of speech"
 step matte "the nets that find people"
+step licenses "licences"
 
 target=$build/Ovrel/Resources
 if [ "$(cat "$target/.version" 2>/dev/null)" != "$wanted" ]; then
