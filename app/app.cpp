@@ -73,8 +73,7 @@ Result<Json> App::dispatch(std::string_view method, const Json& args) {
   }
   const RouteRow* row = find_route(method);
   if (!row) return fail("Unknown request: " + std::string(method));
-  if (!row->answer.route) return fail(not_yet(row->answer.missing));
-  return guarded(method, [&] { return row->answer.route(*this, args); });
+  return guarded(method, [&] { return row->answer(*this, args); });
 }
 
 Tools App::tools() const {

@@ -36,7 +36,6 @@ Result<Json> app_status(App& app, const Json&) {
               {"cutout", {{"ok", tools.matte.has_value()}, {"subjectOk", false}}},
               {"projectsDir", to_utf8(tools.projects_dir.string())},
               {"missing", missing},
-              {"canDownload", find_route("app.setupMissing")->answer.route != nullptr},
               {"splash", splash == Splash::Showing ? "showing"
                          : splash == Splash::Done  ? "done"
                                                    : "off"}};

@@ -197,7 +197,6 @@ constexpr FileRow kFiles[] = {
     {"sounds/", sounds_route},
     {"library/", library_route},
     {"font/", font_route},
-    {"hf/", nullptr},
     {"vendor/gsap.min.js", gsap_route},
     {"vendor/hyperframes-player.js", preview::player_route},
 };

@@ -15,16 +15,6 @@ using Route = Result<Json> (*)(App& app, const Json& args);
 // Answers with finished JSON text, for what is too big to be parsed and written again.
 using TextRoute = Result<std::shared_ptr<const std::string>> (*)(App& app, const Json& args);
 
-// Who answers a request. While nobody does, a text names what is not there yet ("Exports are"), and
-// the request fails with a sentence that says so.
-struct Answer {
-  constexpr Answer(Route route) : route(route) {}
-  constexpr Answer(std::string_view missing) : missing(missing) {}
-
-  Route route = nullptr;
-  std::string_view missing;
-};
-
 // Which of the person's settings lets an AI assistant ask for something.
 enum class Access {
   None,  // never
@@ -37,7 +27,7 @@ enum class Access {
 // A name of the API: one row is all that a new request needs.
 struct RouteRow {
   std::string_view name;
-  Answer answer;
+  Route answer;
   Access access = Access::None;
   TextRoute text = nullptr;  // beside `answer`, for the page
 };
@@ -47,7 +37,7 @@ using FileRoute = std::optional<Served> (*)(App& app, std::string_view rest);
 
 struct FileRow {
   std::string_view prefix;  // ends with "/" for a folder, else it is the whole path
-  FileRoute answer;         // null while nobody answers it: 404
+  FileRoute answer;
 };
 
 // Both tables stand in routes.cpp, the one list of every request and who answers it.

@@ -110,8 +110,6 @@ Result<Output> run_whisper(const Tools& tools, const fs::path& sound, const fs::
   command.add({"-m", tools.whisper_model->string(), "-f", sound.string(), "-l", language, "-ojf",
                "-pp", "-t", std::to_string(processors == 0 ? 4 : std::min(processors, 8u)), "-of",
                output.string()});
-  const fs::path graphics = tools.whisper->parent_path() / "libggml-metal.so";
-  if (is_file(graphics)) command.env.emplace_back("GGML_BACKEND_PATH", graphics.string());
   bool unknown = false;
   auto ran = run(command, cancel, [&](Stream, std::string_view line) {
     if (line.find("unknown language") != std::string_view::npos) unknown = true;

@@ -1,7 +1,6 @@
 #pragma once
 #include <expected>
 #include <string>
-#include <string_view>
 #include <utility>
 
 namespace ovr {
@@ -16,10 +15,5 @@ inline std::unexpected<std::string> fail(std::string sentence) {
 
 // The sentence of work that was stopped; job frames and callers recognise exactly this text.
 inline constexpr const char* kCancelled = "Cancelled";
-
-// What is not built yet says so: "Exports are" gives "Exports are not available yet in …".
-inline std::string not_yet(std::string_view missing) {
-  return std::string(missing) + " not available yet in this version of Ovrel.";
-}
 
 }  // namespace ovr

@@ -73,7 +73,6 @@ Door app_door(std::shared_ptr<App> app) {
                                                 std::string_view) -> std::optional<Served> {
     // What a route does not find is missing, whatever the page's files hold.
     if (const FileRow* row = find_file_route(path)) {
-      if (!row->answer) return std::nullopt;
       auto served = row->answer(*app, path.substr(row->prefix.size()));
       if (served) guard(*served);
       return served;

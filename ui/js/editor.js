@@ -36,7 +36,6 @@ import { curveRows } from './keyframes/key-curve.js';
 import { motionRows } from './motion/motion-menu.js';
 import { attachNoise } from './ops/noise.js';
 import { typeCaption } from './panels/captions.js';
-import { notYet } from './panels/pending.js';
 import { bindRulers } from './preview/rulers.js';
 import { clearMissing } from './project-panel/media-status.js';
 import { openReplaceClip } from './replace/replace-clip.js';
@@ -82,7 +81,6 @@ export async function mountEditor(root, projectId, { goHome }) {
 
   let bar = null;
   let layout = null;
-  const soon = (what) => () => toast(notYet(what));
 
   const ctx = {
     S,
@@ -135,7 +133,7 @@ export async function mountEditor(root, projectId, { goHome }) {
     handOver: () => handOver(S),
     openAutoCut: (anchor, pre) => openAutoCut(S, ctx, anchor, pre),
     openAutoCaptions: (anchor) => openAutoCaptions(S, ctx, anchor, (at) => typeCaption(S, ctx, at)),
-    toggleFull: () => (ctx.player?.toggleFull ?? soon('The full view is'))(),
+    toggleFull: () => ctx.player?.toggleFull(),
     switchWorkspace,
   };
   ctx.actions = createActions(S, ctx);

@@ -10,9 +10,7 @@ export const missingOf = (status) =>
   Array.isArray(status?.missing) ? status.missing.filter((entry) => entry?.id) : [];
 /** Those that the program can download. */
 export const downloadable = (status) =>
-  status?.canDownload === false
-    ? []
-    : missingOf(status).filter((entry) => entry.installable !== false);
+  missingOf(status).filter((entry) => entry.installable !== false);
 /** Of these, what films need, and what links need: each is offered where it helps. */
 export const forFilms = (list) => list.filter(({ id }) => id === 'engine' || id === 'tools');
 export const forLinks = (list) => list.filter(({ id }) => id === 'links');

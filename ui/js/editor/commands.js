@@ -9,9 +9,7 @@ import {
   splitAtPlayhead,
   ungroupSelection,
 } from '../ops.js';
-import { notYet } from '../panels/pending.js';
 import { M } from '../stage-api.js';
-import { toast } from '../ui.js';
 import { nextEdit, prevEdit } from './edit-points.js';
 import { everyItem } from './select-all.js';
 
@@ -48,15 +46,6 @@ export function createCommands(S, ctx) {
       ),
   });
   const timeline = (name, ...args) => ({ run: () => ctx.timeline?.[name]?.(...args) });
-  const range = (action) => ({
-    run: () =>
-      ctx.timeline?.rangeKey
-        ? ctx.timeline.rangeKey(action)
-        : toast(notYet('Marking the part that is exported is')),
-  });
-  const marker = (name, ...args) => ({
-    run: () => (ctx.timeline?.[name] ? ctx.timeline[name](...args) : toast(notYet('Markers are'))),
-  });
 
   return {
     __proto__: null,
@@ -91,12 +80,12 @@ export function createCommands(S, ctx) {
     'select-none': { run: () => S.clearSelection() },
     group: { run: () => groupSelection(S, S.selection) },
     ungroup: { run: () => ungroupSelection(S, S.selection) },
-    marker: marker('markerKey'),
-    'marker-next': marker('jumpMarker', 1),
-    'marker-back': marker('jumpMarker', -1),
-    'range-in': range('in'),
-    'range-out': range('out'),
-    'range-clear': range('clear'),
+    marker: timeline('markerKey'),
+    'marker-next': timeline('jumpMarker', 1),
+    'marker-back': timeline('jumpMarker', -1),
+    'range-in': timeline('rangeKey', 'in'),
+    'range-out': timeline('rangeKey', 'out'),
+    'range-clear': timeline('rangeKey', 'clear'),
     'copy-effects': { run: () => copyKey(S) },
     'paste-effects': { run: () => pasteKey(S) },
     // Text that is marked in the page is copied by the browser.
