@@ -137,9 +137,19 @@ test('a sound stays loudest on its cut when the film before it becomes shorter',
     `loudest at ${loudest('lib-swoosh-21', sound)}`,
   );
 
-  sound.volume = 0.2; // by hand: from now on it is the person's
-  const { start } = sound;
+  sound.volume = 0.2; // by hand: from now on it is the person's, and still that of its cut
+  M.settle(p);
   M.trimItem(p, 'c1', { end: 2 });
+  M.settle(p);
+  assert.ok(near(loudest('lib-swoosh-21', sound), 2));
+  assert.equal(sound.volume, 0.2);
+  changeTransition(p, clip, (c) => (c.transition = newTransition('whip')), 'auto');
+  assert.deepEqual(p.audio, [sound]);
+
+  M.moveItems(p, [sound.id], { dt: 7 }); // to another moment
+  M.settle(p);
+  const { start } = sound;
+  M.trimItem(p, 'c1', { end: 1 });
   M.settle(p);
   assert.equal(sound.start, start);
 });
@@ -238,4 +248,13 @@ test('a whoosh that makes way for the sound of a video is still that of its cut'
   p.clips[0].out = 4;
   M.settle(p);
   assert.deepEqual(heardAt(p), [2, 5]);
+});
+
+test('in a film that an older version saved, whooshes that it left behind find their cuts again', () => {
+  const p = row(3);
+  p.clips[0].out -= 1; // the cuts went, and the sounds only some of the way
+  for (const sound of p.audio) sound.start -= 0.4;
+  const opened = M.normalizeProject(JSON.parse(JSON.stringify(p)));
+  M.settle(opened);
+  assert.deepEqual(heardAt(opened), [2, 5]);
 });

@@ -1,7 +1,16 @@
 // The sound effect that a transition may bring, with its loudest moment on the cut. It is an ordinary
 // sound item; the transition only notes which one it brought and how it was put down. A person who
 // changes that item owns it from then on.
-import { SAME, cutSounds, soundOf, soundsThatFollow, writeNote } from './model/cut-sounds.js';
+import {
+  SAME,
+  cutSounds,
+  isAtCut,
+  noteCutSounds,
+  soundOf,
+  soundsAtCuts,
+  soundsThatFollow,
+  writeNote,
+} from './model/cut-sounds.js';
 import { uid } from './model/ids.js';
 import { roundMs } from './model/numbers.js';
 import { spotFinder } from './model/places.js';
@@ -201,12 +210,13 @@ function layAtCuts(p, own, { add = true } = {}) {
   const spots = spotFinder(p);
   const prefer = soundTracks(p).map(({ id }) => id);
   const gone = new Set();
-  for (const { clip, index, item } of own) {
+  for (const { clip, index, item, touched } of own) {
     const { start } = laid.clips[index];
     const cut = cutBefore(laid, index) ?? { at: start, end: laid.duration };
-    const place = soundKnown(item.sfx)
-      ? placeSound(item.sfx, cut)
-      : { start: roundMs(Math.max(0, start + clip.transition.sound.off)) };
+    const place =
+      soundKnown(item.sfx) && !touched
+        ? placeSound(item.sfx, cut)
+        : { start: roundMs(Math.max(0, start + clip.transition.sound.off)) };
     // Before the first clip there is no cut, and at the very end there may be nothing left to hear.
     if (!index || !place) {
       gone.add(item);
@@ -217,26 +227,31 @@ function layAtCuts(p, own, { add = true } = {}) {
     const track = spots.find('audio', at, duration, { prefer: [item.track, ...prefer], add });
     if (track) Object.assign(item, place);
     spots.put(item, track ?? item.track);
-    writeNote(clip, item, start);
+    writeNote(clip, item, start, touched);
   }
   p.audio = all.filter((item) => !gone.has(item));
 }
 
-/** After any edit: the sounds of transitions that nobody changed are where their cuts are. */
+/**
+ * After any edit: the sounds of transitions are where their cuts are, and those that somebody changed as far from
+ * them as before. A sound that moved while its cut did not was moved by hand.
+ */
 export function followTheirCuts(p) {
   const moving = [];
   for (const own of cutSounds(p)) {
     const { sound: note } = own.clip.transition;
-    // Who changed it keeps it, also when it lies as before again.
-    if (own.touched) note.as = '';
-    else if (!own.locked && (!own.index || Math.abs(own.start + note.off - own.item.start) > SAME))
-      moving.push(own);
+    const cutMoved = Math.abs(own.start - (note.start - note.off)) > SAME;
+    if (cutMoved) own.touched = own.changed;
+    const away = Math.abs(own.start + note.off - own.item.start) > SAME;
+    const goes = own.touched ? own.index && away && cutMoved && isAtCut(own) : away || !own.index;
+    if (goes && !own.locked) moving.push(own);
   }
   layAtCuts(p, moving);
+  noteCutSounds(p);
 }
 
 /** Lays all of them at their cuts anew, in a sequence that was put together from another. */
-export const layCutSounds = (p) => layAtCuts(p, soundsThatFollow(p));
+export const layCutSounds = (p) => layAtCuts(p, soundsAtCuts(p));
 
 /**
  * Runs a change of what lies on many layers as if the sounds of transitions were not there: they neither move nor
@@ -249,7 +264,9 @@ export function besideCutSounds(p, change) {
   p.audio = all.filter((item) => !own.has(item));
   try {
     const answer = change();
-    p.audio = [...p.audio, ...own];
+    const order = new Map(all.map((item, i) => [item, i]));
+    const place = (item) => order.get(item) ?? all.length;
+    p.audio = [...p.audio, ...own].sort((a, b) => place(a) - place(b));
     const left = cutSounds(p).filter(({ item }) => own.delete(item));
     p.audio = p.audio.filter((item) => !own.has(item));
     layAtCuts(p, left);
@@ -258,4 +275,37 @@ export function besideCutSounds(p, change) {
     p.audio = all;
     throw error;
   }
+}
+
+/**
+ * Runs `change(ids)` of picked items. When main clips are among them, the sounds of transitions are left out: they
+ * go where the clips go, and do not have to fit in between those of other cuts.
+ */
+export function withoutCutSounds(p, ids, change) {
+  const clips = new Set((p.clips ?? []).map(({ id }) => id));
+  const own = soundsThatFollow(p).map(({ item }) => item.id);
+  if (!ids.some((id) => clips.has(id)) || own.includes(ids[0])) return change(ids);
+  const answer = besideCutSounds(p, () => change(ids.filter((id) => !own.includes(id))));
+  const left = ids.filter((id) => own.includes(id) && p.audio.some((item) => item.id === id));
+  return { ...answer, ids: [...answer.ids, ...left] };
+}
+
+/**
+ * Entries `{type, item}` that are to be copied, where each clip names the sound of its transition as `sound`: the
+ * copy brings one of its own.
+ */
+export function namingCutSounds(p, found) {
+  const clips = found.filter(({ type }) => type === 'clip').map(({ item }) => item);
+  const own = soundsThatFollow(p, clips);
+  const names = new Map(own.map(({ clip, item }) => [clip.id, item.sfx]));
+  const sounds = new Set(own.map(({ item }) => item.id));
+  return found
+    .filter(({ item }) => !sounds.has(item.id))
+    .map((one) => (names.has(one.item.id) ? { ...one, sound: names.get(one.item.id) } : one));
+}
+
+/** Puts the sounds that copied clips name at their cuts. */
+export function addNamedSounds(p, copies) {
+  for (const { item, sound } of copies)
+    if (sound && item.transition) changeTransition(p, item, () => {}, sound);
 }

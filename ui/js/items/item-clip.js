@@ -4,6 +4,7 @@ import { ITEM } from '../../stage/model/items.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { spotFinder } from '../../stage/model/places.js';
 import { refuse } from '../../stage/model/refuse.js';
+import { addNamedSounds, namingCutSounds } from '../../stage/transition-sound.js';
 import { pageType } from '../adv/items.js';
 import { M } from '../stage-api.js';
 import { nearestCut, places } from '../tl-plan.js';
@@ -29,7 +30,8 @@ export function copyPayload(project, selection, projectId, seq) {
       return { type, item: structuredClone(item), start: all.get(id).start };
     })
     .sort((a, b) => a.start - b.start);
-  return items.length ? { kind: 'ovr-items', from: projectId, seq, items } : null;
+  if (!items.length) return null;
+  return { kind: 'ovr-items', from: projectId, seq, items: namingCutSounds(project, items) };
 }
 
 function check(P, payload, projectId) {
@@ -57,6 +59,7 @@ export function pasteItems(P, payload, at, { projectId }) {
   const clips = copies.filter(({ type }) => type === 'clip');
   const rest = copies.filter(({ type }) => type !== 'clip');
   const starts = new Map();
+  const pasted = [];
   if (clips.length) {
     const main = M.tracksOfKind(P, 'video').find((track) => track.main);
     if (!main) refuse('There is no main video layer.');
@@ -65,7 +68,7 @@ export function pasteItems(P, payload, at, { projectId }) {
     const length = clips.reduce((sum, { item }) => sum + M.clipDuration(item), 0);
     let to = nearestCut(P, main.id, at, undefined, length, at);
     clips[0].item.transition = null;
-    for (const { item } of clips) {
+    for (const { item, sound } of clips) {
       // Ties come afterwards, so that no partner is moved while its clip is put in.
       const { link, group, ...bare } = item;
       const r = M.insertItems(P, { type: 'clip', item: bare }, main.id, roundMs(to));
@@ -74,6 +77,7 @@ export function pasteItems(P, payload, at, { projectId }) {
       if (link) made.link = link;
       if (group) made.group = group;
       if (link) starts.set(link, r.at);
+      pasted.push({ item: made, sound });
       to = r.at + M.clipDuration(made);
     }
   }
@@ -87,6 +91,7 @@ export function pasteItems(P, payload, at, { projectId }) {
     spots.place(type, item);
     (P[ITEM[type].list] ??= []).push(item);
   }
+  addNamedSounds(P, pasted);
   if (P.tracks.length > layers) notes.add(M.LAYER_ADDED);
   return {
     ids: copies.map(({ type, item }) => ({ type: pageType(type), id: item.id })),

@@ -5,6 +5,7 @@ import { clipStarts, followClips } from '../../stage/model/main-clips.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { spotFinder } from '../../stage/model/places.js';
 import { refuse } from '../../stage/model/refuse.js';
+import { addNamedSounds, namingCutSounds } from '../../stage/transition-sound.js';
 import { pageType } from '../adv/items.js';
 import { groupById } from '../captions/caption-edit.js';
 import { M } from '../stage-api.js';
@@ -47,8 +48,8 @@ function copyAll(project, found, { dt, dropT }) {
   const laid = M.layout(project).clips;
   const orders = new Map(laid.map(({ clip, index }) => [clip, index]));
   const copies = copiesOf(
-    found
-      .map(({ type, item }) => ({ type, item, order: orders.get(item) ?? -1 }))
+    namingCutSounds(project, found)
+      .map((one) => ({ ...one, order: orders.get(one.item) ?? -1 }))
       .sort((a, b) => a.order - b.order),
   );
   const clips = copies.filter(({ type }) => type === 'clip');
@@ -66,6 +67,7 @@ function copyAll(project, found, { dt, dropT }) {
     spots.place(type, item);
     project[ITEM[type].list].push(item);
   }
+  addNamedSounds(project, clips);
   return copies;
 }
 

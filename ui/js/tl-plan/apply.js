@@ -2,6 +2,7 @@ import { followClips } from '../../stage/model/main-clips.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { refusalOf } from '../../stage/model/trial.js';
+import { withoutCutSounds } from '../../stage/transition-sound.js';
 import { M } from '../stage-api.js';
 import { mainLock, mainTrackOf } from '../tracks.js';
 import { NUDGE_AFTER, NUDGE_BEFORE, NUDGE_START } from './words.js';
@@ -17,7 +18,10 @@ function setGap(clip, gap) {
 }
 
 /** Puts the picked main clips in at cut `k` of the clips that stay. */
-export function reorderMain(project, ids, k) {
+export const reorderMain = (project, picked, k) =>
+  withoutCutSounds(project, picked, (ids) => reorder(project, ids, k));
+
+function reorder(project, ids, k) {
   const lock = mainLock(project);
   if (lock) refuse(lock);
   const picked = new Set(ids);

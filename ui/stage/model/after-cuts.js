@@ -1,5 +1,5 @@
 // What lies on the other layers when parts of the film are taken out of the main clips.
-import { besideCutSounds, isEffect } from '../transition-sound.js';
+import { isEffect } from '../transition-sound.js';
 import { eachItem, itemsOf, LAYER_TYPES } from './items.js';
 import { EDGE_TOL } from './limits.js';
 import { giveWay } from './main-clips.js';
@@ -170,7 +170,7 @@ function moveItemsAlong(project, before, span) {
  */
 export function followCuts(project, before) {
   const { at, span } = newTimes(project, before);
-  besideCutSounds(project, () => moveItemsAlong(project, before, span));
+  moveItemsAlong(project, before, span);
   moveTypedWords(project, span);
   if (project.markers?.length)
     project.markers = project.markers.map((marker) => ({ ...marker, t: roundMs(at(marker.t)) }));

@@ -1,5 +1,6 @@
 // Which sound came with which transition. The transition notes it: {item, clip, start, off, as}. A person who
-// changes that sound owns it from then on; what the program does to it for its own reasons does not count.
+// changes that sound owns it from then on, and its note says so with an empty `as`; what the program does to it for
+// its own reasons does not count.
 import { itemsOf } from './items.js';
 import { roundMs } from './numbers.js';
 import { mainLayout } from './time.js';
@@ -29,10 +30,12 @@ function printOf(item) {
 }
 
 const near = (a, b) => Math.abs(a - b) <= SAME;
+const AT_CUT = 0.5; // seconds; a sound that is further from its cut was taken elsewhere
 
 /**
  * The sounds that came with the transitions into main clips, in the order of the film:
- * {clip, index, start, item, touched, locked}, where `start` is when the clip begins.
+ * {clip, index, start, item, changed, touched, locked}, where `start` is when the clip begins, and `changed`
+ * leaves out the sound's place.
  */
 export function cutSounds(project, clips = itemsOf(project, 'clip')) {
   const noted = clips.filter((clip) => clip?.transition?.sound?.clip === clip?.id);
@@ -47,8 +50,9 @@ export function cutSounds(project, clips = itemsOf(project, 'clip')) {
     const { start = null, index = -1 } = places.get(clip.id) ?? {};
     const inPlace =
       near(item.start, note.start) || (start !== null && near(item.start - start, note.off));
-    const touched = !inPlace || printOf(item) !== note.as;
-    return [{ clip, index, start, item, touched, locked: locked.has(item.track) }];
+    const changed = printOf(item) !== note.as;
+    const touched = changed || !inPlace;
+    return [{ clip, index, start, item, changed, touched, locked: locked.has(item.track) }];
   });
 }
 
@@ -59,24 +63,46 @@ export const soundOf = (project, clip) => (clip && cutSounds(project, [clip])[0]
 export const soundsThatFollow = (project, clips) =>
   cutSounds(project, clips).filter((own) => !own.touched && !own.locked);
 
-/** Notes with which transition a sound came, and how it lies there. */
-export function writeNote(clip, item, start) {
+/** Whether one is heard at its cut, also when somebody made it quieter or a little later. */
+export function isAtCut({ clip, item, touched }) {
+  const { off } = clip.transition.sound;
+  return !touched || (off <= AT_CUT && off + item.duration >= -AT_CUT);
+}
+
+export const soundsAtCuts = (project) =>
+  cutSounds(project).filter((own) => !own.locked && isAtCut(own));
+
+/** Notes with which transition a sound came, and how it lies there; `touched` when somebody changed it. */
+export function writeNote(clip, item, start, touched = false) {
   clip.transition.sound = {
     item: item.id,
     clip: clip.id,
     start: roundMs(item.start),
     off: roundMs(item.start - start),
-    as: printOf(item),
+    as: touched ? '' : printOf(item),
   };
+}
+
+/** Notes how the sounds lie now: the next edit then shows whether they were moved, or their cuts. */
+export function noteCutSounds(project) {
+  for (const { clip, item, start, touched, locked } of cutSounds(project)) {
+    const { sound: note } = clip.transition;
+    if (locked) continue;
+    if (touched) writeNote(clip, item, start, true);
+    else if (near(item.start - start, note.off)) note.start = roundMs(start + note.off);
+  }
 }
 
 /** Runs a change that moves sounds to make room: they stay those of their transitions. */
 export function notByHand(project, change) {
-  const own = cutSounds(project).filter(({ touched }) => !touched);
+  const own = cutSounds(project).map((one) => ({ ...one, was: one.item.start }));
   const answer = change();
-  for (const { clip, item } of own)
-    if (clip.transition?.sound)
-      Object.assign(clip.transition.sound, { start: roundMs(item.start), as: printOf(item) });
+  for (const { clip, item, touched, was } of own) {
+    const note = clip.transition?.sound;
+    if (!note) continue;
+    note.start = roundMs(note.start + item.start - was);
+    if (!touched) note.as = printOf(item);
+  }
   return answer;
 }
 

@@ -1,4 +1,5 @@
 // Closing empty time, and the moments where the playhead stops.
+import { besideCutSounds } from '../transition-sound.js';
 import { endWithFilm, soundsInFilm } from './after-cuts.js';
 import { withTracks } from './clean.js';
 import { ITEM_TYPES, findItem, itemsOf } from './items.js';
@@ -102,7 +103,9 @@ export function closeAllGaps(project, trackId) {
   return attempt(project, (p) => {
     const track = needTrack(p, trackId || gapTrackOf(p));
     if (track.kind !== 'video') refuse('Close gaps works on a video layer.');
-    const { closed, seconds } = track.main ? packMain(p) : packLayer(p, track);
+    const { closed, seconds } = track.main
+      ? besideCutSounds(p, () => packMain(p))
+      : packLayer(p, track);
     const { notes } = settleSounds(p);
     return {
       closed,

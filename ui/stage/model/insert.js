@@ -1,6 +1,6 @@
 // Cuts of a layer: opening empty time at one, and putting items there.
 import { checkCanBeMain, clipToLayer, layerToClip, showsCaptions } from './convert.js';
-import { besideCutSounds } from '../transition-sound.js';
+import { besideCutSounds, withoutCutSounds } from '../transition-sound.js';
 import { notByHand } from './cut-sounds.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, ITEM_TYPES, findItem, itemIndex } from './items.js';
@@ -107,7 +107,8 @@ function openGap(project, trackId, t, length, { allLayers = false } = {}) {
 
 /** Opens empty time at a cut; what comes after it moves later. */
 export function insertGap(project, trackId, t, length, opts) {
-  return attempt(project, (p) => besideCutSounds(p, () => openGap(p, trackId, t, length, opts)));
+  const open = (p) => openGap(p, trackId, t, length, opts);
+  return attempt(project, (p) => besideCutSounds(p, () => notByHand(p, () => open(p))));
 }
 
 // ------------------------------------------------------------ putting items at a cut
@@ -141,10 +142,10 @@ function newItem(project, { type, item }, track) {
   return { type, item: type === 'clip' ? { in: 0, ...CLIP_DEFAULTS, ...made } : made, start: 0 };
 }
 
-function pickedBlock(project, what, track, laid) {
+function pickedBlock(project, ids, track, laid) {
   const index = itemIndex(project);
   const starts = clipStarts(laid);
-  const picked = expanded(project, what).map((id) => {
+  const picked = ids.map((id) => {
     const { type, item } = checkOpen(project, index.get(id));
     return { type, item, start: type === 'clip' ? starts.get(id) : item.start };
   });
@@ -217,6 +218,14 @@ function putOnLayerAt(project, block, track, at, { dropped, map, notes }) {
 
 /** Puts a new item `{type, item}` or a selection at a cut; runs inside the caller's trial. */
 export function insertInto(project, what, trackId, t) {
+  const isNew = isPlain(what?.item) && !(what.item.id && findItem(project, what.item.id));
+  const put = (one) => insertAll(project, one, isNew, trackId, t);
+  if (isNew) return put(what);
+  const ids = expanded(project, isPlain(what?.item) ? what.item.id : what);
+  return withoutCutSounds(project, ids, put);
+}
+
+function insertAll(project, what, isNew, trackId, t) {
   const track = needTrack(project, trackId);
   if (track.kind === 'captions')
     refuse('Captions follow the main clips. Insert on a video, text or audio layer.');
@@ -227,11 +236,10 @@ export function insertInto(project, what, trackId, t) {
   const at = needTime(t);
   openLayer(project, track);
 
-  const isNew = isPlain(what?.item) && !(what.item.id && findItem(project, what.item.id));
   const laid = mainLayout(project);
   const { picked, block } = isNew
     ? { picked: [], block: [newItem(project, what, track)] }
-    : pickedBlock(project, isPlain(what?.item) ? what.item.id : what, track, laid);
+    : pickedBlock(project, what, track, laid);
   const [anchor] = isNew ? block : picked;
   const ids = isNew ? [anchor.item.id] : picked.map((m) => m.item.id);
 

@@ -1,4 +1,5 @@
 // Moving items in time and between layers.
+import { withoutCutSounds } from '../transition-sound.js';
 import { withTracks } from './clean.js';
 import { checkCanBeMain, clipToLayer, layerToClip, showsCaptions } from './convert.js';
 import { insertInto } from './insert.js';
@@ -104,6 +105,10 @@ function moveSelection(project, selection, opts) {
     const { at, ...result } = insertInto(project, selection, track, opts.insertAt);
     return { captions: false, ...result, start: at };
   }
+  return withoutCutSounds(project, ids, (picked) => moveTogether(project, picked, opts));
+}
+
+function moveTogether(project, ids, opts) {
   const { dt = 0 } = opts;
   if (!Number.isFinite(dt)) refuse('Give the time change in seconds.');
 

@@ -1,4 +1,5 @@
 // Cutting the pauses of a recording out of the film.
+import { besideCutSounds } from '../transition-sound.js';
 import { endWithFilm, followCuts, soundsInFilm, textSpans } from './after-cuts.js';
 import { keepWords } from './captions-heard.js';
 import { joinSpans, deleteItems } from './edit.js';
@@ -85,8 +86,10 @@ export function cutPauses(project, mediaId, keep, fillers = null) {
     const laid = mainLayout(p).clips;
     const songs = soundsInFilm(p);
     deleteItems(p, [...ids]);
-    followCuts(p, laid);
-    endWithFilm(p, songs);
+    besideCutSounds(p, () => {
+      followCuts(p, laid);
+      endWithFilm(p, songs);
+    });
     const after = itemsOf(p, 'clip').reduce((sum, clip) => sum + clipDuration(clip), 0);
     const cuts = pauses.filter(({ index: i }, n) => i !== pauses[n - 1]?.index + 1).length;
     return { seconds: roundMs(before - after), cuts, ...texts };
