@@ -165,6 +165,12 @@ test('drawn words are typed on the picture too, lists and numbers in the card', 
   await twice('Bars 3D', 'data');
   await page.locator('.comp-row textarea:focus').press('Control+End');
   await page.keyboard.type('\nMay, 30');
+  // The same when it is picked by this very double-click, and its settings are folded away.
+  await page.locator('.comp-set .fxc-fold').click();
+  await page.evaluate(() => window.__S.select(null));
+  await page.locator('.pv-host [data-word="data"]').first().dblclick({ force: true });
+  await page.locator('.comp-row textarea:focus').press('Control+End');
+  await page.keyboard.type('\nJune, 9');
   await twice('Number roll', 'value');
   await page.locator('.comp-row .nf-box:focus').fill('2,000,000,000');
   await page.keyboard.press('Enter');
@@ -174,7 +180,7 @@ test('drawn words are typed on the picture too, lists and numbers in the card', 
     comps.map(({ start, values }) => [start, values]),
     [
       [0, { title: 'Hello' }],
-      [3, { data: 'Jan, 12\nFeb, 19\nMar, 8\nApr, 24\nMay, 30' }],
+      [3, { data: 'Jan, 12\nFeb, 19\nMar, 8\nApr, 24\nMay, 30\nJune, 9' }],
       [3, { value: 1e9 }],
     ],
   );

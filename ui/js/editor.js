@@ -107,12 +107,9 @@ export async function mountEditor(root, projectId, { goHome }) {
     redo: () => S.redo(),
     addTitleHere: () => addTextHere(S, ctx),
     /** Shows the words of the picked text, ready to be typed over. */
-    typeWords() {
-      ctx.showPanel('controls');
-      const panel = () => layout?.panel('inspector') ?? groupOf('controls')?.instance;
-      // Before the next key, and after the panel has heard what is picked.
-      queueMicrotask(() => panel()?.typeWords());
-    },
+    typeWords: () => inSettings((panel) => panel.typeWords()),
+    /** Shows the settings of what is picked, with the keys in the first of the `fields` (CSS). */
+    focusSetting: (fields, force) => inSettings((panel) => panel.focusField(fields), force),
     hasPanel: (name) => !!groupOf(tabName(name)),
     showPanel(name, force) {
       const tab = tabName(name);
@@ -147,6 +144,15 @@ export async function mountEditor(root, projectId, { goHome }) {
 
   const tabName = (name) => TAB_ALIAS[ctx.ws]?.[name] ?? name;
   const groupOf = (tab) => [...(layout?.groups.values() ?? [])].find((group) => group.has(tab));
+
+  /** Shows the settings of what is picked, and calls `run(panel)` once they have heard of it: before the next key. */
+  function inSettings(run, force) {
+    ctx.showPanel('controls', force);
+    queueMicrotask(() => {
+      const panel = layout?.panel('inspector') ?? groupOf('controls')?.instance;
+      if (panel) run(panel);
+    });
+  }
 
   ctx.seqTabs = createSeqTabs(S, ctx, { timeline: () => ctx.timeline });
   const commands = createCommands(S, ctx);

@@ -13,14 +13,8 @@ const LINE = 1.25;
 const SIDES = { left: 'left', start: 'left', right: 'right', end: 'right' };
 const NOT_WORDS = 'button, a, input, textarea, .ch-knob, .ch-bar, .ch-mask, .cv-guide';
 
-/** Goes to the field of a setting in the card. */
-function focusField(id) {
-  const fields = `.comp-row[data-setting="${CSS.escape(id)}"] :is(.input, .select)`;
-  [...document.querySelectorAll(fields)].find((field) => field.offsetParent)?.focus();
-}
-
-/** Watches the player for double-clicks: {open, close(), destroy()}. `showCard()` brings the card up. */
-export function installTextEdit(S, { area, view, showCard }) {
+/** Watches the player for double-clicks: {open, close(), destroy()}. `ctx` is that of the editor. */
+export function installTextEdit(S, { area, view, ctx }) {
   let box = null; // {close(keep)}
 
   /**
@@ -138,10 +132,9 @@ export function installTextEdit(S, { area, view, showCard }) {
     const target = pickTextTarget(candidates(found), event.clientX, event.clientY);
     if (!target) return;
     event.preventDefault();
-    if (target.inCard) {
-      showCard();
-      requestAnimationFrame(() => focusField(target.id));
-    } else open(found, target);
+    if (target.inCard)
+      ctx.focusSetting(`[data-setting="${CSS.escape(target.id)}"] :is(.input, .select)`);
+    else open(found, target);
   }
   area.addEventListener('dblclick', twice);
 

@@ -258,6 +258,16 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     write(env, root);
   }
 
+  /** Makes every row now, under the first tab: it has what an item is first of all. */
+  function complete() {
+    const kind = kindOf(S);
+    if (mode === 'tabs' && kept.tabs[kind]) {
+      delete kept.tabs[kind];
+      build();
+    }
+    writeWaiting(Infinity);
+  }
+
   const repaint = () => env.fields.forEach((update) => update());
 
   function update({ live = false } = {}) {
@@ -333,14 +343,20 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
     render: () => build(),
     /** Shows the words of the picked text, ready to be typed over. */
     typeWords() {
-      kept.tabs.title = 'text';
-      if (mode === 'tabs') build();
-      writeWaiting(Infinity);
+      complete();
       const heads = [...root.querySelectorAll('.sec-head')];
       heads
         .find((head) => head.matches('[aria-expanded="false"]') && head.textContent === 'Words')
         ?.click();
       root.querySelector('textarea')?.select();
+    },
+    /** Puts the keys into the first of the `fields` (CSS), which may be folded away. */
+    focusField(fields) {
+      complete();
+      const found = [...root.querySelectorAll(fields)];
+      const isSeen = (field) => field.offsetParent;
+      if (!found.some(isSeen)) found[0]?.closest('.fxc, .sec')?.querySelector('button')?.click();
+      found.find(isSeen)?.focus();
     },
     destroy() {
       soon.cancel();

@@ -135,7 +135,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
   ctx.handles = handles;
   const captions = createCaptionHandles(S, { area, view, ctx });
   ctx.captionHandles = captions;
-  const typing = installTextEdit(S, { area, view, showCard: () => ctx.showPanel('controls') });
+  const typing = installTextEdit(S, { area, view, ctx });
   const full = createFullView({
     root: box,
     view,

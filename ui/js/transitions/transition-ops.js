@@ -148,14 +148,8 @@ export function playTransition(S, id) {
 export const openLibrary = (ctx) => ctx.showPanel('transitions', true);
 
 /** Shows the settings of the picked cut and puts the focus on the first of them. */
-export function openSettings(ctx) {
-  ctx.showPanel('controls', true);
-  requestAnimationFrame(() =>
-    document
-      .querySelector('.insp-host .tr-part :is(input, select, [aria-pressed])')
-      ?.focus({ preventScroll: false }),
-  );
-}
+export const openSettings = (ctx) =>
+  ctx.focusSetting('.tr-part :is(input, select, [aria-pressed])', true);
 
 // --- Menu and keys ----------------------------------------------------------------------------------------
 
