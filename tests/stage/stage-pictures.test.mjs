@@ -179,6 +179,27 @@ test('a word that is read in two directions stands in order, and moves and light
   }
 });
 
+test('a caption style is drawn in the font that it names', async () => {
+  const { page } = await stage.open(texts);
+  const drawn = await page.evaluate(async () => {
+    const { CAPTION_STYLES } = await import('./lib/stage/model/captions-styles.js');
+    const { captionSample } = await import('./lib/stage/draw/caption-sample.js');
+    const style = CAPTION_STYLES.find(({ id }) => id === 'tall');
+    return ['Oswald', 'Archivo Black', 'Playfair Display'].map((font) => {
+      const card = captionSample(Object.assign(style, { font }).id);
+      document.body.append(card);
+      const { fontFamily, fontWeight } = getComputedStyle(card.querySelector('.ovr-wi'));
+      card.remove();
+      return `${fontWeight} ${fontFamily}`;
+    });
+  });
+  assert.deepEqual(drawn, [
+    '700 Oswald, sans-serif',
+    '400 "Archivo Black", sans-serif',
+    '700 "Playfair Display", serif',
+  ]);
+});
+
 test('a word that is wider than the frame gets smaller until it fits, with its strip', async () => {
   const long = 'Donaudampfschifffahrtsgesellschaft';
   const { page, at } = await stage.open({

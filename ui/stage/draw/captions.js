@@ -1,5 +1,5 @@
 // Captions: real text, measured in the page, sized to fit, and lit word by word.
-import { fontFamilyName } from '../model/fonts.js';
+import { builtinFont, fontFamilyName } from '../model/fonts.js';
 import { captionGeometry, captionLineSizes, lineFontRole } from '../model/captions-layout.js';
 import { captionSettings } from '../model/captions-settings.js';
 import { captionStyleOf } from '../model/captions-styles.js';
@@ -280,7 +280,9 @@ function wrapperMarkup(scene, H) {
   const classes = ['ovr-cap', `ovr-cap--${settings.style}`, `ovr-act-${settings.active}`];
   if (settings.uppercase) classes.push('ovr-up');
   if (left) classes.push('ovr-left');
+  const { css, weight } = builtinFont(scene.style.font, scene.style.weight);
   let style = `top:${num(clamp(settings.y, 0, 1) * H)}px;font-size:${num(geo.base, 3)}px;`;
+  style += `font-family:${css};font-weight:${weight};`;
   style += `--cap-color:${rgb(settings.color)};--cap-hl:${scene.highlight};--cap-on-hl:${scene.ink};`;
   for (const role of ['sans', 'serif']) {
     const font = settings.fonts[role];

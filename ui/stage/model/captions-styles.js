@@ -67,9 +67,10 @@ const MOTION_IN = {
 };
 const MOTION_OUT = { type: 'none', duration: 0.12, fade: true, fx: [] };
 
-// `base` holds the font, the layout and the colours; `into` and `out` what the motion changes.
+// `base` holds the font, the layout and the colours; `into` and `out` what the motion changes. A style with a font
+// of its own sets all its lines in it but for those that `lineFonts` names.
 function style(id, label, description, base = {}, into = {}, out = {}) {
-  const lineFonts = { all: 'sans', ...base.lineFonts };
+  const lineFonts = { all: base.font ? 'display' : 'sans', ...base.lineFonts };
   return {
     id,
     label,
@@ -93,7 +94,6 @@ function style(id, label, description, base = {}, into = {}, out = {}) {
   };
 }
 
-const DISPLAY = { lineFonts: { all: 'display' } };
 const QUIET = { active: 'none' };
 const CAPITALS = { uppercase: true };
 const LONG = { duration: 0.15 };
@@ -124,7 +124,7 @@ export const CAPTION_STYLES = [
     'outline',
     'Outline',
     'Heavy letters with a thick dark outline.',
-    { font: 'Archivo Black', weight: 400, ...DISPLAY, lineChars: 14, ...CAPITALS },
+    { font: 'Archivo Black', weight: 400, lineChars: 14, ...CAPITALS },
     { distance: 0.35, duration: 0.16 },
   ),
   style(
@@ -145,7 +145,7 @@ export const CAPTION_STYLES = [
     'tall',
     'Tall',
     'Tall narrow letters that slide up word by word.',
-    { font: 'Oswald', ...DISPLAY, lineChars: 12, maxWords: 2, ...CAPITALS, highlight: '#FF5A5F' },
+    { font: 'Oswald', lineChars: 12, maxWords: 2, ...CAPITALS, highlight: '#FF5A5F' },
     { distance: 1, duration: 0.2, ease: 'out' },
   ),
   style(
@@ -163,7 +163,6 @@ export const CAPTION_STYLES = [
     {
       font: 'League Gothic',
       weight: 400,
-      ...DISPLAY,
       mode: 'stack',
       stack: 'balanced',
       lineChars: 11,
@@ -240,7 +239,6 @@ export const CAPTION_STYLES = [
     {
       font: 'Archivo Black',
       weight: 400,
-      ...DISPLAY,
       lineChars: 14,
       ...CAPITALS,
       ...QUIET,

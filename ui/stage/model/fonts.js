@@ -248,6 +248,16 @@ function nearestFace(pool, wanted) {
   });
 }
 
+/** One of the app's own fonts in CSS: {css: its families, weight}. */
+export function builtinFont(family, wanted) {
+  const { faces, fallback } = builtinFamily(family) ?? TITLE_BUILTIN_FONTS[0];
+  const { css, weight } = nearestFace(
+    faces.filter(({ italic }) => !italic),
+    wanted,
+  );
+  return { css: `"${css}", ${fallback}`, weight };
+}
+
 /** How the words of a text item are set, everything filled in. */
 export function titleFontOf(t) {
   const item = cleanTitleType({ ...t });
