@@ -369,6 +369,21 @@ std::optional<Patch> set_attr(std::string_view src, const Node& node, std::strin
   return Patch{attr->start, attr->end, written(src.substr(attr->start, attr->name.size()))};
 }
 
+std::vector<Patch> small_names(const Doc& doc) {
+  std::vector<Patch> patches;
+  for (const Node& node : doc.nodes) {
+    for (const Attr& attr : node.attrs) {
+      const auto written = doc.src.substr(attr.start, attr.name.size());
+      if (written == attr.name) continue;
+      // Drawings have names like "viewBox", which mean nothing in small letters.
+      if ((written[0] >= 'A' && written[0] <= 'Z') || attr.name.starts_with("data-")) {
+        patches.push_back({attr.start, attr.start + attr.name.size(), attr.name});
+      }
+    }
+  }
+  return patches;
+}
+
 Result<std::string> apply(std::string_view src, std::vector<Patch> patches) {
   std::ranges::stable_sort(patches, {}, [](const Patch& p) { return std::pair(p.start, p.end); });
   std::string result;

@@ -94,6 +94,9 @@ std::string escape_attr(std::string_view text, char quote);
 std::optional<Patch> set_attr(std::string_view src, const Node& node, std::string_view name,
                               const std::optional<std::string>& value);
 
+// The changes that write the names of all attributes in small letters, as browsers read them.
+std::vector<Patch> small_names(const Doc& doc);
+
 // The page with all patches, which may touch but not overlap.
 Result<std::string> apply(std::string_view src, std::vector<Patch> patches);
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -78,6 +79,10 @@ struct Model {
   std::vector<std::string> fonts;
   std::string version;
   std::optional<std::size_t> root;
+
+  // Whether only a browser knows where it ends: what has no time of its own may be moved by the
+  // page's script after the last thing has gone.
+  bool is_open() const { return grows && std::ranges::any_of(items, &Item::free); }
 };
 
 // Everything that can be changed about an item, in the order in which changes are made.
@@ -103,8 +108,8 @@ Json value_of(const Item& item, const Field& field);
 Model build(std::string_view page, const Files& files = {});
 Model build_doc(const html::Doc& doc, const Files& files = {});
 
-// What makes a page say how long it is, when only its last thing tells that. For copies: the file
-// of a person stays as it is.
+// What makes a page that does not say how long it is, or says it with a unit, last as long as the
+// model tells. For copies: the file of a person stays as it is.
 std::optional<html::Patch> length_patch(const html::Doc& doc, const Model& model);
 
 Json to_json(const Item& item);

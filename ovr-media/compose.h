@@ -26,6 +26,7 @@ struct Composed {
   std::filesystem::path quick;               // the script that draws this page in less time, if any
   std::map<std::string, std::string> names;  // of files in `dir`: what the person calls them
   std::vector<SlowedCopy> slowed;            // what the page of a film still lacks
+  bool written = false;                      // by a person or an assistant, who can mend its faults
 };
 
 struct ComposeJob {

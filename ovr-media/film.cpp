@@ -204,6 +204,22 @@ std::optional<fs::path> engine_mix(const fs::path& work) {
   return mix;
 }
 
+// What is wrong with a page that somebody wrote, where the renderer says it.
+std::optional<std::string> fault_of_page(std::string_view told) {
+  for (const char* words : {"zero duration", "duration could not be inferred"}) {
+    if (!told.contains(words)) continue;
+    return "This page does not say how long the video is. Ask your AI assistant to add "
+           "\"data-duration\" to it.";
+  }
+  constexpr std::string_view mark = "(runtime-error:";
+  const auto error = told.find(mark);
+  if (error == std::string_view::npos) return std::nullopt;
+  const auto words = told.substr(error + mark.size());
+  const auto end = std::min(words.find(" [thrown at"), words.find("). "));
+  return "A script of this page stops with an error (" + cut_chars(words.substr(0, end), 200) +
+         "). Press Check to see more, or ask your AI assistant to mend it.";
+}
+
 }  // namespace
 
 std::string why_failed(const Tools& tools, const Composed& page, const LastLines& last,
@@ -213,6 +229,9 @@ std::string why_failed(const Tools& tools, const Composed& page, const LastLines
   if (says("out of memory")) {
     return plain("There is too little free memory for this. Close other programs and try again.",
                  told);
+  }
+  if (const auto fault = page.written ? fault_of_page(told) : std::nullopt) {
+    return plain(*fault, told);
   }
   auto found = std::ranges::find_if(page.names, [&](const auto& one) { return says(one.first); });
   // It does not always name the file, or not as the page does.

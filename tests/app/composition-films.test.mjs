@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
-import { colourAt, ffmpeg, isColour, probe } from '../support/footage.mjs';
+import { colourAt, ffmpeg, isColour, loudness, probe } from '../support/footage.mjs';
 import { isAlive, until } from '../support/home.mjs';
 import { program, startApp } from './harness.mjs';
 import { commandsBelow } from './processes.mjs';
@@ -132,6 +132,68 @@ test('without a length of its own a page ends with its last thing, whatever its 
     /data-composition-id="main"[^>]* data-duration="2"/,
   );
   writeFileSync(file, whole);
+});
+
+test('a page with one mistake becomes the film that it shows, or tells what to do', async () => {
+  const place = path.join(folder, 'mistakes');
+  mkdirSync(place);
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', path.join(place, 'tone.wav'));
+  const file = path.join(place, 'index.html');
+  writeFileSync(file, page(1));
+  const { id: own } = await app.api('hf.add', { path: place });
+  const whole = page(1);
+  const inCapitals = (tag) => tag.replace(/ [a-z-]+=/g, (name) => name.toUpperCase());
+  // A box that only the script shows, from half of its time on, after the last thing with a time.
+  const moved = whole
+    .replace(' data-duration="1"', '')
+    .replace('<audio', '<p id="late" style="position: absolute; inset: 0; margin: 0">A</p><audio')
+    .replace(
+      /<script>.*<\/script>/,
+      `<script>const late = document.querySelector('#late');
+const seek = (t) => { late.style.background = t < 1.5 ? 'none' : '#f00' };
+window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime: seek, pause() {}, play() {} } };</script>`,
+    );
+  for (const [why, text, want] of [
+    ['capitals', whole.replace(/<(div|audio)[^>]+>/g, inCapitals), { duration: 1 }],
+    [
+      'a length with a unit',
+      whole.replace('data-duration="1"', 'data-duration="2s"'),
+      { duration: 2 },
+    ],
+    ['no length', moved, { duration: 3, end: [255, 0, 0] }],
+    [
+      'no length, and nothing that has one',
+      '<div data-composition-id="main" data-width="320" data-height="180">Hi</div>',
+      /^This page does not say how long the video is\. Ask .* "data-duration"/,
+    ],
+    [
+      'no id',
+      whole.replace('data-composition-id="main"', ''),
+      /^This page does not say which part of it is the video\. Ask .* "data-composition-id"/,
+    ],
+    [
+      'a script that throws',
+      whole.replace('<script>', "<script>null['x (1)'];"),
+      /^A script of this page stops with an error \(.*reading 'x \(1\)'\)\)\. Press Check/,
+    ],
+  ]) {
+    writeFileSync(file, text);
+    const options = { quality: 'draft', outPath: path.join(folder, `${why}.mp4`) };
+    const film = await app
+      .api('hf.render', { id: own, options })
+      .then(app.job)
+      .catch(({ message: error }) => ({ error }));
+    if (want instanceof RegExp) {
+      assert.match(String(film.error), want, why);
+      continue;
+    }
+    assert.equal(film.state, 'done', `${why}: ${film.error}`);
+    const { path: made, duration } = film.result;
+    assert.ok(Math.abs(duration - want.duration) < 0.05, `${why}: ${duration} s`);
+    assert.deepEqual(probe(made, 'stream=width,height'), { width: 320, height: 180 }, why);
+    assert.ok(Math.max(...loudness(made)) > 0.05, `${why}: nothing is heard`);
+    if (want.end) assert.ok(isColour(colourAt(made, { at: duration - 0.1 }), want.end), why);
+  }
 });
 
 test('a see-through film keeps its background open, and every other film its place', async () => {
