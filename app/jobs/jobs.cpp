@@ -25,7 +25,6 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kRemembered = std::chrono::seconds(600);
-constexpr const char* kUnknown = "This task is no longer known. It may have finished a while ago.";
 
 enum class State { Running, Done, Error, Cancelled };
 constexpr std::array kStateNames{"running", "done", "error", "cancelled"};
@@ -209,7 +208,7 @@ Result<Json> Jobs::get(std::string_view id, std::size_t seen) {
     if (const auto found = table_->jobs.find(std::string(id)); found != table_->jobs.end())
       job = found->second;
   }
-  if (!job) return fail(kUnknown);
+  if (!job) return fail(kUnknownTask);
   job->parts.erase(job->parts.begin(), job->parts.begin() + std::min(seen, job->parts.size()));
   return job->to_json();
 }
@@ -217,7 +216,7 @@ Result<Json> Jobs::get(std::string_view id, std::size_t seen) {
 Result<void> Jobs::cancel(std::string_view id) {
   std::lock_guard lock(table_->mutex);
   const auto found = table_->jobs.find(std::string(id));
-  if (found == table_->jobs.end()) return fail(kUnknown);
+  if (found == table_->jobs.end()) return fail(kUnknownTask);
   found->second.cancel.cancel();
   return {};
 }

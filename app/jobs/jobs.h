@@ -30,6 +30,9 @@ struct Ctx {
   void ready(Json part) const;
 };
 
+inline constexpr const char* kUnknownTask =
+    "This task is no longer known. It may have finished a while ago.";
+
 using JobBody = std::function<Result<Json>(const Ctx&)>;
 
 // All long work of the process. Copies share one table.

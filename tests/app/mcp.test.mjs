@@ -75,6 +75,32 @@ test('an assistant that stays open works while the app is closed and opened', as
   assert.equal(await ai.close(), 0);
 });
 
+test('a film that ended with the app is not told as made, also when the app is open again', async (t) => {
+  const home = newHome(t);
+  plantTitles(home, 'p-1');
+  const program = withSlowRenderer(home);
+  const open = async () => {
+    const app = await startApp({ home, program });
+    t.after(() => app.stop());
+    return app;
+  };
+  const app = await open();
+  const ai = assistant(home, { app: program, env: { OVR_NO_REMOTE: '' } });
+  const order = { projectId: 'p-1', wait: false };
+  const [, job] = /job_wait \{"job": "(.*?)"\}/.exec(
+    textOf(await ai.tool('project_render', order)),
+  );
+  await rendererIn(home);
+  await app.stop();
+  const wait = async () => textOf(await ai.tool('job_wait', { job, seconds: 1 }));
+  const ended =
+    /^Ovrel was closed, and with it every task that still ran\. .* start this one again\.$/;
+  assert.match(await wait(), ended);
+  await open();
+  assert.match(await wait(), ended);
+  await ai.close();
+});
+
 test('a call that is not understood is refused, and told how to be right', async (t) => {
   const home = newHome(t);
   const clips = [{ id: 'c1', media: 'm1', in: 0, out: 4 }];
@@ -84,7 +110,7 @@ test('a call that is not understood is refused, and told how to be right', async
   const file = plantProject(home, 'p-1', { clips, media, audio: [gone] });
   const before = readFileSync(file);
   const ai = assistant(home);
-  const sound = { type: 'sound', kind: 'sfx', sfx: 'no-such', duration: 1 };
+  const sound = { type: 'sound', sfx: 'no-such', duration: 1 };
   const update = (...ops) => ['project_update', { projectId: 'p-1', ops }];
   const patch = (patch) => ['project_update', { projectId: 'p-1', patch }];
   const text = { op: 'add-text', args: { text: 'Hi' } };
@@ -129,7 +155,10 @@ test('a call that is not understood is refused, and told how to be right', async
       ...update({ op: 'insert-items', args: { track: 'A2', at: 5, item: sound } }),
       /^There is no sound effect "no-such"/,
     ],
-    [...patch({ audio: [gone, { ...sound, id: 'a2' }] }), /^There is no sound effect "no-such"/],
+    [
+      ...patch({ audio: [gone, { ...gone, ...sound, id: 'a2' }] }),
+      /^There is no sound effect "no-such"/,
+    ],
     [...patch({ captions: { tick: 'no-such' } }), /^There is no sound effect "no-such"/],
     [
       ...update({ op: 'set-captions', args: { font: 'Oswald' } }),

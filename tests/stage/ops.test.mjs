@@ -191,6 +191,11 @@ test('what the film would draw, play or do otherwise than asked is refused, with
       { items: ['c1'], side: 'in', motion: { id: 'fade', duration: 1 } },
       /^A motion has no setting "duration"/,
     ],
+    [
+      'set-motion',
+      { items: [id], side: 'in', motion: { id: 'slide', ease: 'nope' }, sequence: inner.nest },
+      /^"ease" of "slide" can not be "nope"\. Easings: /,
+    ],
     ['add-sound', { media: 'm4' }, '"shoe.png" has no sound.'],
     ['add-sound', { sfx: 'woosh', sfxList: [] }, /^There is no sound effect "woosh"\. The catalog/],
     ['apply-keep', { media: 'm3', keep: [{ start: 0, end: 1 }] }, /^"song.mp3" is a sound;/],

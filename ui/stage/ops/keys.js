@@ -1,11 +1,11 @@
 // Operations on keyframes and Motion.
 import * as M from '../model.js';
 import { removeKey, setEase, setKey } from '../keyframes.js';
-import { EASES, PRESETS, presetDefaults } from '../motion.js';
+import { cleanMotionSide, EASES, PRESETS, presetDefaults } from '../motion.js';
 import { ITEM_FIELDS, rangeOf, readNumber } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
 import { vfxKeyParam, vfxKeyProps } from '../vfx.js';
-import { checkEase, fail, fmt, isMissing, itemFor, keyProp, keyTime, op } from './args.js';
+import { checkEase, fail, fmt, idsOf, isMissing, itemFor, keyProp, keyTime, op } from './args.js';
 
 const BLURRED = ['clip', 'overlay', 'adjust'];
 
@@ -74,6 +74,11 @@ function checkMotion(motion, side) {
   const names = side === 'loop' ? LOOP_NAMES : MOTION_NAMES;
   const other = Object.keys(motion).find((name) => !names.includes(name));
   if (other !== undefined) fail(`A motion has no setting "${other}". It has: ${names.join(', ')}.`);
+  const kept = cleanMotionSide(motion, side);
+  const lost = kept && names.find((name) => !isMissing(motion[name]) && !(name in kept));
+  if (!lost) return;
+  const eases = lost === 'ease' ? ` Easings: ${idsOf(EASES)}.` : '';
+  fail(`"${lost}" of "${motion.id}" can not be ${JSON.stringify(motion[lost])}.${eases}`);
 }
 
 function setMotion(project, a) {

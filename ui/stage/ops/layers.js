@@ -126,6 +126,7 @@ function insertItems(project, a) {
     const named = type === 'title' ? fontArgs({ ...given, fontList: a.fontList }) : given;
     const item = checkedFields(type, named);
     if (item.filter !== undefined) item.filter = readFilter(item.filter);
+    if (type === 'sound') item.kind = isMissing(item.sfx) ? 'music' : 'sfx';
     return M.insertItems(project, { type, item }, a.track, at);
   }
   if (!Array.isArray(a.items) || !a.items.length)

@@ -13,7 +13,7 @@ import { FX_KEYS } from '../model/effect-kinds.js';
 import { ITEM_FIELDS, numbersOf, SPARE_FIELDS } from '../model/item-fields.js';
 import { ITEM_TYPES } from '../model/items.js';
 import { isPlain } from '../model/numbers.js';
-import { presetById, SIDES } from '../motion.js';
+import { easeValid, presetById, SIDES } from '../motion.js';
 import { vfxKeyProps, vfxProblem } from '../vfx.js';
 import { idsOf } from './args.js';
 import { given, hasId, isNumber, LABELS, report, written, writtenItems } from './report.js';
@@ -157,6 +157,11 @@ function checkMotion(add, { type, item, where }) {
           where,
           `Unknown Motion preset "${move?.id}" for "${side}".`,
         );
+      add.when(
+        given(move?.ease) && !easeValid(move.ease),
+        where,
+        `Unknown easing "${move?.ease}" of a Motion.`,
+      );
     }
 }
 
