@@ -150,6 +150,10 @@ function work(seed) {
       else edit(p, r);
       if (hand) theirs.set(own.id, fromCut(p, own));
       M.settle(p);
+      // What comes out of a sequence has new ids.
+      const notes = p.clips.map((clip) => clip.transition?.sound).filter(Boolean);
+      if (name === 'unNest')
+        for (const note of notes.filter((one) => !one.as)) theirs.set(note.item, undefined);
     } catch (error) {
       if (!(error instanceof M.TrackError)) throw error;
       p = before;

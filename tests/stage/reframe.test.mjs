@@ -190,7 +190,8 @@ test('whatever was whole in one frame is whole in all, and all goes back', () =>
       return { id, media: pick(media).id, ...place(), ...how };
     });
     const from = pick(frames);
-    const clips = [clip({ fit: pick(['fit', 'fill']), scale: pick([0.5, 1, 1.3]), ...place() })];
+    const still = { fit: pick(['fit', 'fill']), rotation: pick([0, 20]), crop: pick([undefined, { l: 0.3 }]) }; // prettier-ignore
+    const clips = [clip({ ...still, scale: pick([0.5, 1, 1.3]), ...place() }), clip(still)];
     const project = film(from, { overlays, clips });
     turnInto(project, from);
     const before = structuredClone(project);

@@ -222,6 +222,8 @@ for (const [why, edit, want] of [
 
 test('a sequence takes the whooshes between its clips along, and gives them back', () => {
   const p = row(5);
+  p.audio[1].volume = 0.3; // also those that were changed by hand
+  M.settle(p);
   const shown = M.nestItems(p, ['c1', 'c2', 'c3']);
   M.settle(p);
   assert.deepEqual(heardAt(p), [3, 12], 'into it and out of it');
@@ -229,7 +231,8 @@ test('a sequence takes the whooshes between its clips along, and gives them back
   M.unNest(p, shown.id);
   M.settle(p);
   assert.deepEqual(heardAt(p), [3, 6, 9, 12]);
-  M.deleteItems(p, [p.clips[2].id]);
+  assert.equal(p.audio.filter(({ volume }) => volume === 0.3).length, 1);
+  M.deleteItems(p, [p.clips[3].id]);
   M.settle(p);
   assert.deepEqual(heardAt(p), [3, 6, 9], 'they are still those of their cuts');
 });

@@ -2,7 +2,13 @@
 import { cutKeys, shiftKeys } from '../keyframes.js';
 import { layCutSounds } from '../transition-sound.js';
 import { renewTies } from './copies.js';
-import { dropCutSounds, passTransition, soundsThatFollow, writeNote } from './cut-sounds.js';
+import {
+  dropCutSounds,
+  passTransition,
+  soundsAtCuts,
+  soundsThatFollow,
+  writeNote,
+} from './cut-sounds.js';
 import { uid } from './ids.js';
 import { ITEM, LAYER_TYPES, dropItems, findNest, itemIndex, itemsOf } from './items.js';
 import { trackById } from './layers.js';
@@ -42,7 +48,7 @@ export function nestItems(project, ids, name, frame) {
   const starts = clipStarts(laid);
   const chosen = withMembers(project, [ids ?? []].flat()).map((id) => index.get(id));
   // Sounds of transitions go where their clips go, whether they were picked or not.
-  const atCuts = chosen.some(({ type }) => type === 'clip') ? soundsThatFollow(project) : [];
+  const atCuts = chosen.some(({ type }) => type === 'clip') ? soundsAtCuts(project) : [];
   const picked = chosen
     .filter(({ item }) => !atCuts.some((own) => own.item === item))
     .map(({ type, item }) => {
@@ -168,7 +174,7 @@ function takeApart(project, itemId) {
       ...cutToWindow(clip, 'clip', start, clipDuration(clip), window),
     }))
     .filter(({ copy }) => copy);
-  const atCuts = soundsThatFollow(sequence);
+  const atCuts = isClip ? soundsAtCuts(sequence) : soundsThatFollow(sequence);
   if (isClip) {
     if (pieces.length) passTransition(item, pieces[0].copy);
     else dropCutSounds(project, [item]);
@@ -216,11 +222,11 @@ function takeApart(project, itemId) {
       spots.put(own, own.track);
       (project[ITEM[kind].list] ??= []).push(own);
     }
-  for (const own of isClip ? atCuts : []) {
-    const piece = pieces.slice(1).find(({ clip }) => clip === own.clip);
+  for (const own of atCuts) {
+    const piece = isClip && pieces.slice(1).find(({ clip }) => clip === own.clip);
     if (!piece) continue;
     const item = { ...structuredClone(own.item), id: pieceId(own.item) };
-    writeNote(piece.copy, item, own.start);
+    writeNote(piece.copy, item, own.start, own.touched);
     project.audio = [...itemsOf(project, 'sound'), item];
     made.push(item);
   }
