@@ -266,118 +266,137 @@ const sameRun = (a, b) =>
     return word.id === other.id && word.key === other.key && sameLine(word.line, other.line);
   });
 
-/**
- * Answers {shown, place, run, starts, groups} for each segment. Those `before`, made with the same settings,
- * are taken over where a clip shows the same words at the same time; where it only moved, its captions are as
- * they were, at other times.
- */
-function workOut(project, { segments, shown, places, wordsOf }, before) {
-  const cs = captionSettings(project);
-  const style = captionStyleOf(cs.style);
-  const layers = layersOf(project);
-  const captionLayers = new Map(layers.filter((t) => t.kind === 'captions').map((t) => [t.id, t]));
-  const home = homeCaptionTrack(project)?.id ?? 'C';
-  const ctx = {
-    width: project.canvas?.width,
-    height: project.canvas?.height,
-    settings: cs,
+/** What all captions of a project look like, and how their words are laid out. */
+function looksOf(project) {
+  const settings = captionSettings(project);
+  const style = captionStyleOf(settings.style);
+  const layers = layersOf(project).filter((t) => t.kind === 'captions');
+  const { width, height } = project.canvas ?? {};
+  const ctx = { width, height, settings };
+  const { show, lines } = settings.translation ?? {};
+  return {
+    settings,
+    style,
+    layers: new Map(layers.map((t) => [t.id, t])),
+    home: homeCaptionTrack(project)?.id ?? 'C',
+    geo: settings.mode === 'stack' ? captionGeometry(style, ctx) : null,
+    translated: (show !== false && lines) || {},
+    linesOf: (words, key, mode) => ({ mode, ...captionLines(words, key, mode, style, ctx) }),
   };
-  const geo = cs.mode === 'stack' ? captionGeometry(style, ctx) : null;
-  const translated = cs.translation?.show !== false ? cs.translation?.lines : null;
-  const textFor = (first, line) =>
-    (translated && Object.hasOwn(translated, first) && translated[first]) || line?.text || null;
-  const placed = new Map(before.made.map((one) => [one.place, one]));
-  const moved = new Map(before.made.map((one) => [one.shown, one]));
+}
 
-  /** The captions of a clip but for what depends on those of other clips. */
-  function captionsOf({ clip, start, end }, run, old) {
-    const speed = speedOf(clip);
-    const at = (t) => start + (clampNum(t, clip.in, clip.out, clip.in) - clip.in) / speed;
-    const spoken = run.map(({ word, text, start: from, end: to }) => {
-      const t = Math.max(start, at(from) - cs.lead);
-      return { id: word.id, text, start: t, end: Math.max(t, at(to) - cs.lead), key: !!word.key };
-    });
-    const extra = geo && fitCost(run, geo, cs.maxWords);
-    const starts = old?.starts ?? breaksOf(run, cs.maxWords, style.words ?? 0, extra);
-
-    const groups = starts.map((from, k) => {
-      const words = spoken.slice(from, starts[k + 1]);
-      const line = old ? old.groups[k].line : normalizeCaptionLine(run[from].word.line);
-      return {
-        id: '',
-        clip: clip.id,
-        start: words[0].start,
-        end: words.at(-1).end,
-        words,
-        first: words[0].id,
-        source: old ? old.groups[k].source : words.map(({ id }) => id),
-        track: captionLayers.has(line?.track) ? line.track : home,
-        raw: null,
-        line,
-        edited: isEdited(line),
-      };
-    });
-
-    for (const track of new Set(groups.map((g) => g.track))) {
-      const layer = groups.filter((g) => g.track === track);
-      layer.forEach((g, k) => {
-        const next = layer[k + 1]?.start ?? Infinity;
-        g.end = Math.max(
-          g.start,
-          Math.min(end, next - g.end < CAPTION_TAIL ? next : g.end + CAPTION_TAIL),
-        );
-        g.raw = { start: g.start, end: g.end };
-      });
-      applyCaptionTimes(layer, start, end);
-    }
-    groups.forEach((g, k) => write(g, old?.groups[k]));
-    return { run, starts, groups };
-  }
-
-  /** Where a caption stands and what is written there. */
-  function write(g, old) {
-    const layer = captionLayers.get(g.track);
-    g.x = clampNum(g.line?.x ?? layer?.x, 0, 1, cs.x);
-    g.y = clampNum(g.line?.y ?? layer?.y, 0, 1, cs.y);
-    const text = textFor(g.first, g.line);
+/**
+ * What the captions of a clip say and where in the picture they stand, whenever that is: [{from, typed, lines,
+ * fixed}], the lines by the places of their words, `typed` in place of the spoken ones from `from` on.
+ */
+function captionTexts(run, looks) {
+  const { settings, layers, translated } = looks;
+  const extra = looks.geo && fitCost(run, looks.geo, settings.maxWords);
+  const starts = breaksOf(run, settings.maxWords, looks.style.words ?? 0, extra);
+  return starts.map((from, k) => {
+    const spoken = run
+      .slice(from, starts[k + 1])
+      .map(({ word, text }) => ({ id: word.id, text, key: !!word.key }));
+    const first = spoken[0].id;
+    const line = normalizeCaptionLine(run[from].word.line);
+    const track = layers.has(line?.track) ? line.track : looks.home;
+    const text = (Object.hasOwn(translated, first) && translated[first]) || line?.text || null;
     const typed = text ? parseCaptionText(text) : [];
-    g.text = typed.length ? text : null;
-    if (typed.length) g.words = spreadCaptionWords(g, typed);
-    g.keyIndex = old ? old.keyIndex : pickKey(g.words);
-    g.key = g.words[g.keyIndex].id;
-    if (!old) return Object.assign(g, linesOf(g, cs.mode === 'stack' ? 'stack' : 'caption'));
-    const { mode, lines, roles } = old;
-    let next = 0; // the lines hold the words in their order, but for some stacks
-    const own = (word) => g.words[old.words[next] === word ? next++ : old.words.indexOf(word)];
-    return Object.assign(g, { mode, lines: lines.map((line) => line.map(own)), roles });
-  }
-  const linesOf = (g, mode) => ({
-    mode,
-    ...captionLines(g.words, g.keyIndex, mode, style, ctx),
+    const words = typed.length ? typed : spoken;
+    const keyIndex = pickKey(words);
+    const { mode, lines, roles } = looks.linesOf(words, keyIndex, looks.geo ? 'stack' : 'caption');
+    const fixed = {
+      first,
+      source: spoken.map(({ id }) => id),
+      track,
+      line,
+      edited: isEdited(line),
+      x: clampNum(line?.x ?? layers.get(track)?.x, 0, 1, settings.x),
+      y: clampNum(line?.y ?? layers.get(track)?.y, 0, 1, settings.y),
+      text: typed.length ? text : null,
+      keyIndex,
+      mode,
+      roles,
+    };
+    return { from, typed, lines: lines.map((row) => row.map((w) => words.indexOf(w))), fixed };
+  });
+}
+
+/** The captions of a clip at their times, but for what depends on those of other clips. */
+function captionsAtTimes({ clip, start, end }, run, texts, { settings: { lead } }) {
+  const speed = speedOf(clip);
+  const at = (t) => start + (clampNum(t, clip.in, clip.out, clip.in) - clip.in) / speed;
+  const spoken = run.map(({ word, text, start: from, end: to }) => {
+    const t = Math.max(start, at(from) - lead);
+    return { id: word.id, text, start: t, end: Math.max(t, at(to) - lead), key: !!word.key };
+  });
+  const groups = texts.map(({ from, fixed }, k) => {
+    const words = spoken.slice(from, texts[k + 1]?.from);
+    const times = { start: words[0].start, end: words.at(-1).end };
+    return { id: '', clip: clip.id, ...times, words, raw: null, ...fixed };
   });
 
+  for (const track of new Set(groups.map((g) => g.track))) {
+    const layer = groups.filter((g) => g.track === track);
+    layer.forEach((g, k) => {
+      const next = layer[k + 1]?.start ?? Infinity;
+      g.end = Math.max(
+        g.start,
+        Math.min(end, next - g.end < CAPTION_TAIL ? next : g.end + CAPTION_TAIL),
+      );
+      g.raw = { start: g.start, end: g.end };
+    });
+    applyCaptionTimes(layer, start, end);
+  }
+  groups.forEach((g, k) => {
+    const { typed, lines } = texts[k];
+    if (typed.length) g.words = spreadCaptionWords(g, typed);
+    g.key = g.words[g.keyIndex].id;
+    g.lines = lines.map((row) => row.map((i) => g.words[i]));
+  });
+  return groups;
+}
+
+/**
+ * Finds what may be kept of captions that were made before with the same settings, `sameWords` when no word has
+ * changed since: all of a clip that shows the same words at the same time, the texts of one that only moved.
+ */
+function keeper({ made, sameWords }) {
+  const placed = new Map(made.map((one) => [one.place, one]));
+  const moved = new Map(made.map((one) => [one.shown, one]));
+  return (shown, place, readWords) => {
+    const old = placed.get(place) ?? moved.get(shown);
+    const run = sameWords && old ? old.run : readWords();
+    if (!old || !(run === old.run || sameRun(run, old.run))) return { run };
+    return { run, texts: old.texts, groups: old.place === place ? old.groups : null };
+  };
+}
+
+/** Answers {shown, place, run, texts, groups} for each segment. */
+function workOut(project, { segments, shown, places, wordsOf }, before) {
+  const looks = looksOf(project);
+  const kept = keeper(before);
   const made = segments.map((segment, i) => {
-    const [what, place] = [shown[i], places[i]];
-    const old = placed.get(place) ?? moved.get(what);
-    if (old?.place === place && before.sameWords) return { ...old };
-    const run = before.sameWords && old ? old.run : wordsOf(segment.clip);
-    const same = !!old && (old.run === run || sameRun(old.run, run));
-    if (same && old.place === place) return { ...old };
-    return { shown: what, place, ...captionsOf(segment, run, same ? old : null) };
+    const { run, ...old } = kept(shown[i], places[i], () => wordsOf(segment.clip));
+    const texts = old.texts ?? captionTexts(run, looks);
+    const groups = old.groups ?? captionsAtTimes(segment, run, texts, looks);
+    return { shown: shown[i], place: places[i], run, texts, groups };
   });
 
   // The same words can be shown by several clips, and the first and the last caption of all may look otherwise.
+  const { mode: wanted } = looks.settings;
   const all = made.flatMap(({ groups }) => groups).sort((a, b) => a.start - b.start);
-  const ends = new Set(cs.mode === 'mixed' ? [all[0], all.at(-1)] : []);
+  const ends = new Set(wanted === 'mixed' ? [all[0], all.at(-1)] : []);
   const times = new Map();
   function finish(g) {
     const uses = (times.get(g.first) ?? 0) + 1;
     times.set(g.first, uses);
     const id = `c-${g.first}${uses > 1 ? `-${uses}` : ''}`;
-    const mode = cs.mode === 'stack' || ends.has(g) ? 'stack' : 'caption';
+    const mode = wanted === 'stack' || ends.has(g) ? 'stack' : 'caption';
     if (g.id === id && g.mode === mode) return g;
+    const lines = g.mode === mode ? null : looks.linesOf(g.words, g.keyIndex, mode);
     // Those that were there before are held by others.
-    return Object.assign(g.id ? { ...g } : g, { id }, g.mode === mode ? null : linesOf(g, mode));
+    return Object.assign(g.id ? { ...g } : g, { id }, lines);
   }
   for (const one of made) one.groups = one.groups.map(finish);
   return made;
