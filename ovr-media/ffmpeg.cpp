@@ -33,7 +33,8 @@ std::optional<double> clock(std::string_view text) {
 }  // namespace
 
 const char* const kStereo = "aformat=channel_layouts=mono|stereo,pan=stereo|FL=FL+FC|FR=FR+FC";
-const char* const kNoVideoTools = "Video tools are not installed on this computer. Install the package ffmpeg.";
+const char* const kNoVideoTools =
+    "Video tools are not installed on this computer. Install the package ffmpeg.";
 
 Args operator+(Args a, const Args& b) {
   a.insert(a.end(), b.begin(), b.end());
