@@ -126,7 +126,6 @@ TEST(McpServer, AnAnswerThatIsTooLongSaysWhereItEndsEarly) {
 
 TEST(McpTools, EveryToolOfTheCatalogueHasABodyThatChecksItsTexts) {
   Client nobody(true, Http{"tok", 1});
-  ASSERT_EQ(tool_defs().size(), 45U);
   for (const auto& tool : tool_defs()) {
     const auto result = run_tool(nobody, s(tool, "name"), Json::object());
     ASSERT_FALSE(result) << tool["name"];

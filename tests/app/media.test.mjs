@@ -560,7 +560,7 @@ describe('footage', { concurrency: 4 }, () => {
   });
 
   test('moved files are linked again together; another file is told apart', async () => {
-    const names = ['one.mp4', 'two.mp4', 'three.mp4'];
+    const names = ['one.mp4', 'two.mp4', 'three.mp4', 'four.mp4'];
     mkdirSync(source('old'));
     mkdirSync(source('new'));
     const make = (file, seconds, more) =>
@@ -573,8 +573,11 @@ describe('footage', { concurrency: 4 }, () => {
       renameSync(source(`old/${name}`), source(`new/${name}`));
     }
     make(source('new/three.mp4'), 1, ',negate');
+    const bytes = readFileSync(source('new/four.mp4'));
+    bytes[bytes.length - 1] ^= 1; // in its last remark: another file of the same size
+    writeFileSync(source('new/four.mp4'), bytes);
     const ask = { projectId: project.id };
-    assert.equal((await app.api('media.status', ask)).missing.length, 3);
+    assert.equal((await app.api('media.status', ask)).missing.length, 4);
     const found = (mediaId, name, more) =>
       run('media.locate', { ...ask, mediaId, path: source(`new/${name}`), ...more });
     const linked = await found(ids[0], 'one.mp4', { search: true });

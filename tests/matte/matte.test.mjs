@@ -60,19 +60,24 @@ test('a person is white, the wall and things are black, whichever way the pictur
   assert.ok(grey(at('m.png'), ...FACE) > 230);
   assert.ok(grey(at('m.png'), ...WALL) < 25 && grey(at('m.png'), ...ROCKET) < 25);
 
-  // A photo that is stored on its side, with an EXIF record that says: turn it clockwise.
-  const side = ['-vf', 'transpose=2,crop=320:300:0:20', '-f', 'image2pipe', '-c:v', 'mjpeg', '-'];
-  const bytes = ffmpeg('-i', portrait, ...side);
-  const exif = 'ffe100224578696600004d4d002a00000008000101120003000000010006000000000000';
-  writeFileSync(
-    at('side.jpg'),
-    Buffer.concat([bytes.subarray(0, 2), Buffer.from(exif, 'hex'), bytes.subarray(2)]),
-  );
-  const turned = matte({ in: at('side.jpg'), out: at('s.png'), upright: at('u.png'), max: 160 });
-  assert.match(turned.last, /width=150 height=160$/);
-  assert.deepEqual(probe(at('u.png'), 'stream=width,height'), { width: 300, height: 320 });
-  const [x, y] = FACE;
-  assert.ok(grey(at('s.png'), (x * 320) / 300, y) > 230, 'the face is at the top');
+  // Photos that are stored on their side, with an EXIF record that says how to turn them.
+  for (const [way, stored, orientation] of [
+    ['clockwise', 'transpose=2,crop=320:300:0:20', '06'],
+    ['counter-clockwise', 'transpose=1,crop=320:300:0:0', '08'],
+  ]) {
+    const side = ['-vf', stored, '-f', 'image2pipe', '-c:v', 'mjpeg', '-'];
+    const bytes = ffmpeg('-i', portrait, ...side);
+    const exif = `ffe100224578696600004d4d002a000000080001011200030000000100${orientation}000000000000`;
+    writeFileSync(
+      at('side.jpg'),
+      Buffer.concat([bytes.subarray(0, 2), Buffer.from(exif, 'hex'), bytes.subarray(2)]),
+    );
+    const turned = matte({ in: at('side.jpg'), out: at('s.png'), upright: at('u.png'), max: 160 });
+    assert.match(turned.last, /width=150 height=160$/);
+    assert.deepEqual(probe(at('u.png'), 'stream=width,height'), { width: 300, height: 320 });
+    const [x, y] = FACE;
+    assert.ok(grey(at('s.png'), (x * 320) / 300, y) > 230, `${way}: the face is at the top`);
+  }
 
   ffmpeg(
     '-f',

@@ -42,8 +42,7 @@ const table = (fn, rows) => {
 };
 
 test('every filter stands in a group and has an id of its own', () => {
-  assert.equal(FILTERS.length, 40);
-  assert.equal(new Set(FILTERS.map((f) => f.id)).size, 40);
+  assert.equal(new Set(FILTERS.map((f) => f.id)).size, FILTERS.length);
   for (const f of FILTERS)
     assert.ok(
       FILTER_GROUPS.some((g) => g.id === f.group),

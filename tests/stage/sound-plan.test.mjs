@@ -14,6 +14,7 @@ import {
   windowRange,
   windowsFor,
 } from '../../ui/stage/audio-engine.js';
+import { itemSource } from '../../ui/stage/draw/sources.js';
 import { normalizeProject } from '../../ui/stage/model.js';
 
 /** A WAV header: `size` is what the data chunk says of itself, `extra` a chunk before it. */
@@ -127,6 +128,17 @@ for (const [why, clips, want] of [
       `${keys.join('+')} ${t0}-${t1}${fallback ? ` ${fallback}` : ''}`;
     assert.deepEqual(plan(clips).map(text), want);
   });
+
+test('somebody cut out of a video is heard from the second that is seen', () => {
+  const clip = { media: 'v', in: 3.2, out: 5, cutout: { on: true, kind: 'person' } };
+  const copy = { file: 'cut-person-3-5-e0f0.mov', from: 3, to: 5 };
+  const project = normalizeProject({
+    media: [{ ...media[0], cutouts: { person: [copy] } }],
+    clips: [{ id: 'c', ...clip }],
+  });
+  assert.equal(itemSource(project.clips[0], project).cut, copy.file);
+  assert.equal(planSegments(project)[0].off, 3.2);
+});
 
 test('the gain follows fades and keys, and every segment begins and ends at 0', () => {
   const item = { volume: 0.8, fadeIn: 1, fadeOut: 2, duration: 10, start: 5 };

@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
+import { snapTimes } from '../../ui/js/timeline/snap-times.js';
 import {
   applyPlan,
   dragSet,
@@ -156,4 +157,11 @@ test('the first clip begins the film when it is dropped a finger behind its star
 test('there is room to drag beyond the end', () => {
   assert.equal(timelineRoom(8, { viewSeconds: 20 }), 20);
   assert.equal(timelineRoom(40), 50);
+});
+
+test('what is dragged snaps to the playhead, but not to itself', () => {
+  const S = { project: project(), time: 3.7 };
+  const times = snapTimes(S, { without: new Set(['o1']) });
+  assert.ok(times.includes(3.7) && times.includes(4) && !times.includes(1));
+  assert.ok(!snapTimes(S, { playhead: false }).includes(3.7));
 });

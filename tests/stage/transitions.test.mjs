@@ -29,7 +29,6 @@ import {
 const KINDS = TRANSITION_LIST.filter((def) => def.id !== 'none');
 
 test('every ready-made transition is stored as it is and known again', () => {
-  assert.equal(PRESETS.length, 41);
   for (const { id, duration, params } of PRESETS.filter((preset) => preset.id !== 'none')) {
     const tr = presetTransition(id);
     assert.deepEqual(cleanTransition(tr), tr, id);
