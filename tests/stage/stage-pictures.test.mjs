@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
-import { insertFreeze, normalizeProject } from '../../ui/stage/model.js';
+import { insertFreeze, normalizeProject, unNest } from '../../ui/stage/model.js';
 import { MIXED_TIMES, mixedTexts } from '../support/mixed-project.mjs';
 import { pixels, ssim, stageBrowser } from '../support/stage-pages.mjs';
 
@@ -330,6 +330,14 @@ test('a push moves the new picture in beside the old one, into and out of a sequ
   }
 });
 
+/** The path of a picture of 320 x 180 pixels with much to see. */
+function chart() {
+  const path = join(stage.folder, 'chart.png');
+  const made = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180', '-frames:v', '1', path];
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...made]);
+  return path;
+}
+
 const turned = { rotation: 12, scale: 1.3, x: 0.1, crop: { l: 0.2 }, opacity: 0.8 };
 const moving = { scale: [{ t: 0, v: 1 }, { t: 2, v: 2 }], x: [{ t: 0, v: 0 }, { t: 2, v: 0.3 }] }; // prettier-ignore
 for (const [why, type, look, film = {}] of [
@@ -341,10 +349,7 @@ for (const [why, type, look, film = {}] of [
   ['on a video layer', 'overlay', { ...turned, blend: 'screen', cut: true, keys: moving }],
 ])
   test(`a frozen moment looks like the moment: ${why}`, async () => {
-    const path = join(stage.folder, 'chart.png');
-    const chart = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180', '-frames:v', '1', path];
-    execFileSync('ffmpeg', ['-v', 'error', '-y', ...chart]);
-    const picture = { id: 'm', kind: 'image', path, width: 320, height: 180 };
+    const picture = { id: 'm', kind: 'image', path: chart(), width: 320, height: 180 };
     const clip = { id: 'a', media: 'm', in: 0, ...look };
     const project = normalizeProject({
       canvas: { width: 320, height: 180, fps: 30, ...film },
@@ -354,8 +359,37 @@ for (const [why, type, look, film = {}] of [
     });
     insertFreeze(project, 'a', 1, 'still', 2);
     const { page, at } = await stage.open(project);
-    const [before, frozen, last] = [await at(0.999), await at(1.01), await at(2.9)];
+    const [before, frozen, last, then] = [
+      await at(0.999),
+      await at(1.01),
+      await at(2.9),
+      await at(3.001),
+    ];
     await page.close();
     assert.ok(ssim(before, frozen) > 0.98, `it jumps: ${ssim(before, frozen)}`);
     assert.equal(ssim(frozen, last), 1, 'it stands still');
+    // A slow zoom begins anew after every cut.
+    if (!look.effect)
+      assert.ok(ssim(last, then) > 0.98, `it goes on elsewhere: ${ssim(last, then)}`);
+  });
+
+for (const shown of ['clip', 'overlay'])
+  test(`a wide clip that was moved in an upright sequence looks the same when that is taken apart: ${shown}`, async () => {
+    const time = { start: 0, duration: 2 };
+    const project = normalizeProject({
+      canvas: { width: 180, height: 320, fps: 30 },
+      media: [{ id: 'm', kind: 'image', path: chart(), width: 320, height: 180 }],
+      clips: shown === 'clip' ? [{ id: 'n1', nest: 'n', in: 0, out: 2 }] : [],
+      overlays: shown === 'clip' ? [] : [{ id: 'n1', nest: 'n', track: 'V2', ...time, cut: true }],
+      nests: { n: { duration: 2, clips: [{ id: 'a', media: 'm', in: 0, out: 2, x: 0.2, fit: 'fill' }] } }, // prettier-ignore
+    });
+    const frame = async () => {
+      const { page, at } = await stage.open(project);
+      const picture = await at(1);
+      await page.close();
+      return picture;
+    };
+    const before = await frame();
+    unNest(project, 'n1');
+    assert.ok(ssim(before, await frame()) > 0.98);
   });
