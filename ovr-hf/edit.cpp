@@ -78,7 +78,9 @@ class Page {
   void add_moved(const model::Model& before, std::vector<std::string>& ids) const {
     for (std::size_t i = 0; i < std::min(before.items.size(), model_.items.size()); ++i) {
       const model::Item &was = before.items[i], &is = model_.items[i];
-      if (!is.free && (was.start != is.start || was.duration != is.duration)) ids.push_back(is.id);
+      // What is always there lasts as long as the video, which is told by itself.
+      const bool longer = is.free ? was.until != is.until : was.duration != is.duration;
+      if (was.start != is.start || longer) ids.push_back(is.id);
     }
   }
 

@@ -24,9 +24,35 @@ const char* visual_kind(std::string_view tag) {
   return tag == "video" ? "video" : nullptr;
 }
 
+// When an element is there: none of its own means until the video ends.
+struct Span {
+  double start = 0;
+  std::optional<double> until;
+};
+
+// Every element is there as long as all timed ones around it.
+std::vector<Span> spans_of(const std::vector<html::Node>& nodes, const Clock& clock,
+                           std::optional<std::size_t> root) {
+  std::vector<Span> spans;
+  spans.reserve(nodes.size());
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    Span span = nodes[i].parent ? spans[*nodes[i].parent] : Span();
+    if (i != root && nodes[i].has("data-start")) {
+      const Seen seen = clock.seen(i);
+      span.start = std::max(span.start, seen.start);
+      if (seen.duration) {
+        const double end = seen.start + *seen.duration;
+        span.until = std::min(span.until.value_or(end), end);
+      }
+    }
+    spans.push_back(span);
+  }
+  return spans;
+}
+
 }  // namespace
 
-std::vector<Item> free_items(const PageFacts& facts, const Model& timed) {
+std::vector<Item> free_items(const PageFacts& facts, const Clock& clock, const Model& timed) {
   const auto& nodes = facts.doc.nodes;
   std::vector<bool> covered(nodes.size());  // shown by a timed item already
   for (const Item& item : timed.items) {
@@ -34,6 +60,7 @@ std::vector<Item> free_items(const PageFacts& facts, const Model& timed) {
     if (item.timing_element) covered[*item.timing_element] = true;
   }
 
+  const auto spans = spans_of(nodes, clock, timed.root);
   std::vector<Item> items;
   std::vector<bool> taken(nodes.size());  // nothing inside makes an item
   for (std::size_t i = 0; i < nodes.size(); ++i) {
@@ -74,7 +101,9 @@ std::vector<Item> free_items(const PageFacts& facts, const Model& timed) {
     item.id = id.empty() ? "@" + std::to_string(i) : std::string(id);
     item.element = i;
     item.free = true;
-    item.duration = timed.duration;
+    item.start = spans[i].start;
+    item.until = spans[i].until;
+    item.duration = std::max(0.0, item.until.value_or(timed.duration) - item.start);
     const Decls decls = decls_of(node);
     read_shift(decls, item.style);
     read_offsets(decls, item.style);

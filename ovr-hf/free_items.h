@@ -7,7 +7,8 @@
 namespace ovr::hf::model {
 
 // What a page shows beside its timed items and can be placed: pictures, drawings, texts and boxes,
-// each as the outermost element that makes sense as one thing. `timed` has all but these items.
-std::vector<Item> free_items(const PageFacts& facts, const Model& timed);
+// each as the outermost element that makes sense as one thing, with the time of the section around
+// it. `timed` has all but these items.
+std::vector<Item> free_items(const PageFacts& facts, const Clock& clock, const Model& timed);
 
 }  // namespace ovr::hf::model

@@ -348,7 +348,11 @@ class Change {
       write_times(one, one == element ? wanted : to, by, open);
     }
     change_.times = wanted;
-    change_.moves_others = joined.size() > 1 || clock.leads(element);
+    const auto goes_along = [&](const model::Item& item) {
+      return item.free && element < item.element && item.element < page_.doc.nodes[element].next;
+    };
+    change_.moves_others = joined.size() > 1 || clock.leads(element) ||
+                           std::ranges::any_of(page_.model.items, goes_along);
     return {};
   }
 

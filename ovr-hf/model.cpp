@@ -133,6 +133,7 @@ Json to_json(const Item& item) {
     if (value) json[key] = *value;
   };
   add("text", item.text);
+  add("page", item.page);
   add("group", item.group);
   add("groupKind", item.groupKind);
   add("line", item.line);

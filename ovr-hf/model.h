@@ -53,6 +53,7 @@ struct Item {
   std::optional<double> lead;       // how much earlier its file begins, as the video plays it
   std::string label;
   std::optional<std::string> text;
+  std::optional<std::string> page;  // the file of a scene that has its own
   std::optional<std::string> group;
   std::optional<std::string> groupKind;
   std::optional<std::string> line;

@@ -48,7 +48,7 @@ class Reader {
     sort();
     tracks();
     duration();
-    auto free = free_items(facts_, model_);
+    auto free = free_items(facts_, clock_, model_);
     std::ranges::move(free, std::back_inserter(model_.items));
     sort();
     model_.version = version_of(doc_.src);
@@ -108,10 +108,9 @@ class Reader {
     } else if (is_clip(element)) {
       read_clip(item, true);
       read_times(item, element);
-      const std::string* src = node.attr("src");
       const std::string words = shortened(facts_.first_words(element));
-      const std::string& name = words.empty() ? *id : words;
-      item.label = label_of(node).value_or(src && !src->empty() ? file_stem(*src) : name);
+      item.label = label_of(node).value_or(file_name(node).value_or(words.empty() ? *id : words));
+      if (const std::string* page = node.attr("data-composition-src")) item.page = *page;
     } else {
       return;
     }

@@ -156,19 +156,24 @@ std::string free_name(const html::Node& node, std::string_view id) {
     const auto text = trim_text(value ? *value : std::string_view());
     if (!text.empty()) return shortened(text);
   }
-  if (const std::string* src = node.attr("src"); src && !trim_text(*src).empty())
-    return file_stem(*src);
+  if (auto file = file_name(node)) return *file;
   if (!id.empty() && !id.starts_with('@')) return spoken(std::string(id));
   const std::string* words = node.attr("class");
   const auto classes = pieces(words ? *words : std::string_view());
   return classes.empty() ? node.tag : spoken(std::string(classes[0]));
 }
 
-std::string file_stem(std::string_view path) {
-  path = path.substr(path.rfind('/') + 1);
-  path = path.substr(0, path.find_first_of("?#"));
-  const std::size_t dot = path.rfind('.');
-  return std::string(dot == 0 ? path : path.substr(0, dot));
+std::optional<std::string> file_name(const html::Node& node) {
+  for (const char* name : {"src", "data-composition-src"}) {
+    const std::string* value = node.attr(name);
+    std::string_view path = trim_text(value ? *value : std::string_view());
+    if (path.empty() || lower_ascii(path.substr(0, 5)) == "data:") continue;
+    path = path.substr(path.rfind('/') + 1);
+    path = path.substr(0, path.find_first_of("?#"));
+    const std::size_t dot = path.rfind('.');
+    return std::string(dot == 0 ? path : path.substr(0, dot));
+  }
+  return std::nullopt;
 }
 
 std::string single_spaced(std::string_view text) {

@@ -45,7 +45,7 @@ void read_text(const html::Doc& doc, const Decls& decls, bool has_fonts, Item& i
 
 std::optional<std::string> label_of(const html::Node& node);         // the name that the page gives
 std::string free_name(const html::Node& node, std::string_view id);  // for what has no other
-std::string file_stem(std::string_view path);  // "intro" of "media/intro.mp4?v=2"
+std::optional<std::string> file_name(const html::Node& node);  // "intro" for "media/intro.mp4?v=2"
 std::string single_spaced(std::string_view text);
 std::string shortened(std::string_view text);  // to 60 characters and "…"
 

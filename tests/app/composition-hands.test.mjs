@@ -1,7 +1,7 @@
 // Changing a composition by hand: with the mouse and the keys, as a person does it, and then looking into
 // its file and at its picture.
 import assert from 'node:assert/strict';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
@@ -28,10 +28,14 @@ tl.from('#uno',{y:40,duration:.5},1).fromTo('#runs',{left:100},{left:300,duratio
 window.__timelines["main"]=tl;</script></body></html>`;
 
 /** Opens a new composition; answers how to look at it and how to touch it. */
-async function open(html) {
+async function open(html, files = {}) {
   const { id, path: folder } = await app.api('hf.new', { name: 'Hands' });
   const file = path.join(folder, 'index.html');
   if (html) writeFileSync(file, html);
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(path.dirname(path.join(folder, name)), { recursive: true });
+    writeFileSync(path.join(folder, name), text);
+  }
   const page = await openPage(browser, `${app.url}#/c/${id}`, { width: 1440, height: 900 });
   const ready = () => page.locator('#pv-play:enabled').waitFor();
   await ready();
@@ -273,6 +277,39 @@ test('an assistant removes what is picked, and what is being typed anew', async 
   await page.locator('.toast', { hasText: 'not in the video any more' }).waitFor();
   assert.doesNotMatch(read(), /Zwei/);
   assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('texts of timed sections are shown in their time, and words of other files say where they are', async () => {
+  const section = (id, start, text) =>
+    `<section class="clip" id="${id}" data-start="${start}" data-duration="2" data-track-index="9"><h1>${text}</h1></section>`;
+  const scene = `<div id="s2" data-composition-id="s2" data-composition-src="compositions/middle.html"
+    data-start="2" data-duration="2" data-track-index="8" style="position:absolute;left:0;top:300px;width:500px;height:250px"></div>`;
+  const lessons =
+    section('l1', 0, 'First') + section('l2', 2, 'Second') + section('l3', 4, 'Third');
+  const other = `<template><div data-composition-id="s2" data-width="500" data-height="250">
+    <h2 style="font-size:60px;margin:40px">Middle words</h2><script>window.__timelines=window.__timelines||{};
+    window.__timelines["s2"]=gsap.timeline({paused:true})</script></div></template>`;
+  const html = PAGE.replace('<div id="card"', `${lessons}${scene}$&`);
+  const { page, show, boxOf, middle } = await open(html, { 'compositions/middle.html': other });
+  const time = () => page.evaluate(() => window.__ovrZezedPlayer.comp.time);
+  const text = (words) => page.locator('.zz-item', { hasText: words }).filter({ hasText: 'Text' });
+  for (const [words, from, to] of [
+    ['Third', 4, 6],
+    ['First', 0, 2],
+    ['Second', 2, 4],
+    ['Note', 2, 4], // always there: the playhead stays
+  ]) {
+    await text(words).click();
+    const now = await time();
+    assert.ok(now >= from && now < to, `${words}: ${now}`);
+  }
+  const told =
+    'These words stand in compositions/middle.html. Ask your AI assistant to change them.';
+  await show('middle');
+  await page.locator('.zz-insp', { hasText: told }).waitFor();
+  await page.mouse.dblclick(...middle(await boxOf('h2')));
+  await page.locator('.ch-hint', { hasText: told }).waitFor();
   await page.close();
 });
 

@@ -157,6 +157,12 @@ TEST(Edit, TimesAreWrittenAsTheFilmReadsThem) {
             R"([{"target":"a","set":{"start":4}}])",
             {{"data-start=1 data-end=4", "data-start=\"2\" data-duration=\"1\""}},
             {"a"}},
+           {"a section, whose texts go along with it",
+            "<i id=s class=clip data-start=2 data-duration=4><p id=a>A</p><p id=b>B</p></i>"
+            "<p id=c>C</p>",
+            R"([{"target":"s","set":{"start":3}}])",
+            {{"data-start=2", "data-start=\"3\""}},
+            {"s", "a", "b"}},
            {"what overlapped before may still be moved",
             "<i id=a class=clip data-start=1 data-duration=3 data-track-index=1></i>"
             "<i id=b class=clip data-start=2 data-duration=3 data-track-index=1></i>",

@@ -113,6 +113,10 @@ TEST(Model, TimesAreThoseOfTheFilm) {
             "<i id=t data-composition-id=t data-start=1><i id=a class=clip data-start=1 "
             "data-duration=1></i></i><i id=b class=clip data-start=2></i></i>",
             "s 2+4 t 2.5+2 a 3.5+1 b 3.5+2.5 "},
+           {"what has no time of its own is there as long as the sections around it",
+            "<i id=s class=clip data-start=2 data-duration=4><p id=a>A</p><i data-start=1 "
+            "data-duration=2><p id=b>B</p></i></i><p id=c>C</p>",
+            "s 2+4 a 2+4 b 2+1 c 0+9 "},
            {"a scene of another file is as long as that says",
             "<i id=s data-composition-src=s.html class=clip data-start=1></i>", "s 1+2 "},
        }) {

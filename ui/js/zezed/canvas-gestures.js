@@ -2,7 +2,6 @@
 import { startDrag } from '../drag.js';
 import {
   WORDS,
-  backdropHit,
   canRetype,
   containsPoint,
   marqueeHits,
@@ -24,8 +23,8 @@ export function createGestures(o, { boxes, sight, frames, moves }) {
   let told = false; // the hint about typing
   let presses = 0;
 
-  function clickEmpty({ descs, point: { x, y } }, adds) {
-    const back = backdropHit(descs, comp.byId, comp.canvas, x, y);
+  function clickEmpty(there, adds) {
+    const back = sight.behind(there);
     if (back) comp.setSelection(nextSelection(comp.sels, [back.id], adds ? 'toggle' : 'set'));
     else if (!adds) comp.setSelection([]);
   }

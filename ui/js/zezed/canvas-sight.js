@@ -1,5 +1,6 @@
 // What lies where on the picture of a composition, as its page tells.
 import {
+  backdropHit,
   hitTest,
   isBackdrop,
   isPickedKind,
@@ -18,6 +19,7 @@ const PAD = 3; // px that every box is wider for the pointer
  * - `candidates(descs)`: those that can be picked now;
  * - `look(event, {fresh, picked})`: {found, top, descs, cands, point}, what is under the pointer; null while
  *   there is no picture. `lastHit` is the id of the last one found;
+ * - `behind(looked)`: what fills the picture there, or null;
  * - `touch()`: measures anew the next time.
  */
 export function createSight(o) {
@@ -58,6 +60,7 @@ export function createSight(o) {
   }
 
   return {
+    behind: ({ descs, point: { x, y } }) => backdropHit(descs, comp.byId, comp.canvas, x, y),
     collect,
     measure,
     candidates,

@@ -46,11 +46,13 @@ export function createTyping(o, { boxes, sight, opens }) {
     holds: (el) => !!text?.el.contains(el),
     async typeAt(event) {
       if (event.button !== 0 || o.handMode()) return;
-      const found = (await sight.look(event, { picked: false }))?.found;
+      const there = await sight.look(event, { picked: false });
+      const found = there && (there.found ?? sight.behind(there));
       if (!found) return;
       const { it } = found;
       comp.setSelection([it.id]);
       if (canRetype(it)) open(it, found);
+      else if (it.page) boxes.hint(WORDS.otherFile(it.page));
       else if (isTextual(it))
         boxes.hint(it.editable.includes('fontSize') ? WORDS.parts : WORDS.noText);
     },

@@ -49,7 +49,7 @@ function time(comp, form, id) {
 }
 
 /** `form` comes from inspector-form.js, `values` from inspector-values.js. */
-export function showOne(comp, form, values, { id, kind, editable }) {
+export function showOne(comp, form, values, { id, kind, editable, page }) {
   const now = () => comp.byId.get(id) ?? { kind, label: '', editable: [], style: {} };
   const has = (keys) => keys.filter((key) => editable.includes(key));
   form.head(
@@ -59,6 +59,7 @@ export function showOne(comp, form, values, { id, kind, editable }) {
   );
   if (!editable.length) return form.note(form.host, 'This one cannot be changed here.');
   if (canRetype({ editable })) words(comp, form, id);
+  if (page) form.note(form.section('Words'), WORDS.otherFile(page));
   const look = form.group('Look', has(LOOK));
   if (look && kind === 'text' && !canRetype({ editable })) form.note(look, WORDS.parts);
   if (has(['x', 'left']).length) {

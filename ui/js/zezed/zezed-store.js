@@ -163,9 +163,10 @@ export class Comp extends Emitter {
   }
 
   /** A good moment to look at an item: words fade in first. */
-  showTime({ free, kind, start, duration }) {
-    if (free) return this.time;
-    return Math.max(0, start + (kind === 'word' ? Math.min(0.35, duration * 0.6) : 0));
+  showTime({ free, kind, start, duration, until = Infinity }) {
+    const isOver = this.time >= until && until < this.duration;
+    if (free && this.time >= start && !isOver) return this.time;
+    return Math.max(0, start + (free || kind === 'word' ? Math.min(0.35, duration * 0.6) : 0));
   }
 
   // --- Picks -----------------------------------------------------------------------------------------

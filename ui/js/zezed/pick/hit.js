@@ -29,15 +29,15 @@ export function pickables(descs, byId, canvas, keep = []) {
       if (!d.it || !isPickedKind(d.it) || d.w <= SMALL || d.h <= SMALL) return false;
       if (kept.has(d.id)) return true;
       if (!isShown(d) || isBackdrop(d, canvas)) return false;
-      return d.paint || isTextual(d.it) || !CONTAINERS.has(d.it.kind);
+      return d.paint || isTextual(d.it) || !!d.it.page || !CONTAINERS.has(d.it.kind);
     });
 }
 
-/** The picture or video behind everything at a point, which only a plain click picks; or null. */
+/** The picture, video or scene behind everything at a point, which only a plain click picks; or null. */
 export function backdropHit(descs, byId, canvas, x, y) {
   return descs
     .map((d) => ({ ...d, it: byId.get(d.id) }))
-    .filter((d) => d.it && (d.it.kind === 'image' || d.it.kind === 'video'))
+    .filter((d) => d.it && (d.it.kind === 'image' || d.it.kind === 'video' || d.it.page))
     .filter((d) => isBackdrop(d, canvas) && isShown(d) && containsPoint(d, x, y))
     .reduce((top, d) => (!top || d.order > top.order ? d : top), null);
 }

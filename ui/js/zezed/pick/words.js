@@ -7,6 +7,7 @@ export const WORDS = {
   parts:
     'This text is made of several parts, so it cannot be retyped here. You can still change how it looks.',
   noText: 'The words of this one cannot be changed here.',
+  otherFile: (page) => `These words stand in ${page}. Ask your AI assistant to change them.`,
   gone: 'This is not in the video any more.',
   different: 'Different in each',
   several: (n) => `${n} selected`,
