@@ -242,8 +242,11 @@ std::string why_failed(const Tools& tools, const Composed& page, const LastLines
   }
   if (found == page.names.end()) return plain(otherwise, told);
   if (is_file(page.dir / found->first)) return plain(unreadable(found->second), told);
-  return plain("This file is missing: " + found->second + ". Put it back, then export again.",
-               told);
+  return plain(missing(found->second), told);
+}
+
+std::string missing(std::string_view name) {
+  return "This file is missing: " + std::string(name) + ". Put it back, then export again.";
 }
 
 FilmPlan plan_film(const Options& options, std::uint32_t width, std::uint32_t height) {

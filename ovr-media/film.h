@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "ovr-media/compose.h"
@@ -34,6 +35,7 @@ Cut plan_cut(const std::optional<Window>& range, double film, double fps);
 // one is to blame.
 std::string why_failed(const Tools& tools, const Composed& page, const LastLines& last,
                        const char* otherwise);
+std::string missing(std::string_view name);  // the sentence for a file that is not there
 
 Result<Saved> make_film(const Tools& tools, const Composed& page,
                         const std::filesystem::path& target, const Options& options, double from,

@@ -185,7 +185,7 @@ std::optional<std::string> resolve(std::string_view base, std::string_view refer
   if (written.starts_with('/') || written.find_first_of("\\:") != std::string::npos) {
     return std::nullopt;
   }
-  const auto plain = unescaped(written);
+  const auto plain = unescaped(std::string_view(written).substr(0, written.find_first_of("?#")));
   if (!plain) return std::nullopt;
   std::vector<std::string_view> parts;
   for (const auto part : split(base, '/')) {

@@ -1,6 +1,7 @@
 // What the renderer does with compositions: films, pictures, its own commands, copies of projects.
 import assert from 'node:assert/strict';
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -94,6 +95,7 @@ test('a film that can not be made names the file that is to blame', async () => 
   const place = path.join(folder, 'broken');
   mkdirSync(place);
   writeFileSync(path.join(place, 'bad.mp4'), 'no film');
+  copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'tone.wav'));
   const video = (source) =>
     `<video src="${source}" muted data-start="0" data-duration="1" data-track-index="2"></video></div><script>`;
   const show = (source) =>
@@ -137,7 +139,7 @@ test('without a length of its own a page ends with its last thing, whatever its 
 test('a page with one mistake becomes the film that it shows, or tells what to do', async () => {
   const place = path.join(folder, 'mistakes');
   mkdirSync(place);
-  ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', path.join(place, 'tone.wav'));
+  copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'tone.wav'));
   const file = path.join(place, 'index.html');
   writeFileSync(file, page(1));
   const { id: own } = await app.api('hf.add', { path: place });
@@ -153,7 +155,44 @@ test('a page with one mistake becomes the film that it shows, or tells what to d
 const seek = (t) => { late.style.background = t < 1.5 ? 'none' : '#f00' };
 window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime: seek, pause() {}, play() {} } };</script>`,
     );
+  const inHead = (text) => whole.replace('<style>', `${text}<style>`);
+  const inRoot = (text) => whole.replace('<audio', `${text}<audio`);
+  const font = (name, ...files) =>
+    `@font-face { font-family: ${name}; src: ${files.map((one) => `url(${one})`).join()} }`;
+  const isMissing = (name) => new RegExp(`^This file is missing: ${name}\\. Put it back`);
+  const scene = 'data-composition-id="end" data-start="0" data-duration="1" data-track-index="3"';
+  writeFileSync(path.join(place, 'end.html'), '<template><img src="pictures/end.png"></template>');
   for (const [why, text, want] of [
+    ['a missing picture', inRoot('<img src="logo%20one.png?2">'), isMissing('logo one.png')],
+    [
+      'a missing picture behind a text',
+      inRoot('<p style="background: url(wall.png)">A</p>'),
+      isMissing('wall.png'),
+    ],
+    ['a missing sound', whole.replace('tone.wav', 'song.mp3'), isMissing('song.mp3')],
+    [
+      'a missing scene',
+      inRoot(`<div ${scene} data-composition-src="compositions/middle.html"></div>`),
+      isMissing('middle.html'),
+    ],
+    [
+      'a missing picture of a scene',
+      inRoot(`<div ${scene} data-composition-src="end.html"></div>`),
+      isMissing('end.png'),
+    ],
+    ['a missing script', inHead('<script src="lib/moves.js"></script>'), isMissing('moves.js')],
+    [
+      'a missing font',
+      inHead(`<style>${font('Own', 'own.woff2', 'own.ttf')} p { font: 20px "Own" }</style>`),
+      isMissing('own.woff2'),
+    ],
+    [
+      'missing files that no film needs',
+      inHead(
+        `<style>${font('Own', 'own.woff2', 'tone.wav')} ${font('Other', 'x.ttf')} p { font: 20px Own }</style>`,
+      ),
+      { duration: 1 },
+    ],
     ['capitals', whole.replace(/<(div|audio)[^>]+>/g, inCapitals), { duration: 1 }],
     [
       'a length with a unit',

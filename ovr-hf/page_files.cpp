@@ -1,0 +1,159 @@
+#include "ovr-hf/page_files.h"
+
+#include <algorithm>
+#include <set>
+
+#include "ovr-core/text.h"
+#include "ovr-hf/css.h"
+#include "ovr-hf/html.h"
+
+namespace ovr::hf {
+namespace {
+
+constexpr std::size_t kMostTexts = 200;
+
+std::string folder_of(std::string_view file) {
+  const auto slash = file.rfind('/');
+  return std::string(file.substr(0, slash == std::string_view::npos ? 0 : slash));
+}
+
+std::vector<std::string> addresses_in(std::string_view value) {
+  std::vector<std::string> found;
+  for (auto at = value.find("url("); at != std::string_view::npos; at = value.find("url(")) {
+    value.remove_prefix(at + 4);
+    const auto address = css::unquote(trim(value.substr(0, value.find(')'))));
+    if (!address.starts_with("data:")) found.emplace_back(address);
+  }
+  return found;
+}
+
+class Reader {
+ public:
+  explicit Reader(const model::Files& files) : files_(files) {}
+
+  std::vector<Named> read(std::string_view page) {
+    const auto doc = html::Doc::parse(page);
+    elements(doc, 0, doc.nodes.size(), "", true);
+    for (const auto& [family, file] : fonts_) {
+      all_[file].needed = all_[file].needed && asked_.contains(family);
+    }
+    return std::move(all_);
+  }
+
+ private:
+  const model::Files& files_;
+  std::vector<Named> all_;
+  std::set<std::string> texts_;                             // that were read
+  std::vector<std::pair<std::string, std::size_t>> fonts_;  // families, and their files in `all_`
+  std::string asked_;                                       // where the pages name families
+
+  void add(std::vector<std::string> addresses, const std::string& base, bool needed) {
+    if (!addresses.empty()) all_.push_back({std::move(addresses), base, needed});
+  }
+
+  // The text of a scene or style sheet, once.
+  std::optional<std::string> text_of(const std::string& address, const std::string& base) {
+    const std::string path = (base.empty() ? "" : base + "/") + address;
+    if (!files_.page || texts_.size() >= kMostTexts || !texts_.insert(path).second) return {};
+    // Scenes may also be named as from the composition's own folder.
+    auto text = files_.page(path);
+    return text || base.empty() ? text : files_.page(address);
+  }
+
+  void declaration(const css::Decl& decl, const std::string& base, bool needed) {
+    if (decl.name.starts_with("font") || decl.name.starts_with("--")) {
+      asked_ += lower_ascii(decl.value) + "\n";
+    }
+    for (auto& address : addresses_in(decl.value)) add({std::move(address)}, base, needed);
+  }
+
+  // Sheets from elsewhere hold rules for much that a page does not have: of those only fonts count.
+  void sheet(std::string_view text, const std::string& base, bool own) {
+    std::string family;
+    std::size_t font = 0;
+    std::vector<std::size_t> files;  // of this font
+    const auto end = [&] {
+      for (const auto file : files) fonts_.emplace_back(lower_ascii(family), file);
+      files.clear();
+    };
+    for (const auto& [rule, decl, in_font] : css::sheet_decls(text)) {
+      if (!in_font) {
+        declaration(decl, base, own);
+        continue;
+      }
+      if (rule != font) end();
+      font = rule;
+      if (decl.name == "font-family") family = css::unquote(decl.value);
+      if (decl.name != "src") continue;
+      auto addresses = addresses_in(decl.value);
+      if (addresses.empty()) continue;
+      files.push_back(all_.size());
+      add(std::move(addresses), base, !decl.value.contains("local("));
+    }
+    end();
+  }
+
+  void elements(const html::Doc& doc, std::size_t from, std::size_t to, const std::string& base,
+                bool drawn) {
+    std::size_t after = from;  // what is never drawn
+    for (std::size_t i = from; i < to; ++i) {
+      const html::Node& node = doc.nodes[i];
+      if (node.tag == "template" || node.tag == "noscript") after = std::max(after, node.next);
+      element(doc, i, base, drawn && i >= after);
+    }
+  }
+
+  void element(const html::Doc& doc, std::size_t i, const std::string& base, bool drawn) {
+    const html::Node& node = doc.nodes[i];
+    if (node.tag == "style") sheet(doc.inner(i), base, drawn);
+    if (const auto* style = node.attr("style")) {
+      for (const auto& decl : css::parse(*style)) declaration(decl, base, drawn);
+    }
+    if (const auto* link = node.attr("href"); link && node.tag == "link") {
+      const auto* kind = node.attr("rel");
+      const bool is_sheet = kind && lower_ascii(*kind) == "stylesheet";
+      add({std::string(trim(*link))}, base, drawn && is_sheet);
+      const auto text = is_sheet ? text_of(*link, base) : std::nullopt;
+      if (text) sheet(*text, folder_of(*link), false);
+    }
+    if (const auto* scene = node.attr("data-composition-src")) {
+      add({std::string(trim(*scene))}, base, drawn);
+      if (const auto text = text_of(*scene, base)) read_scene(*text, folder_of(*scene), drawn);
+    }
+    const auto* source = node.attr("src");
+    if (!source || source->starts_with("data:")) return;
+    // A script fills in what a variable names; of several sources the browser takes what it can.
+    const bool sure = !node.has("data-var-src") && node.tag != "source" && node.tag != "track" &&
+                      source->find_first_of("{$") == std::string::npos;
+    add({std::string(trim(*source))}, base, drawn && sure);
+  }
+
+  // A scene stands in the template of its file, if there is one: the rest is left out.
+  void read_scene(const std::string& text, const std::string& base, bool drawn) {
+    const auto doc = html::Doc::parse(text);
+    const auto own = std::ranges::find(doc.nodes, "template", &html::Node::tag);
+    if (own == doc.nodes.end()) return elements(doc, 0, doc.nodes.size(), base, drawn);
+    elements(doc, static_cast<std::size_t>(own - doc.nodes.begin()) + 1, own->next, base, drawn);
+  }
+};
+
+}  // namespace
+
+std::vector<Named> named_files(std::string_view page, const model::Files& files) {
+  return Reader(files).read(page);
+}
+
+std::vector<std::string> web_addresses(std::string_view page) {
+  std::vector<std::string> found;
+  for (const auto& named : named_files(page)) {
+    for (const auto& address : named.addresses) {
+      const std::string lower = lower_ascii(address.substr(0, 8));
+      const bool outside =
+          lower.starts_with("http://") || lower.starts_with("https://") || lower.starts_with("//");
+      if (outside && std::ranges::find(found, address) == found.end()) found.push_back(address);
+    }
+  }
+  return found;
+}
+
+}  // namespace ovr::hf
