@@ -143,6 +143,7 @@ test('a wide film opens in Simple, where picked files are added at once; a chose
   await page.evaluate(() => window.__S.clearSelection());
   await page.getByRole('combobox', { name: 'Frame', exact: true }).selectOption('Vertical 9:16');
   await page.getByRole('tab', { name: 'Project', exact: true }).waitFor();
+  await page.getByText('Editing workspace: videos of this shape are larger in it.').waitFor();
   await page.keyboard.press('Control+z');
   await card('b').getByRole('button', { name: 'Add', exact: true }).waitFor();
 
