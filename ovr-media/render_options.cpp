@@ -42,6 +42,20 @@ bool Options::in_4k() const {
 
 bool Options::replaces() const { return replace && !trim(out_path).empty(); }
 
+std::vector<std::string> Options::unknown_choices() const {
+  std::vector<std::string> sentences;
+  if (quality != "draft" && quality != "standard" && quality != "high") {
+    sentences.push_back("There is no quality \"" + quality +
+                        "\" (draft, standard, high): standard is used.");
+  }
+  const std::string size = lower_ascii(resolution);
+  if (size != "720p" && size != "1080p" && !in_4k()) {
+    sentences.push_back("There is no resolution \"" + resolution +
+                        "\" (720p, 1080p, 4k): the size of the frame is used.");
+  }
+  return sentences;
+}
+
 std::optional<Options> read_options(const Json& value) {
   Options options;
   if (!value.is_object()) return std::nullopt;

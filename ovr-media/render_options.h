@@ -28,6 +28,8 @@ struct Options {
   bool in_4k() const;
   std::uint32_t rate() const;  // the same as `fps`, as far as films of projects can have it
   bool replaces() const;       // an earlier export at out_path
+  // A sentence for each choice that does not exist, with what is made instead.
+  std::vector<std::string> unknown_choices() const;
 };
 
 // None when the value does not fit.

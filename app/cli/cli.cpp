@@ -101,6 +101,9 @@ int main(const std::vector<std::string>& given) {
   Result<Request> request = Request{std::string(command->tool)};
   if (command->request) request = command->request(*args);
   if (!request) return wrong_use(request.error());
+  for (const auto& sentence : not_understood(*command, *args)) {
+    std::fprintf(stderr, "%s\n", sentence.c_str());
+  }
 
   // Lives as long as the process: a job that does not stop in time still uses it.
   static const auto client = std::make_shared<Client>(args->agent);

@@ -9,6 +9,7 @@
 #include "ovr-core/names.h"
 #include "ovr-core/numbers.h"
 #include "ovr-core/result.h"
+#include "ovr-media/render_options.h"
 
 namespace ovr::cli {
 namespace {
@@ -18,6 +19,7 @@ constexpr std::string_view kAutocutOptions[] = {"--min-pause", "--mode", "--medi
 constexpr std::string_view kRenderOptions[] = {
     "-o", "--out", "--quality", "--resolution", "--fps", "--format", "--audio-quality"};
 constexpr std::string_view kSnapshotOptions[] = {"--at"};
+constexpr std::string_view kSpeechFlags[] = {"--no-apply"};
 
 // ---- arguments of the tools ----------------------------------------------------------------
 
@@ -173,6 +175,7 @@ constexpr Command kCommands[] = {
      .summary = "show a project or composition in the app"},
     {.name = "import",
      .words = 2,
+     .many = true,
      .request = import_request,
      .details = import_details,
      .usage = "import <projectId> <file>... [--json]\nAdds video, sound or picture files to a "
@@ -182,6 +185,7 @@ constexpr Command kCommands[] = {
     {.name = "captions",
      .words = 1,
      .options = kCaptionOptions,
+     .flags = kSpeechFlags,
      .request = captions_request,
      .usage = "captions <projectId> [--language id] [--media <mediaId>] [--no-apply] "
               "[--json]\nTurns the speech into timed words and saves them as the captions.",
@@ -190,6 +194,7 @@ constexpr Command kCommands[] = {
     {.name = "autocut",
      .words = 1,
      .options = kAutocutOptions,
+     .flags = kSpeechFlags,
      .request = autocut_request,
      .usage = "autocut <projectId> [--min-pause 0.5] [--mode pauses|fillers] [--media <mediaId>] "
               "[--no-apply] [--json]\nFinds the parts worth keeping and turns them into clips.",
@@ -207,6 +212,7 @@ constexpr Command kCommands[] = {
                  "[--format mp4|mp3]"},
     {.name = "hf",
      .words = 2,
+     .many = true,
      .verbatim = true,
      .request = hf_request,
      .details = hf_details,
@@ -249,6 +255,30 @@ constexpr std::size_t kSynopsisWidth = 41;
 const Command* find_command(std::string_view name) {
   const auto found = std::ranges::find(kCommands, name, &Command::name);
   return found == std::end(kCommands) ? nullptr : found;
+}
+
+std::vector<std::string> not_understood(const Command& command, const Args& args) {
+  std::vector<std::string> sentences;
+  const auto unknown = [&](const std::string& word) {
+    sentences.push_back("Not understood: " + word + ". Try: ovrel " + std::string(command.name) +
+                        " --help");
+  };
+  for (const auto& flag : args.flags) {
+    if (std::ranges::find(command.flags, flag) == command.flags.end()) unknown(flag);
+  }
+  for (std::size_t i = command.words; i < args.words.size() && !command.many; ++i) {
+    unknown(args.words[i]);
+  }
+  if (command.request != render_request) return sentences;
+  render::Options options;
+  options.quality = args.opt("--quality").value_or(options.quality);
+  options.resolution = args.opt("--resolution").value_or(options.resolution);
+  const auto choices = options.unknown_choices();
+  sentences.insert(sentences.end(), choices.begin(), choices.end());
+  if (const auto fps = args.opt("--fps"); fps && !read_whole<std::uint32_t>(*fps)) {
+    sentences.push_back("--fps needs a whole number, like 30: the film keeps its own.");
+  }
+  return sentences;
 }
 
 std::string usage_of(const Command& command) {

@@ -2,6 +2,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "app/cli/args.h"
 #include "app/client/client.h"
@@ -20,6 +21,8 @@ struct Command {
   std::string_view name;
   std::size_t words = 0;                           // that it needs
   std::span<const std::string_view> options = {};  // that take a value
+  std::span<const std::string_view> flags = {};    // that take none
+  bool many = false;                               // any number of words more
   bool verbatim = false;                           // all behind its first word is another program's
   std::string_view tool = {};                      // for a command without arguments of its own,
   Result<Request> (*request)(const Args&) = nullptr;  // else this finds the tool and its arguments
@@ -29,6 +32,9 @@ struct Command {
 };
 
 const Command* find_command(std::string_view name);
+
+// What of a command line has no effect, a sentence each.
+std::vector<std::string> not_understood(const Command& command, const Args& args);
 
 std::string usage_of(const Command& command);
 std::string main_usage();

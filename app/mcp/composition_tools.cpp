@@ -161,14 +161,16 @@ Result<ToolOut> snapshot(const Call& call) {
 
 Result<ToolOut> composition_render(const Call& call) {
   auto body = call.need({"id"});
-  if (body) (*body)["options"] = render_options(call);
+  const Json options = render_options(call);
+  if (body) (*body)["options"] = options;
+  const std::string notes = render_notes(call, options);
   if (is_false(call.args, "wait")) {
-    return call.ask("hf.render", body, [](const Json& answer) {
-      return fill_in("Started. Wait with job_wait {\"job\": \"{}\"}.", s(answer, "job"));
+    return call.ask("hf.render", body, [&](const Json& answer) {
+      return fill_in("Started. Wait with job_wait {\"job\": \"{}\"}.", s(answer, "job")) + notes;
     });
   }
-  return call.run("hf.render", body, [](const Json& result) {
-    return fill_in("The video is ready: {}", s(result, "path"));
+  return call.run("hf.render", body, [&](const Json& result) {
+    return fill_in("The video is ready: {}", s(result, "path")) + notes;
   });
 }
 

@@ -24,10 +24,12 @@ std::string note_lines(const Json& answer) {
 }
 
 Result<ToolOut> projects_list(const Call& call) {
-  return call.ask("project.list", Json::object(), [](const Json& answer) {
+  return call.ask("project.list", Json::object(), [&](const Json& answer) {
     const std::size_t count = answer.is_array() ? answer.size() : 0;
-    return fill_in("{} project(s).", count) +
-           (count == 0 ? " Ask the person to press \"New empty project\" on the start page." : "");
+    std::string text = fill_in("{} project(s).", count);
+    if (count > 0) return text;
+    return text + (call.client.agent ? " Ask the person to press" : " Open Ovrel and press") +
+           " \"New empty project\" on the start page.";
   });
 }
 
@@ -177,16 +179,19 @@ Result<ToolOut> project_render(const Call& call) {
         "composition and render that with composition_render {transparent: true}.");
   }
   auto body = call.need({"projectId"});
-  if (body) (*body)["options"] = *call.with(render_options(call), {"sequence"});
+  const Json options = *call.with(render_options(call), {"sequence"});
+  if (body) (*body)["options"] = options;
+  const std::string notes = render_notes(call, options);
   if (is_false(call.args, "wait")) {
-    return call.ask("render.start", body, [](const Json& answer) {
+    return call.ask("render.start", body, [&](const Json& answer) {
       return fill_in("Started. Wait with job_wait {\"job\": \"{}\"}, stop with job_stop.",
-                     s(answer, "job"));
+                     s(answer, "job")) +
+             notes;
     });
   }
   const bool sound = lower_ascii(trim(s(call.args, "format"))) == "mp3";
   return call.run("render.start", body, [&](const Json& result) {
-    return fill_in("The {} is ready: {}", sound ? "sound" : "video", s(result, "path"));
+    return fill_in("The {} is ready: {}", sound ? "sound" : "video", s(result, "path")) + notes;
   });
 }
 

@@ -12,6 +12,7 @@
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
 #include "ovr-core/tools.h"
+#include "ovr-media/render_options.h"
 #include "ovr-media/renderer.h"
 
 namespace ovr::mcp {
@@ -106,6 +107,14 @@ Result<ToolOut> Call::run(std::string_view method, const Result<Json>& body,
 Json render_options(const Call& call) {
   return *call.with(Json::object(), {"quality", "resolution", "fps", "outPath", "format",
                                      "audioQuality", "transparent", "range"});
+}
+
+std::string render_notes(const Call& call, const Json& options) {
+  std::string text;
+  const auto read = render::read_options(options);
+  if (!read || !call.client.agent) return text;
+  for (const auto& sentence : read->unknown_choices()) text += "\nNote: " + sentence;
+  return text;
 }
 
 Result<ToolOut> follow_job(const Call& call, const std::string& job, double seconds) {

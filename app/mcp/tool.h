@@ -63,6 +63,9 @@ struct Call {
 
 // The export settings among a call's arguments; the export itself judges them.
 Json render_options(const Call& call);
+// What an answer adds about export settings that do not exist, a line each. In a terminal it stands
+// on the error output, before the work begins.
+std::string render_notes(const Call& call, const Json& options);
 
 // Follows a job for at most `seconds`, and not for longer than the assistant waits.
 Result<ToolOut> follow_job(const Call& call, const std::string& job, double seconds);

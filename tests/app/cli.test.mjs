@@ -55,6 +55,11 @@ test('help needs no display and names every command', async (t) => {
   assert.equal(out.match(/^ {2}[a-z]/gm).length, 13);
 });
 
+test('who has no project yet is told how to make one', async (t) => {
+  const { out } = await ovrel(newHome(t), ['projects']);
+  assert.equal(out, '0 project(s). Open Ovrel and press "New empty project" on the start page.\n');
+});
+
 test('an app that was killed is not waited for', async (t) => {
   const home = newHome(t);
   plantProject(home, 'p-t');
@@ -117,6 +122,21 @@ test('what a command asks of the running app', async (t) => {
   };
   const { err } = await ovrel(home, ['render', 'p-1']);
   assert.equal(err, ' 10 %  Saving frame 3 of 900…\n');
+  const odd = 'render p-1 --resolutoin 4k --quality ultra --fps 2.5 --json'.split(' ');
+  assert.deepEqual((await ovrel(home, odd)).err.split('\n'), [
+    'Not understood: --resolutoin. Try: ovrel render --help',
+    'Not understood: 4k. Try: ovrel render --help',
+    'There is no quality "ultra" (draft, standard, high): standard is used.',
+    '--fps needs a whole number, like 30: the film keeps its own.',
+    '',
+  ]);
+  app.answers['project.list'] = Array.from({ length: 900 }, (_, i) => ({
+    id: `p-${i}`,
+    name: 'A long journey through the mountains and back again',
+    thumb: '/films/a long journey/cache/thumb.jpg',
+  }));
+  const { out: list } = await ovrel(home, ['projects', '--json']);
+  assert.equal(JSON.parse(list).at(-1).id, 'p-899', 'nothing is shortened for people');
   const refused = await ovrel(home, ['open', 'c-0', '--json']);
   assert.deepEqual(refused, {
     code: 1,

@@ -76,10 +76,11 @@ for (const [why, tool, args, answers, asked, text] of [
   [
     'only export settings are passed on',
     'project_render',
-    { ...p, format: 'MP3', fps: null },
+    { ...p, format: 'MP3', fps: null, quality: 'ultra' },
     job('render.start', { path: '/a.mp3' }),
-    [['render.start', { ...p, options: { format: 'MP3' } }]],
-    'The sound is ready: /a.mp3',
+    [['render.start', { ...p, options: { format: 'MP3', quality: 'ultra' } }]],
+    'The sound is ready: /a.mp3\n' +
+      'Note: There is no quality "ultra" (draft, standard, high): standard is used.',
   ],
   [
     'an export that takes longer than the assistant waits goes on without it',
