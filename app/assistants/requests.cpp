@@ -6,6 +6,7 @@
 #include "app/assistants/gate.h"
 #include "app/projects/requests.h"
 #include "app/settings/settings.h"
+#include "ovr-hf/store.h"
 
 namespace ovr {
 namespace {
@@ -41,14 +42,18 @@ Result<Json> agent_invoke(App& app, const Json& args) {
 
 namespace {
 
-// "project_get p-1a2b3c4d: …" as the person knows it: with the project's name.
+// "project_get p-1a2b3c4d: …" as the person knows it: with the name of the project or composition.
 std::string with_name(const App& app, std::string summary) {
-  const auto begin = summary.find(" p-");
-  if (begin == std::string::npos) return summary;
-  const auto end = std::min(summary.find_first_of(" :", begin + 1), summary.size());
-  const auto project = store_of(app).open(summary.substr(begin + 1, end - begin - 1));
-  const std::string name = project ? s(*project, "name") : "";
-  if (!name.empty()) summary.replace(begin + 1, end - begin - 1, "\"" + name + "\"");
+  const auto begin = summary.find(' ') + 1;
+  const auto end = std::min(summary.find_first_of(" :", begin), summary.size());
+  const std::string id = summary.substr(begin, end - begin);
+  std::string name;
+  if (id.starts_with("p-")) {
+    if (const auto project = store_of(app).open(id)) name = s(*project, "name");
+  } else if (id.starts_with("c-")) {
+    if (const auto composition = hf::store::get(app.tools().data_dir, id)) name = composition->name;
+  }
+  if (!name.empty()) summary.replace(begin, id.size(), "\"" + name + "\"");
   return summary;
 }
 

@@ -237,8 +237,12 @@ Result<Json> hf_snapshot(App& app, const Json& args) {
   const Tools tools = app.tools();
   if (auto command = render::renderer(tools); !command) return fail(command.error());
   return app.jobs.start("snapshot", s(args, "id"),
-                        [tools, folder = *folder, lasting = look.lasting, moments = *moments](
-                            const Ctx& job) { return draw(tools, folder, lasting, moments, job); });
+                        [tools, folder = *folder, lasting = look.lasting, moments = *moments,
+                         web = web_addresses(*page)](const Ctx& job) {
+                          auto drawn = draw(tools, folder, lasting, moments, job);
+                          if (drawn) (*drawn)["web"] = web;
+                          return drawn;
+                        });
 }
 
 Result<Json> hf_run(App& app, const Json& args) {

@@ -92,9 +92,13 @@ Result<ToolOut> composition_write(const Call& call) {
 Result<ToolOut> composition_edit(const Call& call) {
   auto body = call.need({"id", "version"});
   if (body) (*body)["edits"] = call.given_list("edits");
-  return call.ask("hf.edit", body, [](const Json& answer) {
+  auto edited = call.ask("hf.edit", body, [](const Json& answer) {
     return fill_in("Changed {} item(s).", list(answer, "items").size());
   });
+  if (!edited && edited.error().ends_with("Reload it.")) {
+    edited.error() += " composition_open does that: use the version that it answers.";
+  }
+  return edited;
 }
 
 Result<ToolOut> composition_changes(const Call& call) {
@@ -131,19 +135,23 @@ std::string without_progress(std::string_view text) {
   return kept;
 }
 
+// A line for each file that a page loads from the web.
+std::string web_warnings(const Json& result) {
+  std::string text;
+  for (const auto& address : list(result, "web")) {
+    text += fill_in(
+        "\nWarning: the page loads {} from the web, and is not whole without it. Put the file into "
+        "the folder; the motion library is there already (lib/gsap.min.js).",
+        address);
+  }
+  return text;
+}
+
 Result<ToolOut> hf_run(const Call& call) {
   auto body = call.with(call.need({"id"}), {"timeoutSec"});
   if (body) (*body)["args"] = call.given_list("args");
   auto ran = call.run("hf.run", body, [](const Json& result) {
-    std::string text = fill_in("The command ended with code {}.", value(result, "code"));
-    for (const auto& address : list(result, "web")) {
-      text += fill_in(
-          "\nWarning: the page loads {} from the web, and is not whole without it. Put the file "
-          "into "
-          "the folder; the motion library is there already (lib/gsap.min.js).",
-          address);
-    }
-    return text;
+    return fill_in("The command ended with code {}.", value(result, "code")) + web_warnings(result);
   });
   if (ran) ran->json["stderr"] = without_progress(s(ran->json, "stderr"));
   return ran;
@@ -153,7 +161,7 @@ Result<ToolOut> snapshot(const Call& call) {
   auto body = call.need({"id"});
   if (body) (*body)["at"] = call.given_list("at");
   auto drawn = call.run("hf.snapshot", body, [](const Json& result) {
-    return fill_in("{} frame(s).", list(result, "frames").size());
+    return fill_in("{} frame(s).", list(result, "frames").size()) + web_warnings(result);
   });
   if (drawn) drawn->images = pictures(list(drawn->json, "frames"));
   return drawn;

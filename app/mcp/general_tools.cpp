@@ -104,7 +104,11 @@ Result<ToolOut> job_stop(const Call& call) {
   if (const auto stopped = call.ask("jobs.cancel", Json{{"id", id}}); !stopped) {
     return fail(stopped.error());
   }
-  return follow_job(call, id, 5);
+  auto told = follow_job(call, id, 5);
+  if (told && s(told->json, "state") == "running") {
+    told->text = "It is being stopped. job_wait tells when it has ended.";
+  }
+  return told;
 }
 
 constexpr ToolRow kRows[] = {{"guide", guide},       {"status", status},

@@ -113,6 +113,16 @@ Result<void> know_effects(const Tools& tools, const std::string& before, const J
               "\". The catalog's soundEffects names them all. Nothing was changed.");
 }
 
+// A background of the catalogue that was taken for a file of the project.
+std::string background_hint(std::string_view error) {
+  for (const auto& one : library::load().backgrounds) {
+    if (error.find("There is no media \"" + one.name + "\"") == std::string_view::npos) continue;
+    return " \"" + one.name + "\" is a background of the catalog: media_import {background: \"" +
+           one.name + "\"} adds it.";
+  }
+  return "";
+}
+
 // Definitions are checked with the files that lie in their folders.
 void name_component_files(const App& app, const std::string& id, const std::string& before,
                           Json& ops) {
@@ -153,7 +163,7 @@ Result<Updated> work_out(const App& app, const Json& request, const std::string&
   if (written && patch) written = put(old, before);
   if (!written) return fail(written.error());
   const auto answer = run_op(app, file, "update", args);
-  if (!answer) return fail(answer.error());
+  if (!answer) return fail(answer.error() + background_hint(answer.error()));
   const auto text = read_file(file);
   auto project = text.text ? parse_json(*text.text) : std::nullopt;
   if (!project || s(*project, "id") != s(request, "projectId")) {

@@ -4,7 +4,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import test from 'node:test';
-import { assistant } from '../support/assistant.mjs';
+import { assistant, dataIn } from '../support/assistant.mjs';
 import { startApp } from './harness.mjs';
 import { isAlive, newHome, plantProject, until } from '../support/home.mjs';
 import { plantTitles, rendererIn, withSlowRenderer } from '../support/slow-renderer.mjs';
@@ -291,6 +291,20 @@ ${words.map(([w, t]) => `<div class="ovr-block clip" data-for="${w}" data-start=
     items.map((item) => item.id),
     words.map(([w]) => w),
   );
+  await ai.close();
+});
+
+test('a composition that changed meanwhile is read again, and the person reads its name', async (t) => {
+  const home = newHome(t);
+  const ai = assistant(home);
+  const { id } = (await ai.tool('composition_new', { name: 'Words' })).structuredContent;
+  const edits = [{ target: 'w-hello', set: { text: 'Bye' } }];
+  const { isError, content } = await ai.tool('composition_edit', { id, version: 'old', edits });
+  assert.ok(isError);
+  assert.match(content[0].text, /Reload it\. composition_open does that/);
+  const lines = readFileSync(path.join(dataIn(home), 'agent-activity.jsonl'), 'utf8').trim();
+  const { summary } = JSON.parse(lines.split('\n').at(-1));
+  assert.match(summary, /^composition_edit "Words": This video was changed/);
   await ai.close();
 });
 

@@ -184,6 +184,10 @@ async function commandDialog(answer, way, found, allowed) {
   return openDialog({ title: `Add to ${way.app}`, width: 520, body, buttons }).done;
 }
 
+/** What was done; the record begins with the name of the tool, which stands before it. */
+const doneBy = ({ tool, summary = '' }) =>
+  summary.startsWith(tool) ? summary.slice(tool.length).replace(/^:? /, '') : summary;
+
 function activityHtml(entries) {
   if (!entries.length) {
     return '<p class="muted">Nothing yet. When an AI assistant does something here, it shows up in this list.</p>';
@@ -192,7 +196,7 @@ function activityHtml(entries) {
     (entry) => `
       <li class="${entry.ok === false ? 'failed' : ''}">
         <time>${esc(ago(entry.time))}</time>
-        <p><b>${esc(entry.tool)}</b> <i>${esc(entry.client || entry.clientName)}</i> ${esc(entry.summary)}</p>
+        <p><b>${esc(entry.tool)}</b> <i>${esc(entry.client || entry.clientName)}</i> ${esc(doneBy(entry))}</p>
       </li>`,
   );
   return `<ul class="set-log">${lines.join('')}</ul>`;
