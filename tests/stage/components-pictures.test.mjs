@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { cleanDef } from '../../ui/stage/components.js';
+import { builtinDef } from '../../ui/stage/components-builtin.js';
 import { badge, layered, pill } from '../support/components.mjs';
 import { pixels, ssim, stageBrowser } from '../support/stage-pages.mjs';
 
@@ -138,4 +139,45 @@ test("cards of the gallery move and leave the player's own copy alone", async ()
     ],
   ]);
   assert.ok(before.equals(await at(2)));
+});
+
+test('long words stay inside a ring, and can be read in an upright flow', async () => {
+  const long = 'Kundenzufriedenheit';
+  const show = async (key, values) => {
+    const { page, at } = await stage.open({
+      canvas: { width: 1080, height: 1920, fps: 30 },
+      compDefs: { [key]: builtinDef(key) },
+      comps: [item('m1', key, 'V2', { start: 0, duration: 5, values })],
+    });
+    await at(3);
+    return page;
+  };
+  for (const values of [
+    { caption: long },
+    { caption: `${long} steigt`, thickness: 70 },
+    { caption: '' },
+  ]) {
+    const page = await show('k-cring', values);
+    const far = await page.evaluate(() => {
+      const range = document.createRange();
+      range.selectNodeContents(document.querySelector('[data-part="caption"]'));
+      const ring = document.querySelector('[data-bar]').getBoundingClientRect();
+      const [x, y] = [ring.x + ring.width / 2, ring.y + ring.height / 2];
+      const corners = [...range.getClientRects()].flatMap((r) =>
+        [r.left - x, r.right - x].map((dx) => Math.hypot(dx, r.top - y)),
+      );
+      return Math.max(0, ...corners) / ring.width;
+    });
+    const inner = (200 - 6 - (values.thickness ?? 34)) / 400;
+    assert.ok(far < inner, `${JSON.stringify(values)}: ${far} of ${inner}`);
+  }
+  const flow = await show('k-isoflow', { steps: `${long}\nVersand\nBuchhaltung\nPost\nEnde` });
+  const letters = await flow.evaluate((word) => {
+    const text = [...document.querySelectorAll('svg text')].find(
+      (one) => one.textContent.trim() === word,
+    );
+    const { width, height } = text.getBoundingClientRect();
+    return Math.min(width, height);
+  }, long);
+  assert.ok(letters > 24, `${letters} px`);
 });

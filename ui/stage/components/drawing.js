@@ -34,7 +34,7 @@ export function layoutOf(def, values, opts) {
 
 /**
  * Everything that the stage needs to draw one copy. `opts`: {key, inst, assetUrl(path),
- * mediaUrl(id), fontFamily(ref), width, height} and the options of values.
+ * mediaUrl(id), fontFamily(ref), width, height, rooms {part: {room, size}}} and the options of values.
  */
 export function renderComponent(def, values, opts = {}) {
   const { template, resolved, gone, splits } = layoutOf(def, values, opts);
@@ -83,7 +83,11 @@ export function renderComponent(def, values, opts = {}) {
     if (!Object.hasOwn(resolved.texts, part)) return null;
     const text = resolved.texts[part];
     if (el.svg) return markupText(text.replaceAll('\n', ' '));
-    return text.split('\n').map(markupText).join('<br>');
+    const lines = text.split('\n').map(markupText).join('<br>');
+    const place = opts.rooms?.[part];
+    if (!place || !text) return lines;
+    const look = `display:inline-block;max-width:${num(place.room)}px;font-size:${num(place.size)}px`;
+    return `<span style="${look}">${lines}</span>`;
   };
 
   const skip = (el) => gone.has(attrOf(el, 'data-part'));

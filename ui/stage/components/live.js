@@ -70,6 +70,10 @@ export function liveRenderer(def, values, o = {}) {
   };
 }
 
+/** {part: {room, size}} of typed texts that have to stay in their places. */
+export const liveRooms = (def, values, valueOpts) =>
+  LIVE_KINDS[liveInfo(def)?.kind]?.rooms?.(controlValues(def, values, valueOpts)) ?? {};
+
 /** The slots at the time `o.lt`. */
 export const liveSlots = (def, values, o) => liveRenderer(def, values, o)?.(o.lt) ?? null;
 

@@ -1,7 +1,7 @@
 // Components on the stage: their boxes, style sheets and fonts, and their motion on the clock.
 import { COMP_TEXT } from '../components/basics.js';
 import { renderComponent } from '../components/drawing.js';
-import { drawLive, liveInject, liveRestTime, liveSlots } from '../components/live.js';
+import { drawLive, liveInject, liveRestTime, liveRooms, liveSlots } from '../components/live.js';
 import { prefixesOf } from '../components/names.js';
 import { motionPlan } from '../components/plan.js';
 import { playMotion } from '../components/play.js';
@@ -83,7 +83,8 @@ function bodyOf(ctx, P, item) {
   const { state, def, values, box, opts, live } = drawingOf(P, item);
   const assetUrl = (path) => ctx.asset('comp', `${state.fileKey}/${path}`);
   const mediaUrl = (id) => ctx.asset('media', id);
-  const drawn = renderComponent(def, values, { ...opts, assetUrl, mediaUrl });
+  const rooms = liveRooms(def, values, live.valueOpts);
+  const drawn = renderComponent(def, values, { ...opts, rooms, assetUrl, mediaUrl });
   const name = drawn.perInstance ? `${item.def} ${opts.inst}` : item.def;
   ctx.sheets.set(name, drawn.css);
   const rest = liveRestTime(def, opts.duration, opts.timing);

@@ -224,6 +224,20 @@ function ring({ v, C, id, lt, tm }) {
   };
 }
 
+/** Letters of `size` px for a caption, or smaller ones whose longest word fits; `gap`: ems between them. */
+function captionIn(room, text, size, gap) {
+  const wide = (word) => textWidth(word.toUpperCase()) + gap * word.length;
+  return { room, size: fitSize(size, Math.max(0, ...text.split(/\s+/).map(wide)), room) };
+}
+bar.rooms = ({ label, orientation }) => ({
+  label: captionIn(orientation === 'vertical' ? 400 : 720, label, 32, 0.14),
+});
+ring.rooms = (v) => {
+  const { radius, thickness } = ringState(v, 0);
+  const room = Math.min(300, 1.85 * (radius - thickness / 2));
+  return { caption: captionIn(room, v.caption, 30, 0.06) };
+};
+
 /** A counter stands still from the end of its count to its way out. */
 function rest({ v, tm }) {
   const icons = 0.4 + (v.stagger ?? 0) * (v.count ?? 0);

@@ -191,6 +191,8 @@ export function barsOf(data, sep) {
   }));
 }
 
+const widest = (texts) => Math.max(...texts.map(textWidth));
+
 /** How far apart on the screen two neighbours of a row stand. */
 const apart = (cam, step) => Math.abs(project([step, 0, 0], cam)[0] - project([0, 0, 0], cam)[0]);
 
@@ -200,7 +202,7 @@ const apart = (cam, step) => Math.abs(project([step, 0, 0], cam)[0] - project([0
  */
 function turnedSize(size, texts, across, near, { W, H }) {
   if (H <= W || across >= 0.55 * size) return 0;
-  const turned = Math.min(size, near / 1.25, (0.2 * H) / Math.max(...texts.map(textWidth)));
+  const turned = Math.min(size, near / 1.25, (0.2 * H) / widest(texts));
   return turned > 1.2 * across ? turned : 0;
 }
 
@@ -242,7 +244,6 @@ export function isobars(m) {
   const { scale } = fitScale(points, camerasOf(v), usual);
   const near = Math.min(...camerasOf(v, { scale }).map((cam) => apart(cam, STEP)));
   const texts = v.values ? bars.map(({ value }) => textOf(value)) : [''];
-  const widest = (list) => Math.max(...list.map(textWidth));
   const valueAcross = fitSize(1.05 * size, widest(texts), 0.92 * near);
   const turnedValue = turnedSize(1.05 * size, texts, valueAcross, near, m);
   const turnedLabel = turnedSize(size, labels, rowLines(size, labels, 0.92 * near).size, near, m);
@@ -347,37 +348,52 @@ export function isoflow(m) {
     return [step, arrow(way, { id: `way${i + 1}`, color: first, noShadow: true })];
   });
   const { size } = v;
+  const roomIn = (cam) => {
+    const spots = places.map(([x, y]) => project([x, y, 0], cam)[0]);
+    const gaps = spots.slice(1).map((x, i) => Math.abs(x - spots[i]));
+    return (v.layout === 'arc' ? 0.72 : 0.8) * Math.min(...gaps);
+  };
+  const points = places.flatMap(([x, y]) =>
+    cornersOf([x - 0.65, y - 0.65, 0], [x + 0.65, y + 0.65, 0.5]),
+  );
+  const usual = groupArea(v, points, W, H, 1.6 * size, 0);
+  const { scale } = fitScale(points, camerasOf(v), usual);
+  const near = Math.min(...camerasOf(v, { scale }).map(roomIn));
+  const turned = turnedSize(size, labels, rowLines(size, labels, near).size, near, m);
   const over = (cam) => {
     // The digits lie on the boxes, but turned to who reads them.
     const right = [cam.cosYaw, -cam.sinYaw, 0];
     const towards = [-cam.sinYaw, -cam.cosYaw, 0];
-    const spots = places.map(([x, y]) => project([x, y, 0], cam)[0]);
-    const gaps = spots.slice(1).map((x, i) => Math.abs(x - spots[i]));
-    const room = (v.layout === 'arc' ? 0.72 : 0.8) * Math.min(...gaps);
-    const fitted = rowLines(size, labels, room);
+    const fitted = rowLines(size, labels, roomIn(cam));
     return places.map(([x, y], i) => {
       const top = solids.find(({ meta }) => meta.id === `step${i + 1}`).box.max[2];
       const matrix = planeMatrix([x, y, top], right, towards, cam);
       const [, back] = project([x + 0.65, y + 0.65, top], cam);
       const [mx] = project([x, y, top], cam);
-      const opacity = shown * (0.45 + 0.55 * lit[i]);
+      const look = { opacity: shown * (0.45 + 0.55 * lit[i]), of: 'steps' };
+      const lines = fitted.rows[i].map((line, k, all) =>
+        words(C, line, mx, back - 0.6 * size - 1.12 * (all.length - 1 - k) * fitted.size, {
+          size: fitted.size,
+          ...look,
+        }),
+      );
       return html`<g
           transform="matrix(${matrix.map((k) => num(k, 4)).join(' ')})"
           opacity="${num(shown, 3)}"
           >${words(C, String(i + 1), 0, 26, { size: 74, name: 'digit', of: 'steps' })}</g
-        >${fitted.rows[i].map((line, k, all) =>
-          words(C, line, mx, back - 0.6 * size - 1.12 * (all.length - 1 - k) * fitted.size, {
-            size: fitted.size,
-            opacity,
-            of: 'steps',
-          }),
-        )}`;
+        >${
+          turned
+            ? turnedWords(C, labels[i], mx + 0.35 * turned, back - 0.4 * size, {
+                size: turned,
+                anchor: 'start',
+                ...look,
+              })
+            : lines
+        }`;
     });
   };
-  const points = places.flatMap(([x, y]) =>
-    cornersOf([x - 0.65, y - 0.65, 0], [x + 0.65, y + 0.65, 0.5]),
-  );
-  const area = groupArea(v, points, W, H, 1.6 * size, 0);
+  const above = turned ? turned * widest(labels) + 0.6 * size : 1.6 * size;
+  const area = groupArea(v, points, W, H, above, 0);
   const extent = Math.max(...places.map(([x]) => Math.abs(x))) + 3;
   return drawScene(m, { area, over, points, solids, floor: { extent } });
 }
