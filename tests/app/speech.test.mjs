@@ -15,9 +15,10 @@ import path from 'node:path';
 import test, { after, before } from 'node:test';
 import { promisify } from 'node:util';
 import { gunzipSync } from 'node:zlib';
-import { ffmpeg } from '../support/footage.mjs';
+import { ffmpeg, loudness } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import * as M from '../../ui/stage/model.js';
+import { change } from '../../ui/stage/ops/run.js';
 import { program, root, startApp } from './harness.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-speech-'));
@@ -244,6 +245,37 @@ test('pauses go from what the film plays, and nothing that was cut out comes bac
     stderr: /Nothing to keep was found\. Try a longer pause length\.\n$/,
   });
   assert.equal(played(project).length, 3);
+});
+
+test('without its pauses, and with a clip elsewhere, a film has one song at a time and a whoosh at each cut', async () => {
+  const talk = "aevalsrc='0.3*sin(400*PI*t)*lt(mod(t\\,3.2)\\,2.3)':s=48000:d=24";
+  ffmpeg(...picture(24), '-f', 'lavfi', '-i', talk, ...both, at('pauses.mp4'));
+  for (const hz of [500, 900]) ffmpeg('-f', 'lavfi', '-i', `sine=f=${hz}:d=20`, at(`${hz}.m4a`));
+  const song = (media, start, duration) => ({ id: media, media, kind: 'music', track: 'A2', start, duration, in: 0 }); // prettier-ignore
+  const film = await projectOf(['pauses.mp4', '500.m4a', '900.m4a'], (all, [media, one, two]) => {
+    const clips = [0, 4.5, 9, 13.5, 18].map((t) => ({ id: `c${t}`, media, in: t, out: t + 4.5 }));
+    const now = M.normalizeProject({ ...all, clips, audio: [song(one, 0, 11), song(two, 11, 11.5)] }); // prettier-ignore
+    change(now, 'set-transition', { all: true, type: 'whip', sound: true });
+    return now;
+  });
+  await ovrel('autocut', film.id);
+  const now = M.normalizeProject(app.stored(film.id));
+  change(now, 'move-clip', { clip: now.clips.at(-1).id, start: 3 });
+  await app.api('project.save', { project: now });
+  const options = { outPath: at('film.mp3'), format: 'mp3' };
+  await app.job(await app.api('render.start', { projectId: film.id, options }));
+
+  const heard = (filter) => loudness(at('film.mp3'), `${filter},${filter}`);
+  const [first, second] = [500, 900].map((hz) => heard(`bandpass=f=${hz}:width_type=h:w=40`));
+  const playing = first.map((one, i) => [one > 0.03 && 'first', second[i] > 0.03 && 'second'].filter(Boolean).join(' and ')); // prettier-ignore
+  assert.deepEqual([...new Set(playing)], ['first', 'second']);
+  const above = heard('highpass=f=2500');
+  for (const { clip, start } of M.layout(now).clips.filter((one) => one.clip.transition?.sound)) {
+    const tenth = Math.round(10 * start);
+    const around = above.slice(tenth - 8, tenth + 8);
+    const loudest = around.indexOf(Math.max(...around)) - 8;
+    assert.ok(Math.abs(loudest) < 2 && Math.max(...around) > 0.05, `${clip.id}: ${around}`);
+  }
 });
 
 test('what is heard after a silence stays in the captions when the silence goes, but for filler words', async () => {
