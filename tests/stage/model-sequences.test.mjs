@@ -151,6 +151,13 @@ test('a silent file takes the separated sound away, and says so', () => {
   ]);
 });
 
+test('a separated sound gets another sound file, and its clip goes on showing its own', () => {
+  const project = M.normalizeProject({ media: [media('a')], clips: [clip('c1')] });
+  const { id } = M.unlinkSound(project, 'c1');
+  const done = M.replaceItemMedia(project, [id], media('b', { kind: 'audio' }));
+  assert.deepEqual([project.clips[0].media, project.audio[0].media, done.notes], ['a', 'b', []]);
+});
+
 test('files are found, and removed, wherever they are used', () => {
   const { project } = nested();
   const picture = { logo: { media: 'a' }, text: 'x' };

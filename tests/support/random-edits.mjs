@@ -91,6 +91,10 @@ export const MORE_EDITS = {
     const set = (one) => (one.transition = kind && newTransition(kind));
     if (clip) changeTransition(p, clip, set, r.of(['keep', 'swap', 'auto', '']));
   },
+  cutOff(p, r) {
+    const { left, right } = M.splitItems(p, r.some(), r.cut() + 0.5);
+    M.deleteItems(p, r.of([left, right]));
+  },
   colour: (p, r) => M.setGrade(p, r.of(['project', r.id()]), { exposure: r.of([0, 0.5]) }),
   look: (p, r) => M.setLut(p, r.of(['project', r.id()]), r.of([null, { id: 'l1', strength: 0.5 }])),
   fade: (p, r) => void setKey(r.of(all(p)) ?? {}, 'opacity', 0.5, r.of([0, 1])),

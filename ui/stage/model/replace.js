@@ -269,8 +269,12 @@ export function replaceItemMedia(project, selection, newMedia, opts = {}) {
     const sentence = unfit(type, newMedia);
     if (sentence) refuse(sentence);
   }
-  const gone = followers.filter(({ type }) => unfit(type, newMedia));
-  const fitted = [...picked, ...followers.filter((found) => !gone.includes(found))];
+  // A sound that the new file lacks goes; a picture that it lacks stays that of the old file.
+  const [served, lacking] = [true, false].map((is) =>
+    followers.filter(({ type }) => !unfit(type, newMedia) === is),
+  );
+  const gone = lacking.filter(({ type }) => type === 'sound');
+  const fitted = [...picked, ...served];
   for (const found of [...fitted, ...gone]) checkOpen(project, found);
 
   const oldIds = new Set(fitted.map(({ item }) => item.media));
