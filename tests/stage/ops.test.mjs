@@ -340,6 +340,13 @@ test('another style brings its own colours, as it does in the page', () => {
   assert.equal(text(), titleStyleOf('hook').color);
 });
 
+test('captions that nobody has placed stand in the lower middle of any frame', () => {
+  const project = { ...base(), captions: { words: structuredClone(words) } };
+  change(project, 'set-sequence', { id: 'main', width: 1080, height: 1920 });
+  const { x, y } = captionSettings(project);
+  assert.deepEqual([x, y], [0.5, 0.66]);
+});
+
 test('captions follow their style, and groups made by hand stay', () => {
   write({ captions: { words } });
   ops('set-captions', { style: 'duo' });
