@@ -274,6 +274,59 @@ test('a film of 300 clips is read whole, and what an answer had no room for is n
   await ai.close();
 });
 
+test('upright clips of a talk, with captions in another language, leave the main film as it is', async (t) => {
+  const home = newHome(t);
+  const talk = path.join(home, 'talk.mp4');
+  const input = ['-f', 'lavfi', '-i', 'testsrc2=s=320x240:r=10:d=4'];
+  execFileSync('ffmpeg', ['-v', 'error', ...input, talk]);
+  const projectId = 'p-1';
+  const file = plantProject(home, projectId);
+  const ai = assistant(home);
+  const update = async (...ops) =>
+    (await ai.tool('project_update', { projectId, ops })).structuredContent;
+  const { media } = (await ai.tool('media_import', { projectId, paths: [talk] })).structuredContent;
+  const words = ['every', 'morning', 'we', 'walk'].map((text, i) => ({
+    id: `w${i}`,
+    text,
+    start: i,
+    end: i + 0.9,
+  }));
+  await update(
+    { op: 'add-clip', args: { media: media[0].id } },
+    { op: 'set-words', args: { media: media[0].id, words } },
+  );
+  const film = () => {
+    const { nests, modified, ...main } = JSON.parse(readFileSync(file));
+    return main;
+  };
+  const frame = async (sequence) =>
+    (await ai.tool('project_snapshot', { projectId, at: [0.5], sequence })).content[1].data;
+  const before = [film(), await frame()];
+
+  const frames = [];
+  for (const text of ['cada mañana', 'caminamos']) {
+    const { ops } = await update({ op: 'add-sequence', args: { width: 180, height: 320 } });
+    const sequence = ops[0].result.id;
+    const from = 2 * frames.length;
+    const { message } = await update(
+      { op: 'add-clip', args: { media: media[0].id, in: from, out: from + 2, sequence } },
+      { op: 'set-fit', args: { target: 'project', fit: 'fill', sequence } },
+      { op: 'set-track', args: { id: 'C', hidden: true, sequence } },
+    );
+    assert.doesNotMatch(message, /every sequence/);
+    const bare = await frame(sequence);
+    await update({
+      op: 'add-text',
+      args: { text, start: 0, duration: 2, style: 'label', sequence },
+    });
+    frames.push(await frame(sequence));
+    assert.notEqual(frames.at(-1), bare, 'its captions are seen');
+  }
+  assert.notEqual(frames[0], frames[1]);
+  assert.deepEqual([film(), await frame()], before);
+  await ai.close();
+});
+
 test('a composition of many words is read whole', async (t) => {
   const home = newHome(t);
   const ai = assistant(home);
