@@ -237,6 +237,19 @@ test('a sequence takes the whooshes between its clips along, and gives them back
   assert.deepEqual(heardAt(p), [3, 6, 9], 'they are still those of their cuts');
 });
 
+test('a file that is removed takes its clips out of all sequences, and whooshes stay at their cuts', () => {
+  const p = row(5);
+  p.media.push({ ...p.media[0], id: 'other' });
+  p.clips[2].media = 'other';
+  const { nest } = M.nestItems(
+    p,
+    p.clips.map(({ id }) => id),
+  );
+  M.settle(p);
+  M.removeMediaFiles(p, ['other']);
+  assert.deepEqual(heardAt(p.nests[nest]), [3, 6, 9]);
+});
+
 test('a whoosh that makes way for the sound of a video is still that of its cut', () => {
   const p = row(3);
   p.media.push({ id: 'loud', kind: 'video', duration: 20, hasAudio: true });

@@ -1,10 +1,11 @@
 // Where files and sequences are used, and taking them out of a project with all that shows them.
+import { followTheirCuts } from '../transition-sound.js';
 import { dropCutSounds } from './cut-sounds.js';
 import { dropItems, eachItem, findNest, itemsOf } from './items.js';
 import { clipsWithout, storeClips } from './main-clips.js';
 import { isPlain } from './numbers.js';
 import { refuse } from './refuse.js';
-import { mainOf, refreshNest } from './sequences.js';
+import { mainOf, openNest, refreshNest } from './sequences.js';
 import { dropLoneTies } from './ties.js';
 
 const VALUE_DEPTH = 6;
@@ -62,9 +63,14 @@ function removeWhere(timeline, test) {
   return gone.length;
 }
 
-/** Brings the stored length of every sequence up to date. */
+/** Brings the sounds of transitions and the stored length of every sequence up to date. */
 export const refreshNests = (project) => {
-  for (const id of Object.keys(mainOf(project).nests ?? {})) refreshNest(project, id);
+  const main = mainOf(project);
+  followTheirCuts(main);
+  for (const id of Object.keys(main.nests ?? {})) {
+    followTheirCuts(openNest(main, [id]));
+    refreshNest(main, id);
+  }
 };
 
 /** Takes files out of the project with all that shows or plays them; answers how many uses went. */
