@@ -116,14 +116,24 @@ bool is_left_out(std::string_view name) {
   return name.starts_with('.') || name == "node_modules" || name == "exports" || name == "renders";
 }
 
-bool is_shown(std::string_view extension) {
-  static constexpr std::string_view kinds[] = {"html", "htm", "css",  "js",    "mjs", "json",
-                                               "svg",  "ttf", "woff", "woff2", "otf"};
-  return is_media_extension(extension) || std::ranges::find(kinds, extension) != std::end(kinds);
+bool is_written(std::string_view extension) {
+  static constexpr std::string_view kinds[] = {"html", "htm", "css", "js", "mjs", "json"};
+  return std::ranges::find(kinds, extension) != std::end(kinds);
 }
 
-// Adds the names and times of the files below a folder.
-void add_files(const fs::path& folder, int depth, std::size_t& left, std::string& text) {
+bool is_shown(std::string_view extension) {
+  static constexpr std::string_view kinds[] = {"svg", "ttf", "woff", "woff2", "otf"};
+  return is_written(extension) || is_media_extension(extension) ||
+         std::ranges::find(kinds, extension) != std::end(kinds);
+}
+
+// Names and times of files.
+struct FileTimes {
+  std::string all, texts;
+};
+
+// Adds the files below a folder.
+void add_files(const fs::path& folder, int depth, std::size_t& left, FileTimes& times) {
   auto paths = entries(folder);
   std::ranges::sort(paths);
   for (const auto& path : paths) {
@@ -131,11 +141,14 @@ void add_files(const fs::path& folder, int depth, std::size_t& left, std::string
     if (left == 0 || is_left_out(name)) continue;
     std::error_code error;
     if (fs::is_directory(fs::symlink_status(path, error))) {
-      if (depth < kDeepest) add_files(path, depth + 1, left, text);
+      if (depth < kDeepest) add_files(path, depth + 1, left, times);
     } else if (is_shown(extension_of(path)) && (depth > 0 || name != "index.html")) {
       --left;
       const FileState state = state_of(path);
-      text += name + "\n" + std::to_string(state.changed) + " " + std::to_string(state.size) + "\n";
+      const std::string line =
+          name + "\n" + std::to_string(state.changed) + " " + std::to_string(state.size) + "\n";
+      times.all += line;
+      if (is_written(extension_of(path))) times.texts += line;
     }
   }
 }
@@ -171,11 +184,11 @@ Json list(const fs::path& data, const FilesOf& files_of) {
   return all;
 }
 
-std::string state_of_files(const fs::path& folder) {
-  std::string text;
+Json state_of_files(const fs::path& folder) {
+  FileTimes times;
   std::size_t left = kMostFiles;
-  add_files(folder, 0, left, text);
-  return model::version_of(text);
+  add_files(folder, 0, left, times);
+  return {{"files", model::version_of(times.all)}, {"texts", model::version_of(times.texts)}};
 }
 
 Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of) {

@@ -28,9 +28,10 @@ std::vector<Rec> load(const fs::path& data);  // in the order of adding; empty w
 Json entry(const Rec& rec, const FilesOf& files_of = {});
 Json list(const fs::path& data, const FilesOf& files_of = {});  // the last changed first
 
-// Changes with every page, style sheet, script, font or media file of a composition but its main
-// page. Films that were made there do not count.
-std::string state_of_files(const fs::path& folder);
+// {files, texts}: "files" changes with every page, style sheet, script, font or media file of a
+// composition but its main page, "texts" only with those that somebody wrote. Films that were made
+// there do not count.
+Json state_of_files(const fs::path& folder);
 
 // Puts a folder with an index.html on the list, once; answers its entry.
 Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of = {});

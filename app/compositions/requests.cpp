@@ -25,7 +25,7 @@ Result<Json> hf_list(App& app, const Json& args) {
   const auto known = store::get(data_dir, s(args, "id"));
   if (!known) return Json::array();
   Json entry = store::entry(*known, files_of(app));
-  entry["files"] = store::state_of_files(known->path);
+  entry.update(store::state_of_files(known->path));
   return Json::array({entry});
 }
 
@@ -72,11 +72,11 @@ Result<Json> hf_open(App& app, const Json& args) {
   json.update({{"id", entry->id},
                {"name", entry->name},
                {"path", folder->string()},
-               {"files", store::state_of_files(*folder)},
                {"undo", undo},
                {"redo", redo},
                {"page", preview::page_address(app, entry->id)},
                {"preview", preview::opened_status(app, entry->id, *folder)}});
+  json.update(store::state_of_files(*folder));
   return json;
 }
 

@@ -110,6 +110,37 @@ test('a change is in the file and in the picture, which is never blank', async (
   await page.close();
 });
 
+test('it plays on through quick changes and new pictures, which are shown when it stands still', async () => {
+  const long = GREEN.replace('data-duration="2"', 'data-duration="60"').replace('{},2)', '{},60)');
+  const { id, folder } = await compose(
+    long.replace('<div class="line"', '<img id="late" src="late.svg">$&'),
+  );
+  const page = await open(id);
+  const playsOn = async (why) => {
+    const before = await time(page);
+    await until(async () => (await time(page)) > before + 0.5, why);
+    assert.equal(await comp(page, (c) => c.playing), true, why);
+  };
+  await page.keyboard.press('Space');
+  await playsOn('at first');
+  await comp(page, async (c) => {
+    c.edit([{ target: 'uno', set: { text: 'Eins' } }], 'Change text');
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    c.edit([{ target: 'due', set: { text: 'Zwei' } }], 'Change text');
+  });
+  await until(() => inside(page, id)?.getByText('Zwei').isVisible(), 'The second change');
+  await playsOn('after two changes');
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="70" height="50"></svg>';
+  writeFileSync(path.join(folder, 'late.svg'), svg);
+  await page.waitForTimeout(3000);
+  await playsOn('with a new picture');
+  await page.keyboard.press('Space');
+  const width = () => inside(page, id).evaluate(() => document.getElementById('late').naturalWidth);
+  await until(async () => (await width().catch(() => 0)) === 70, 'The picture');
+  assert.equal(await toast(page, 'Updated').count(), 0);
+  await page.close();
+});
+
 test('an assistant may change the same page meanwhile', async () => {
   const { id, folder, file } = await compose(
     GREEN.replace('<style>', '<link rel="stylesheet" href="more.css">$&'),

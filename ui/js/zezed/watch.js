@@ -25,15 +25,19 @@ export function watchComposition(comp, { pause }) {
       if (later?.files !== entry.files) return;
     }
     const isNew = (now) => now.version !== comp.version || now.files !== comp.files;
-    if (!entry?.version || !isNew(entry) || !idle()) return;
+    const isWritten = (now) => now.version !== comp.version || now.texts !== comp.texts;
+    // A picture that comes into the folder, or another one in its place, is shown when nothing plays.
+    const waits = (now) => !isWritten(now) && comp.playing;
+    if (!entry?.version || !isNew(entry) || !idle() || waits(entry)) return;
     const { version } = comp;
     const data = await api('hf.open', { id: comp.id });
     // Meanwhile the page may have written, and then knows better.
-    if (!isNew(data) || comp.version !== version || !idle()) return;
-    pause();
-    await comp.reload(data);
+    if (!isNew(data) || comp.version !== version || !idle() || waits(data)) return;
+    const written = isWritten(data);
+    if (written) pause();
+    await comp.reload(data, { own: !written });
     comp.emit('preview', comp.preview);
-    comp.emit('outside');
+    if (written) comp.emit('outside');
   }
 
   const timer = setInterval(async () => {

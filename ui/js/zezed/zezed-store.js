@@ -81,6 +81,7 @@ export class Comp extends Emitter {
     this.trackName = new Map(this.tracks.map(({ index, name }) => [index, name]));
     this.fonts = data.fonts ?? [];
     this.files = data.files; // changes with the files beside the page
+    this.texts = data.texts; // with those that somebody wrote: style sheets, scripts, scenes
     this.preview = data.preview ?? null;
     this.#file = data.items ?? [];
     this.#took(data);
