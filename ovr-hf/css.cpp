@@ -35,7 +35,8 @@ std::optional<Decl> declaration(std::string_view text, std::size_t start, std::s
   const std::size_t colon = segment.find(':');
   if (colon == npos) return std::nullopt;
   Decl decl;
-  decl.name = lower_ascii(trim_text(segment.substr(0, colon)));
+  decl.name = trim_text(segment.substr(0, colon));
+  if (!decl.name.starts_with("--")) decl.name = lower_ascii(decl.name);
   if (decl.name.empty()) return std::nullopt;
   decl.value = trim_text(segment.substr(colon + 1));
   decl.start = start;

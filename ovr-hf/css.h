@@ -9,7 +9,7 @@
 namespace ovr::hf::css {
 
 struct Decl {
-  std::string name;        // ASCII letters lowered
+  std::string name;        // ASCII letters lowered, but for variables ("--Ink")
   std::string_view value;  // trimmed, a part of the text that was read
   std::size_t start = 0;   // from after the semicolon before it …
   std::size_t end = 0;     // … to the semicolon after it

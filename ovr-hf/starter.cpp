@@ -111,15 +111,17 @@ constexpr std::string_view kPage = R"(<!DOCTYPE html>
       const times = new Map();
       for (const { dataset } of document.querySelectorAll(".ovr-block[data-for]")) times.set(dataset.for, dataset);
       const tl = gsap.timeline({ paused: true });
-      // All words are hidden in one go. Without "immediateRender: false" the page would be laid out
-      // anew for each of them: half a minute for ten minutes of captions.
-      gsap.set(".ovr-word[id] .ovr-t", { opacity: 0 });
-      for (const word of document.querySelectorAll(".ovr-word[id]")) {
+      // A word without a block is always there.
+      const words = [...document.querySelectorAll(".ovr-word[id]")].filter(({ id }) => times.has(id));
+      const textOf = (word) => word.querySelector(".ovr-t") || word;
+      // All are hidden in one go. Without "immediateRender: false" the page would be laid out anew
+      // for each of them: half a minute for ten minutes of captions.
+      gsap.set(words.map(textOf), { opacity: 0 });
+      for (const word of words) {
         const time = times.get(word.id);
-        if (!time) continue;
         const start = parseFloat(time.start) || 0;
         const end = start + (parseFloat(time.duration) || 0);
-        const text = word.querySelector(".ovr-t") || word;
+        const text = textOf(word);
         tl.fromTo(text, { opacity: 0, y: 40 }, { opacity: 1, y: 0, duration: 0.3, ease: "power3.out", immediateRender: false }, start);
         tl.to(text, { opacity: 0, duration: 0.2, ease: "power1.in" }, Math.max(start, end - 0.2));
       }

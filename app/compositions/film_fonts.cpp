@@ -45,6 +45,15 @@ bool asks_for_any(const css::Decl& decl) {
              std::end(kAnyNames);
 }
 
+bool asks_for_variable(std::string_view text, std::string_view name) {
+  for (auto at = text.find(name); at != std::string_view::npos; at = text.find(name, at + 1)) {
+    const auto before = trim(text.substr(0, at));
+    const auto after = trim(text.substr(at + name.size()));
+    if (before.ends_with("var(") && (after.starts_with(')') || after.starts_with(','))) return true;
+  }
+  return false;
+}
+
 std::string named(std::string_view value) { return std::string(kAny) + ", " + std::string(value); }
 
 // All that decides which fonts a film has, as rules in a fixed order.
@@ -74,9 +83,16 @@ class Names {
     if (asked_.empty()) return "";
     std::string text = "<html><head>" + joined(links_) + "<style>" + joined(loaded_);
     for (const auto& rule : asked_) text += "*{" + rule + "}";
-    // Colours and sizes change often, and say nothing about fonts.
-    const bool with_variables = text.find("var(") != std::string::npos;
-    if (with_variables) text += ":root{" + joined(variables_) + "}";
+    // Only those that fonts ask for: colours and sizes change often, and pictures are long.
+    auto left = variables_;
+    for (std::size_t before = 0; before != left.size();) {
+      before = left.size();
+      std::erase_if(left, [&](const std::string& rule) {
+        if (!asks_for_variable(text, rule.substr(0, rule.find(':')))) return false;
+        text += ":root{" + rule + "}";
+        return true;
+      });
+    }
     return text + "</style></head><body></body></html>";
   }
 

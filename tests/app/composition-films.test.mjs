@@ -301,6 +301,35 @@ test('pictures come for the moments that were asked, in their order', async () =
     await assert.rejects(app.api('hf.snapshot', { id, at }), { message });
 });
 
+test('in a new composition words come and go with their blocks; one without a block is there', async () => {
+  const made = await app.api('hf.new', { name: 'Words' });
+  const file = path.join(made.path, 'index.html');
+  const word = (id, colour) =>
+    `<span class="ovr-word" id="${id}"><b class="ovr-t" style="width: 540px; height: 1920px; background: ${colour}"></b></span>`;
+  const text = readFileSync(file, 'utf8').replace(
+    /<div id="caption-1"[^]*?<\/div>\s*<\/div>/,
+    word('w-hello', '#f00') + word('still', '#0f0'),
+  );
+  writeFileSync(file, text);
+  const ended = await app.job(await app.api('hf.snapshot', { id: made.id, at: [0.2, 2] }));
+  const seen = ended.result.frames.map((frame) =>
+    [0.25, 0.75].map((x) =>
+      colourAt(frame.path, { x })
+        .slice(0, 2)
+        .map((v) => v > 128),
+    ),
+  );
+  const [none, red, green] = [
+    [false, false],
+    [true, false],
+    [false, true],
+  ];
+  assert.deepEqual(seen, [
+    [none, green],
+    [red, green],
+  ]);
+});
+
 test('a command of the renderer tells what it said and wrote, and ends at its limit', async () => {
   const said = await done('hf.run', { args: ['snapshot', '--frames', 1, '-o', 'shots', '--json'] });
   assert.equal(said.code, 0, said.stderr);

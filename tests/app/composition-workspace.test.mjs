@@ -65,11 +65,17 @@ test('words are as wide as in the film, which has fonts of its own', async () =>
     garamond: 'EB Garamond',
     any: 'sans-serif',
     inter: 'Inter',
+    named: 'var(--Body)',
   };
+  // A style sheet may hold whole pictures.
+  const photo = `url(data:image/png;base64,${'A'.repeat(140_000)})`;
+  const names = `:root{--Body:var(--Serif, serif);--Serif:'EB Garamond';--Photo:${photo}}</style>`;
   const words = Object.entries(fonts).map(
     ([name, font]) => `<p><span id="${name}" style="font-family: ${font}">Wide words</span></p>`,
   );
-  const { id } = await compose(GREEN.replace('<div class="line"', `${words.join('')}$&`));
+  const { id } = await compose(
+    GREEN.replace('<div class="line"', `${words.join('')}$&`).replace('</style>', names),
+  );
   const page = await open(id);
   const wide = await inside(page, id).evaluate(async (names) => {
     await document.fonts.ready;
@@ -77,6 +83,7 @@ test('words are as wide as in the film, which has fonts of its own', async () =>
   }, Object.keys(fonts));
   assert.equal(wide[0], wide[1]);
   assert.equal(wide[2], wide[3]);
+  assert.equal(wide[4], wide[1]);
   assert.notEqual(wide[0], wide[2]);
   await page.close();
 });
