@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { gradeColor } from '../../ui/stage/draw/colour-grade.js';
 import {
   FILTERS,
   FILTER_GROUPS,
@@ -9,6 +10,7 @@ import {
   resolveFilter,
 } from '../../ui/stage/filters.js';
 import {
+  GRADE_FIELDS,
   cleanCurve,
   cleanGrade,
   cleanLut,
@@ -344,3 +346,23 @@ test('a film burn fits between short clips', () => {
   });
   assert.deepEqual(burnSpan(burn, 1, 9), { pre: 0.5, post: 1.5 });
 });
+
+// Player and film both draw what these numbers say.
+for (const { key, min, max, step } of GRADE_FIELDS)
+  test(`${key}: white, grey and black change a little with each step, beside any contrast`, () => {
+    const other = key === 'contrast' ? 'exposure' : 'contrast';
+    for (const beside of [-0.5, 0, 0.3, 1])
+      for (const light of [1, 0.5, 0]) {
+        let last = null;
+        for (let i = 0; i <= Math.round((max - min) / step); i++) {
+          const grade = { [key]: Math.round(100 * (min + i * step)) / 100, [other]: beside };
+          const colour = gradeColor(grade, [light, light, light]);
+          const told = `${JSON.stringify(grade)} makes ${light} ${colour}`;
+          if (light === 1) assert.ok(Math.min(...colour) > 0.8, told);
+          if (light === 0) assert.ok(Math.max(...colour) === 0, told);
+          for (const [c, v] of colour.entries())
+            assert.ok(Math.abs(v - (last ?? colour)[c]) < 0.02, `${told}, but ${last} before it`);
+          last = colour;
+        }
+      }
+  });
