@@ -54,8 +54,10 @@ Result<Json> match_look(const Tools& tools, const std::vector<style::ColourStats
   const auto target = mean(videos);
   const style::Grade grade = style::fit_grade(pixels, target);
   report(1, "Done.");
+  // Some of the colour would be left, and a pale film is not like a black and white one.
+  const double strength = style::is_grey(target) ? 1 : kStrength;
   return Json{{"grade", grade.to_json()},
-              {"strength", kStrength},
+              {"strength", strength},
               {"before", style::look_summary(pixels).to_json()},
               {"after", style::look_summary(pixels, grade).to_json()},
               {"target", {{"stats", target}}},

@@ -22,7 +22,8 @@ struct Colour {
   double chroma() const { return std::max({r, g, b}) - std::min({r, g, b}); }
 };
 
-double within(double value) { return std::clamp(value, 0.0, 1.0); }
+// Also what is no number: whoever looks up places in tables relies on that.
+double within(double value) { return value > 0 ? std::min(value, 1.0) : 0; }
 
 // A grade, ready for many pixels: what it does to each channel alone is a table.
 class Grader {
@@ -188,9 +189,20 @@ ColourStats colour_stats(std::span<const Pixel> pixels, const Grade& grade) {
   return stats;
 }
 
+bool is_grey(std::span<const double> stats) {
+  constexpr double kNoColour = 0.02;  // mean chroma
+  return stats.size() == ColourStats{}.size() && stats.back() / 2 < kNoColour;
+}
+
 Grade fit_grade(std::span<const Pixel> pixels, std::span<const double> target) {
-  static const auto ways = directions();
-  Grade grade;
+  static const auto all = directions();
+  // Warmer or greener light would bring colour back into a black and white picture.
+  const bool grey = is_grey(target);
+  std::vector<std::array<int, 5>> ways;
+  std::ranges::copy_if(all, std::back_inserter(ways), [&](const auto& way) {
+    return !grey || std::all_of(way.begin() + 2, way.end(), [](int part) { return part == 0; });
+  });
+  Grade grade{.saturation = grey ? -1.0 : 0.0};
   double cost = distance(colour_stats(pixels, grade), target);
   for (double step = 0.2; step > 0.004;) {
     bool moved = false;

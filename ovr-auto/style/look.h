@@ -31,6 +31,9 @@ using ColourStats = std::array<double, 16>;
 Look look_summary(std::span<const Pixel> pixels, const Grade& grade = {});
 ColourStats colour_stats(std::span<const Pixel> pixels, const Grade& grade = {});
 
+// Whether such numbers are those of black and white pictures.
+bool is_grey(std::span<const double> stats);
+
 // The grade that brings the pixels nearest to such numbers.
 Grade fit_grade(std::span<const Pixel> pixels, std::span<const double> target);
 

@@ -205,7 +205,7 @@ Sheet::Colour colour(const Found& found) {
     }
   }
   Sheet::Colour colour{.look = look_summary(all), .sure = 0.7, .stats = colour_stats(all)};
-  colour.mono = rounded(colour.look.chroma, 3) < 0.02;
+  colour.mono = is_grey(colour.stats);
   colour.black_share = static_cast<double>(black) / std::max(counted, 1);
   return colour;
 }

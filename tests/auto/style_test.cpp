@@ -327,22 +327,59 @@ TEST(Style, ASheetMayHoldAnything) {
   for (const auto& [sheet, says] : cases) EXPECT_EQ(summary(sheet), says);
 }
 
-TEST(Style, AGradeMakesPicturesAlike) {
-  std::vector<Pixel> pixels, grey;
+// Pictures between two greys, with so much colour, of which some pixels may be white.
+std::vector<Pixel> film(int darkest, int lightest, Pixel colour, int white = 0) {
+  std::vector<Pixel> pixels(static_cast<std::size_t>(white), Pixel{255, 255, 255});
   for (int i = 0; i < 3000; ++i) {
-    const auto byte = [](int value) { return static_cast<std::uint8_t>(value % 256); };
-    pixels.push_back({byte(i * 7), byte(i * 3 + 40), byte(i / 12)});
-    const auto light = byte((i * 7 % 256 + i * 3 % 256 + i / 12) / 3);
-    grey.push_back({light, light, light});
+    const int light = darkest + (lightest - darkest) * (i % 61) / 60;
+    const auto channel = [&](int value, int part) {
+      return static_cast<std::uint8_t>(std::clamp(light + value * (i % part) / part, 0, 255));
+    };
+    pixels.push_back({channel(colour.r, 7), channel(colour.g, 11), channel(colour.b, 13)});
   }
-  EXPECT_EQ(fit_grade(pixels, colour_stats(pixels)), Grade{});
-  EXPECT_EQ(fit_grade({}, colour_stats(pixels)), Grade{});
-  const Grade grade = fit_grade(pixels, colour_stats(grey));
-  EXPECT_LT(grade.saturation, -0.9);
-  EXPECT_LT(look_summary(pixels, grade).chroma, 0.05);
+  return pixels;
+}
+
+TEST(Style, AGradeMakesPicturesAlike) {
+  const std::vector<Pixel> clip = film(20, 200, {90, 60, 20}, 400), grey = film(0, 160, {}),
+                           white(3000, {255, 255, 255}), black(3000), red(3000, {200, 40, 40});
+  const struct {
+    const char* why;
+    std::vector<Pixel> clip, reference;
+    double nearer;  // how much of the distance is left at most
+  } cases[] = {
+      {"white in the clip, and a darker reference", clip, film(0, 120, {60, 60, 60}), 0.6},
+      {"a colder one", clip, film(20, 200, {10, 50, 100}), 0.6},
+      {"a black and white one", clip, grey, 0.7},
+      {"a white one", clip, white, 0.7},
+      {"a black one", clip, black, 0.9},
+      {"one of a single colour", clip, red, 0.9},
+      {"a clip of a single colour", red, clip, 0.8},
+      {"white, which no light makes darker", white, grey, 1},
+      {"black, which none makes lighter", black, clip, 1},
+  };
+  for (const auto& [why, from, to, nearer] : cases) {
+    const auto target = colour_stats(to);
+    const auto apart = [&](const ColourStats& stats) {
+      double sum = 0;
+      for (std::size_t i = 0; i < stats.size(); ++i) sum += std::pow(stats[i] - target[i], 2);
+      return std::sqrt(sum);
+    };
+    const Grade grade = fit_grade(from, target);
+    EXPECT_LE(apart(colour_stats(from, grade)), nearer * apart(colour_stats(from))) << why;
+    if (is_grey(target)) {
+      EXPECT_NEAR(look_summary(from, grade).chroma, 0, 1e-9) << why;
+    }
+  }
+  EXPECT_EQ(fit_grade(clip, colour_stats(clip)), Grade{});
+  EXPECT_EQ(fit_grade({}, colour_stats(clip)), Grade{});
 
   const Pixel half{128, 128, 128};
   EXPECT_NEAR(look_summary({&half, 1}, {.exposure = 1}).luma, 0.753, 0.001);
+  for (int i = -100; i <= 100; ++i) {
+    const Grade any{.exposure = i / 100.0, .contrast = 0.3};
+    EXPECT_NEAR(look_summary(std::span(white).first(1), any).luma, 1, 1e-9) << any.exposure;
+  }
   EXPECT_EQ((Grade{.exposure = 0.004, .contrast = -0.126}).to_json(), Json({{"contrast", -0.13}}));
 }
 
