@@ -20,6 +20,7 @@ namespace {
 
 constexpr double kLongest = 10'000'000;  // seconds; as milliseconds more would fit no number
 constexpr std::size_t kMostTimes = 500;
+constexpr int kVersion = 2;  // of what is kept: what was heard otherwise before is heard anew
 constexpr const char* kWhichProject = "Say which project the sound belongs to (\"projectId\").";
 
 double thousandths(double seconds) { return rounded(seconds, 3); }
@@ -119,7 +120,7 @@ Result<Json> listen(const Tools& tools, const checks::Input& input, const Range&
                     const Ctx& job) {
   const fs::path file = cache_file(input, range);
   const Json stamp = input.stamp();
-  if (auto known = known_beats(file, stamp); known && (*known)["version"] == 1) {
+  if (auto known = known_beats(file, stamp); known && (*known)["version"] == kVersion) {
     (*known)["cached"] = true;
     return std::move(*known);
   }
@@ -144,7 +145,7 @@ Result<Json> listen(const Tools& tools, const checks::Input& input, const Range&
   found["to"] = thousandths(range.from + map.duration);
   found["file"] = to_utf8(input.path.string());
   if (input.media) found["media"] = *input.media;
-  found["version"] = 1;
+  found["version"] = kVersion;
   found["source"] = stamp;
   found["sentence"] = sentence(found);
   // Without the file the same question only takes longer.

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <functional>
 #include <numbers>
 
@@ -82,6 +84,69 @@ TEST(Beats, StandOnTheMusic) {
   }
 }
 
+// A pattern of sixteenths, over and over: what is struck at each ("x"), and its moments in `times`.
+void play(std::vector<float>& song, const char* pattern, double sixteenth, const Sound& one,
+          std::vector<double>* times = nullptr) {
+  const std::size_t length = std::strlen(pattern);
+  const auto duration = static_cast<double>(song.size()) / kRate;
+  for (std::size_t i = 0; 0.2 + sixteenth * static_cast<double>(i) < duration; ++i) {
+    if (pattern[i % length] != 'x') continue;
+    const double start = 0.2 + sixteenth * static_cast<double>(i);
+    if (times) times->push_back(start);
+    const auto first = static_cast<std::size_t>(start * kRate);
+    for (std::size_t k = 0; k < kRate / 4 && first + k < song.size(); ++k)
+      song[first + k] += static_cast<float>(one(static_cast<double>(k) / kRate));
+  }
+}
+
+TEST(Beats, AreThoseOfTheDrumsInAnySong) {
+  const Sound clap = [](double s) {
+    return (0.3 * std::sin(2 * std::numbers::pi * 190 * s) + 0.3 * noise(s)) * std::exp(-25 * s);
+  };
+  const Sound hat = [](double s) {  // high only
+    return 0.15 * (noise(s) - noise(s - 1.0 / kRate)) * std::exp(-60 * s);
+  };
+  const Sound bass = [](double s) {
+    return 0.12 * std::sin(2 * std::numbers::pi * 98 * s) * std::exp(-6 * s);
+  };
+  const char *quavers = "x.", *all = "x", *between = "..x.";
+  const struct {
+    const char* why;
+    double bpm;
+    const char *kick, *clap, *hat, *bass;
+    double told;
+  } cases[] = {
+      {"house", 124, "x...", "....x...", between, "", 124},
+      {"busy house", 118, "x...", "....x...", all, between, 118},
+      {"house without claps", 128, "x...", "", between, quavers, 128},
+      {"slow rock", 60, "x.......", "....x...", quavers, "", 60},
+      {"rock of 85, not of 170", 85, "x.......x.x.....", "....x...", quavers, quavers, 85},
+      {"fast rock", 168, "x.......", "....x...", quavers, "", 168},
+      {"hip-hop", 74, "x......xx.......", "....x...", quavers, "x...", 74},
+      {"more of it", 92, "x..x....x.x.....", "....x...", all, "", 92},
+      {"a waltz", 96, "x...........", "....x...x...", quavers, "", 96},
+      {"a fast one", 174, "x...........", "....x...x...", "x...", "", 174},
+      {"drum and bass, which beats on its claps", 172, "x.........x.....", "....x...", quavers, "",
+       86},
+  };
+  for (const auto& song : cases) {
+    std::vector<float> samples(24 * kRate);
+    std::vector<double> drums;
+    const double sixteenth = 15 / song.bpm;
+    play(samples, song.kick, sixteenth, drum, &drums);
+    if (*song.clap) play(samples, song.clap, sixteenth, clap, &drums);
+    play(samples, song.hat, sixteenth, hat);
+    if (*song.bass) play(samples, song.bass, sixteenth, bass);
+    const Map map = heard(samples);
+    ASSERT_TRUE(map.bpm) << song.why;
+    EXPECT_NEAR(*map.bpm, song.told, 0.5) << song.why;
+    for (const double beat : map.beats) {
+      const auto away = [&](double time) { return std::abs(time - beat); };
+      EXPECT_LE(away(std::ranges::min(drums, {}, away)), 0.02) << song.why << " at " << beat;
+    }
+  }
+}
+
 TEST(Beats, AreTheSameHoweverTheSoundArrives) {
   const auto samples = played([](double t) { return click(since(t, 0.5, 0.25)); }, 5.003);
   const Map one = heard(samples, samples.size()), other = heard(samples, 777);
@@ -99,6 +164,19 @@ TEST(Beats, AreNotFoundWhereThereAreNone) {
   EXPECT_FALSE(heard({}).bpm);
   const Map brief = heard(played([](double t) { return click(since(t, 0.5, 0)); }, 1.9));
   EXPECT_FALSE(brief.bpm || !brief.hits.empty());
+  // Somebody plays, but whenever they like.
+  std::vector<float> notes(30 * kRate);
+  std::vector<double> starts{0.3};
+  while (starts.back() < 29) starts.push_back(starts.back() + 0.8 + 0.6 * noise(starts.back()));
+  for (const double start : starts) {
+    const double tone = 220 * std::pow(2, std::round(12 * noise(start + 1)) / 12);
+    for (std::size_t i = static_cast<std::size_t>(start * kRate); i < notes.size(); ++i) {
+      const double s = static_cast<double>(i) / kRate - start;
+      notes[i] +=
+          static_cast<float>(0.2 * std::sin(2 * std::numbers::pi * tone * s) * std::exp(-3 * s));
+    }
+  }
+  EXPECT_EQ(heard(notes).bpm, std::nullopt);
   // A rest in the middle, and a steady tone around it.
   const Map tone = heard(played(
       [](double t) { return t > 3 && t < 6 ? 0 : 0.5 * std::sin(2 * std::numbers::pi * 440 * t); },
