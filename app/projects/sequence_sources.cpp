@@ -56,15 +56,17 @@ Json project_entry(const ProjectDir& dir, const Json& project) {
   Json all = Json::array({entry});
   for (auto& one : nested) all.push_back(std::move(one));
   const Json* modified = member(project, "modified");
-  return {{"id", dir.id()},
-          {"name", name_or(project, "Untitled")},
-          {"modified", modified && modified->is_string() ? *modified : Json("")},
-          {"duration", entry["duration"]},
-          {"width", entry["width"]},
-          {"height", entry["height"]},
-          {"fps", entry["fps"]},
-          {"thumb", thumb_of(dir, project)},
-          {"sequences", std::move(all)}};
+  Json summary = {{"id", dir.id()},
+                  {"name", name_or(project, "Untitled")},
+                  {"modified", modified && modified->is_string() ? *modified : Json("")},
+                  {"duration", entry["duration"]},
+                  {"width", entry["width"]},
+                  {"height", entry["height"]},
+                  {"fps", entry["fps"]},
+                  {"thumb", thumb_of(dir, project)},
+                  {"sequences", std::move(all)}};
+  if (const int turn = thumb_turn(project)) summary["turn"] = turn;
+  return summary;
 }
 
 Json entry_of(const ProjectDir& dir) {

@@ -222,6 +222,7 @@ Json summary_of(const ProjectDir& dir) {
                {"modified", modified && modified->is_string() ? *modified : Json("")},
                {"duration", duration_of(*project)},
                {"thumb", thumb_media(*project)}};
+    if (const int turn = thumb_turn(*project)) summary["turn"] = turn;
     std::lock_guard lock(mutex);
     known[dir.path()] = {state, summary};
   }
@@ -449,6 +450,13 @@ double duration_of(const Json& project) {
 
 Json thumb_of(const ProjectDir& dir, const Json& project) {
   return thumb_path(dir, thumb_media(project));
+}
+
+int thumb_turn(const Json& project) {
+  const Json& clips = list_in(project, "clips");
+  if (clips.empty() || !member(clips.front(), "media")) return 0;
+  const double quarters = number_or(clips.front(), "rotation", 0) / 90;
+  return 90 * static_cast<int>(std::lround(std::remainder(quarters, 4)));
 }
 
 Result<void> move_to_trash(const fs::path& path) {

@@ -65,6 +65,8 @@ class Store {
 double duration_of(const Json& project);
 // The page's path of the picture that stands for a project, or null.
 Json thumb_of(const ProjectDir& dir, const Json& project);
+// By how many degrees the film turns that picture, in quarters.
+int thumb_turn(const Json& project);
 
 // Every deletion that the person asked for. The sentence speaks of the project, for every caller.
 Result<void> move_to_trash(const std::filesystem::path& path);

@@ -5,6 +5,7 @@ import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
+import { colourAt, ffmpeg, isColour } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -144,6 +145,36 @@ test('a name is text wherever it is shown, and the search hides what does not ho
   assert.equal(await page.locator('.pcard:visible').count(), 1);
   await page.getByPlaceholder('Search projects').fill('zzz');
   await page.getByText('No project matches your search.').waitFor();
+  await page.close();
+});
+
+test('a project shows its first clip as it is turned in the film', async () => {
+  const file = path.join(app.home, 'red above blue.png');
+  const shot = path.join(app.home, 'card.png');
+  ffmpeg('-f', 'lavfi', '-i', 'color=red:s=90x160', '-vf', 'drawbox=0:80:90:80:blue:fill', '-frames:v', '1', file); // prettier-ignore
+  const turns = { upright: 0, tilted: -4, 'turned over': 180, 'turned left': 270 };
+  for (const [name, rotation] of Object.entries(turns)) {
+    const { id } = await app.api('project.create', { name });
+    const { result } = await app.job(
+      await app.api('media.import', { projectId: id, paths: [file], add: true }),
+    );
+    const clip = { id: 'c', media: result.media[0].id, in: 0, out: 3, rotation };
+    await app.api('project.save', { project: { ...app.stored(id), clips: [clip] } });
+  }
+  const page = await open();
+  const [red, blue] = [[254, 0, 0], [0, 0, 254]]; // prettier-ignore
+  for (const [name, above, left] of [
+    ['upright', red],
+    ['tilted', red],
+    ['turned over', blue],
+    ['turned left', null, red],
+  ]) {
+    const card = page.locator('.pcard', { hasText: name });
+    await card.locator('.loaded').waitFor();
+    await card.locator('.pcard-pic').screenshot({ path: shot });
+    const seen = colourAt(shot, above ? { y: 0.1 } : { x: 0.2 });
+    assert.ok(isColour(seen, above ?? left), `${name}: ${seen}`);
+  }
   await page.close();
 });
 

@@ -8,15 +8,21 @@ async function paint(box, projectId, mediaId) {
     return;
   }
   const aspect = (meta.width || 16) / (meta.height || 9);
+  const turn = Number(box.dataset.turn) || 0;
+  const [wide, high] = turn % 180 ? ['cqh', 'cqw'] : ['cqw', 'cqh'];
   // As large as fits, whatever size the room gets later.
   box.parentElement.style.containerType = 'size';
-  box.style.width = `min(100cqw, ${aspect * 100}cqh)`;
+  box.style.width = `min(100${wide}, ${aspect * 100}${high})`;
+  if (turn) box.style.rotate = `${turn}deg`;
   box.style.aspectRatio = String(aspect);
   box.style.background = `url("${mediaUrl(projectId, mediaId, 'thumbs')}") 0 0 / ${meta.count * 100}% 100% no-repeat`;
   box.classList.add('loaded');
 }
 
-/** Fills every element with `data-thumb` (a media id) below `root` with the first frame of that file. */
+/**
+ * Fills every element with `data-thumb` (a media id) below `root` with the first frame of that file, turned by
+ * the degrees in `data-turn`.
+ */
 export function paintThumbs(root, projectId) {
   const boxes = $$('[data-thumb]', root);
   return Promise.all(

@@ -40,7 +40,7 @@ export function projectCardHtml(p, options = {}) {
   return cardHtml({
     name,
     picture: p.thumb
-      ? `<span class="pcard-thumb" data-pthumb="${esc(p.thumb)}"></span>${ic('movie', 24)}`
+      ? `<span class="pcard-thumb" data-pthumb="${esc(p.thumb)}" data-turn="${Number(p.turn) || 0}"></span>${ic('movie', 24)}`
       : ic('movie', 24),
     badge: p.duration > 0 ? duration(p.duration) : '',
     line: lineHtml(options.line ?? (edited && `Edited ${edited}`)),

@@ -74,6 +74,7 @@ function cleanProject(one) {
     modified: text(one.modified),
     ...frame,
     thumb: text(one.thumb) || null,
+    turn: Number(one.turn) || 0,
     sequences,
   };
 }
@@ -142,6 +143,7 @@ export function projectCard(project) {
     id: project.id,
     name: project.name,
     thumb: project.thumb,
+    turn: project.turn,
     duration: project.duration,
     modified: project.modified,
     lengthText: lengthText(project.duration),
