@@ -93,8 +93,8 @@ test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
   t.after(() => browser.close());
   const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   await page.getByRole('tab', { name: 'Audio' }).click();
-  await page.getByText('Sound effects', { exact: true }).click();
   await page.getByPlaceholder('Search audio').fill('hits rain');
+  await page.getByRole('button', { name: 'Show 1 in Sound effects' }).click();
   const row = page.locator('.aud-row');
   await page.getByText('1 sound', { exact: true }).waitFor();
   if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });

@@ -1,7 +1,13 @@
 // The editor's rules that need no page: keys, the exported part, the player's view, guides.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { cleanFileName, layerNote, outputOptions, pictureSize } from '../../ui/js/export/facts.js';
+import {
+  cleanFileName,
+  layerNote,
+  outputOptions,
+  pictureSize,
+  soundText,
+} from '../../ui/js/export/facts.js';
 import { blackNote } from '../../ui/js/items/black.js';
 import { commandsOf, comboOf, keysText } from '../../ui/js/keys.js';
 import * as range from '../../ui/js/render-range.js';
@@ -131,6 +137,31 @@ test('layers that are left out are told for a film and for its sound', () => {
   assert.match(layerNote({ tracks }, 'mp3'), /^2 layers are .* in the sound\.$/);
   assert.equal(layerNote({ tracks: [{ kind: 'audio' }] }, 'mp4'), '');
 });
+
+for (const [why, film, want] of [
+  ['photos', { clips: ['p'] }, 'None'],
+  ['photos with music', { clips: ['p'], audio: 1 }, '1 music'],
+  ['a video', { clips: ['p', 'v'] }, 'Sound of the video'],
+  ['a sequence with a video', { nested: ['v'], audio: 1 }, 'Sound of the video, 1 music'],
+  ['a sequence of photos', { nested: ['p'] }, 'None'],
+  ['a video whose sound is off', { clips: ['v'], volume: 0 }, 'None'],
+])
+  test(`what is heard is told before a film is made: ${why}`, () => {
+    const { clips = [], nested, audio, volume } = film;
+    const clip = (media) => ({ id: `c-${media}`, media, in: 0, out: 2, volume });
+    const nest = { id: 'c-n', nest: 'n', in: 0, out: 2 };
+    const project = M.normalizeProject({
+      media: [
+        { id: 'p', kind: 'image' },
+        { id: 'v', kind: 'video', duration: 9, hasAudio: true },
+        { id: 'm', kind: 'audio', duration: 9 },
+      ],
+      clips: nested ? [nest] : clips.map(clip),
+      nests: nested && { n: { name: 'Inner', clips: nested.map(clip) } },
+      audio: audio && [{ id: 's', kind: 'music', media: 'm', start: 0, duration: 2 }],
+    });
+    assert.equal(soundText(project), want);
+  });
 
 test('where a film is black is told before it is made', () => {
   const clips = ['a', 'b', 'c'].map((id) => ({ id, media: 'm', in: 0, out: 4 }));

@@ -43,13 +43,12 @@ export function pictureSize({ width, height }, resolution) {
 export function soundText(project) {
   const effects = project.audio.filter(isSfxSound).length;
   const music = project.audio.length - effects;
-  return [
-    'Sound of the video',
+  const parts = [
+    M.linkedSounds(project).some(({ muted }) => !muted) && 'Sound of the video',
     music && `${music} music`,
     effects && count(effects, 'sound effect', 'sound effects'),
-  ]
-    .filter(Boolean)
-    .join(', ');
+  ];
+  return parts.filter(Boolean).join(', ') || 'None';
 }
 
 export const frameText = ({ width, height, fps }) => `${sizeText(width, height)}, ${fpsText(fps)}`;

@@ -11,7 +11,14 @@ import { createAudition } from '../sounds/audition.js';
 import { chipsHtml, sourceHtml } from '../sounds/choices.js';
 import { takePackDrops } from '../sounds/pack-drop.js';
 import { openPackMenu } from '../sounds/pack-menu.js';
-import { STEP, musicHtml, noSoundsHtml, playIcon, soundsHtml } from '../sounds/rows.js';
+import {
+  STEP,
+  filterMusic,
+  musicHtml,
+  noSoundsHtml,
+  playIcon,
+  soundsHtml,
+} from '../sounds/rows.js';
 import {
   FAVOURITES,
   PW,
@@ -75,13 +82,17 @@ export function audioPanel(S, ctx) {
 
   // --- What is shown -----------------------------------------------------------------------------------
 
-  function drawSounds(packs) {
+  function drawSounds(packs, own) {
     const cats = categoriesOf(filterSounds(sounds, { source: kept.source }));
     if (kept.cat && !cats.some(({ name }) => name === kept.cat)) kept.cat = '';
     source.innerHTML = sourceHtml(packs, kept.source);
     chips.innerHTML = chipsHtml(cats, kept);
     return sounds.length
-      ? soundsHtml(sounds, kept, adding, audition.key)
+      ? soundsHtml(sounds, kept, {
+          adding,
+          playing: audition.key,
+          music: kept.q.trim() ? filterMusic(own, kept.q).length : 0,
+        })
       : noSoundsHtml(downloadable(ctx.status));
   }
 
@@ -100,7 +111,9 @@ export function audioPanel(S, ctx) {
     source.hidden = !effects;
     chips.hidden = !effects || !sounds.length;
     const at = list.scrollTop;
-    list.innerHTML = effects ? drawSounds(packs) : musicHtml(own, kept.q, audition.key);
+    list.innerHTML = effects
+      ? drawSounds(packs, own)
+      : musicHtml(own, kept.q, audition.key, filterSounds(sounds, { q: kept.q }).length);
     list.scrollTop = at;
   }
   const drawSoon = debounce(draw, 40);
@@ -175,6 +188,11 @@ export function audioPanel(S, ctx) {
 
   const ACTIONS = {
     top: () => (kept.tab === 'sfx' ? pickAndAddPack() : ctx.actions.pickAndImport('audio')),
+    music: () => showTab('music'),
+    effects() {
+      Object.assign(kept, { filter: 'all', cat: '', source: 'all' });
+      showTab('sfx');
+    },
     import: () => ctx.actions.pickAndImport('audio'),
     pack: pickAndAddPack,
     manage: (button) => openPackMenu(button, kept.source),

@@ -48,7 +48,7 @@ function motionWords(title) {
 export function textPanel(S, ctx) {
   const root = el(`
     <div class="txt">
-      <button class="btn primary" type="button" data-do="text" title="Add text at the playhead (${keysText('add-text')})">${ic('letter-t', 16)}Add text</button>
+      <div class="txt-add"><button class="btn primary" type="button" data-do="text" title="Add text at the playhead (${keysText('add-text')})">${ic('letter-t', 16)}Add text</button></div>
       <h3>Shapes</h3>
       <div class="flt-grid txt-shapes">${favFirst('shapes', SHAPE_CARDS).map(shapeHtml).join('')}</div>
       <button class="btn" type="button" data-do="adjust">Add adjustment layer</button>

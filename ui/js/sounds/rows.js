@@ -11,11 +11,14 @@ export const STEP = 60; // rows of the one list
 
 export const many = (n, word) => `${n} ${word}${n === 1 ? '' : 's'}`;
 
-const none = (text) => `<p class="pj-none muted">${text}</p>`;
 const more = (n, what) =>
   n > 0
     ? `<button class="btn sm ghost" type="button" data-more="${esc(what)}">Show ${n} more</button>`
     : '';
+
+/** What stands where a search finds nothing, with a way to the `n` sounds that the other list has. */
+const notHere = (n, where, other) =>
+  `<div class="aud-empty"><p class="muted">Nothing matches your search.</p>${n ? `<button class="btn" type="button" data-do="${where}">Show ${n} in ${other}</button>` : ''}</div>`;
 
 /** `playing` is the key of the row that is heard. */
 function rowHtml({ key, label, note = '', title = '', time, star = '', add }, playing) {
@@ -30,12 +33,17 @@ function rowHtml({ key, label, note = '', title = '', time, star = '', add }, pl
 }
 export const playIcon = (on) => ic(on ? 'player-stop' : 'player-play', 15);
 
-export function musicHtml(all, query, playing) {
+export function filterMusic(all, query) {
   const wanted = query.trim().toLowerCase();
-  const found = all.filter(({ name }) => name.toLowerCase().includes(wanted));
-  if (!all.length)
+  return all.filter(({ name }) => name.toLowerCase().includes(wanted));
+}
+
+/** `effects` is how many sound effects the same search finds. */
+export function musicHtml(all, query, playing, effects) {
+  const found = filterMusic(all, query);
+  if (!all.length && !(query.trim() && effects))
     return `<div class="aud-empty"><b>${PW.musicEmptyTitle}</b><p class="muted">${PW.musicEmptyText}</p><button class="btn primary" type="button" data-do="import">${PW.musicEmptyButton}</button></div>`;
-  if (!found.length) return none('Nothing matches your search.');
+  if (!found.length) return notHere(effects, 'effects', 'Sound effects');
   return found
     .map(({ id, name, duration: length }) =>
       rowHtml({ key: `m:${id}`, label: name, time: duration(length), add: true }, playing),
@@ -49,9 +57,9 @@ export const noSoundsHtml = (tools) =>
 
 /**
  * The sounds that `kept` lets through: {q, filter, cat, source, open, limit}. `adding` holds the keys of those
- * that are on their way into the film.
+ * that are on their way into the film, `music` is how many songs the same search finds.
  */
-export function soundsHtml(sounds, kept, adding, playing) {
+export function soundsHtml(sounds, kept, { adding, playing, music }) {
   const soundRow = (sound) =>
     rowHtml(
       {
@@ -72,7 +80,7 @@ export function soundsHtml(sounds, kept, adding, playing) {
 
   const fav = kept.filter === 'fav' ? new Set(favs(FAVOURITES)) : null;
   const found = filterSounds(sounds, { ...kept, fav });
-  if (!found.length) return none('Nothing matches your search.');
+  if (!found.length) return notHere(music, 'music', 'Music');
   const searching = kept.q.trim();
   if (fav || kept.cat || searching) {
     const shown = found.slice(0, Math.max(STEP, kept.limit));
