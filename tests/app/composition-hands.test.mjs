@@ -256,6 +256,22 @@ test('what is picked together with its scene moves once, and as far as the scene
   await page.close();
 });
 
+test('a thing can begin with its scene, also when that is between two hundredths of a second', async () => {
+  const scene = `<div id="third" data-composition-id="third" data-start="3.3333" data-duration="2" data-track-index="3">
+    <p class="clip" id="inside" data-start="1" data-duration="1" data-track-index="4">Inside</p></div>`;
+  const { page, tag, block, field, saved } = await open(
+    PAGE.replace('<div id="card"', `${scene}$&`),
+  );
+  await block('Inside').last().click();
+  await field('Start').fill('3.33');
+  await field('Start').press('Enter');
+  await page.waitForTimeout(50);
+  await saved();
+  assert.match(tag('inside'), /data-start="0"/);
+  assert.equal(await page.locator('.toast').count(), 0);
+  await page.close();
+});
+
 test('an assistant removes what is picked, and what is being typed anew', async () => {
   const { page, read, write, show, middle, boxOf } = await open(PAGE);
   const removed = page.locator('.toast', { hasText: 'Updated by your AI assistant' });
@@ -290,7 +306,8 @@ test('texts of timed sections are shown in their time, and words of other files 
   const other = `<template><div data-composition-id="s2" data-width="500" data-height="250">
     <h2 style="font-size:60px;margin:40px">Middle words</h2><script>window.__timelines=window.__timelines||{};
     window.__timelines["s2"]=gsap.timeline({paused:true})</script></div></template>`;
-  const html = PAGE.replace('<div id="card"', `${lessons}${scene}$&`);
+  const step = '<p style="color:#fc0"><span style="color:#00f">1</span> Unpack it</p>';
+  const html = PAGE.replace('<div id="card"', `${lessons}${step}${scene}$&`);
   const { page, show, boxOf, middle } = await open(html, { 'compositions/middle.html': other });
   const time = () => page.evaluate(() => window.__ovrZezedPlayer.comp.time);
   const text = (words) => page.locator('.zz-item', { hasText: words }).filter({ hasText: 'Text' });
@@ -304,6 +321,11 @@ test('texts of timed sections are shown in their time, and words of other files 
     const now = await time();
     assert.ok(now >= from && now < to, `${words}: ${now}`);
   }
+  // The colour of a text is that of its own letters, not of the number before them.
+  await text('Unpack it').click();
+  const colour = page.locator('.zz-insp .cf-hex');
+  await until(async () => (await colour.inputValue()) === '#FFCC00', 'The colour');
+
   const told =
     'These words stand in compositions/middle.html. Ask your AI assistant to change them.';
   await show('middle');

@@ -157,6 +157,12 @@ TEST(Edit, TimesAreWrittenAsTheFilmReadsThem) {
             R"([{"target":"a","set":{"start":4}}])",
             {{"data-start=1 data-end=4", "data-start=\"2\" data-duration=\"1\""}},
             {"a"}},
+           {"to the beginning of a scene that lies between two milliseconds",
+            "<i id=s data-composition-id=s data-start=3.33337 data-duration=4>"
+            "<i id=a class=clip data-start=1 data-duration=1></i></i>",
+            R"([{"target":"a","set":{"start":3.333}}])",
+            {{"data-start=1 ", "data-start=\"0\" "}},
+            {"a"}},
            {"a section, whose texts go along with it",
             "<i id=s class=clip data-start=2 data-duration=4><p id=a>A</p><p id=b>B</p></i>"
             "<p id=c>C</p>",

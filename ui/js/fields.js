@@ -124,8 +124,7 @@ export function numberField({
     const number = typedNumber(box.value, (n) => n / mul >= low && n / mul <= high) / mul;
     if (!Number.isFinite(number)) return;
     change(number, true);
-    const isKept = Math.abs(current - number) > 1e-6 * Math.max(1, Math.abs(number));
-    if (isKept) toast(`Kept to ${shown(current)}.`, { timeout: 2500 });
+    if (shown(current) !== shown(number)) toast(`Kept to ${shown(current)}.`, { timeout: 2500 });
   };
   box.addEventListener('focus', () => {
     typing.delete(box);

@@ -30,8 +30,9 @@ function words(comp, form, id) {
 function time(comp, form, id) {
   const { editable, from = 0 } = comp.byId.get(id);
   const body = form.section('Time');
-  for (const [key, label, min] of [
-    ['start', 'Start', from],
+  const down = Math.floor(from / SECONDS.step) * SECONDS.step; // as the field can show it
+  for (const [key, label, min, first = 0] of [
+    ['start', 'Start', down, from],
     ['duration', 'Length', 0.05],
   ]) {
     if (!editable.includes(key)) continue;
@@ -42,7 +43,7 @@ function time(comp, form, id) {
       max: Math.max(1, Math.min(comp.reach, LONGEST)),
       current: () => comp.byId.get(id)?.[key] ?? 0,
       write: (v, live) =>
-        form.write([{ target: id, set: { [key]: v } }], `Change ${key}`, { live }),
+        form.write([{ target: id, set: { [key]: Math.max(first, v) } }], `Change ${key}`, { live }),
     });
     form.follow(row);
   }

@@ -253,8 +253,14 @@
   function computed(id) {
     var node = find(id);
     if (!node) return null;
-    // Letters may get their look from the element around them.
-    var text = textsIn(node)[0];
+    // A change of the element reaches its own letters; without any, most of those that it holds.
+    var texts = textsIn(node);
+    var own = texts.filter(function (one) {
+      return one.parentElement === node;
+    });
+    var text = (own.length ? own : texts).reduce(function (most, one) {
+      return most && most.data.length >= one.data.length ? most : one;
+    }, null);
     var style = getComputedStyle(text ? text.parentElement : node);
     var look = {};
     LOOK.forEach(function (name) {
