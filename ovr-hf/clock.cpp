@@ -101,6 +101,11 @@ Seen Clock::seen(std::size_t element) const {
   return seen;
 }
 
+bool Clock::stretches(std::size_t scene) const {
+  const html::Node& node = doc_->nodes[scene];
+  return !node.has("data-duration") && !node.has("data-end") && !node.has("data-composition-src");
+}
+
 std::vector<std::size_t> Clock::joined(std::size_t element) const {
   const std::string* link = doc_->nodes[element].attr("data-link");
   const auto found = links_.find(link ? scoped(scene_[element], *link) : "");

@@ -43,6 +43,8 @@ class Clock {
 
   Seen seen(std::size_t element) const;
   std::optional<std::size_t> scene(std::size_t element) const { return scene_[element]; }
+  // Whether a scene lasts as long as what it holds, since it says nothing else.
+  bool stretches(std::size_t scene) const;
   // The scenes that take this element along when they begin at another time, the nearest first.
   std::vector<std::size_t> carriers(std::size_t element) const;
   // Whether others move with this one: those inside a scene, and those that begin after it.

@@ -351,7 +351,9 @@ class Change {
     const auto goes_along = [&](const model::Item& item) {
       return item.free && element < item.element && item.element < page_.doc.nodes[element].next;
     };
+    const auto scene = clock.scene(element);
     change_.moves_others = joined.size() > 1 || clock.leads(element) ||
+                           (scene && clock.stretches(*scene)) ||
                            std::ranges::any_of(page_.model.items, goes_along);
     return {};
   }

@@ -323,7 +323,10 @@ class Reader {
       if (!item.timing_element) continue;
       const auto scene = clock_.scene(*item.timing_element);
       const double end = end_of(scene);
-      if (scene && scene != model_.root) item.until = end;
+      auto limit = scene;
+      while (limit && limit != model_.root && clock_.stretches(*limit))
+        limit = clock_.scene(*limit);
+      if (limit && limit != model_.root) item.until = end_of(limit);
       for (const std::size_t one : clock_.carriers(*item.timing_element)) {
         const auto id = doc_.nodes[one].id();
         if (one != model_.root && !id.empty()) item.scenes.emplace_back(id);
