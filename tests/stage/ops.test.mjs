@@ -301,6 +301,22 @@ test('an edit in one sequence leaves the others alone, or its answer says so', (
   assert.throws(() => change(project, 'set-translation', { lines }), {
     message: '"w0" and "w1" are words of one caption: give it one line.',
   });
+
+  // What was typed in one sequence, by hand or by an assistant, shows and stays there alone.
+  project.captions.words.push({ ...typed[0], id: 'own', text: 'upright', seq: sequence });
+  const { notes } = change(project, 'set-words', { words: typed });
+  assert.match(notes[0], /^These replaced all captions, also 10 words of the speech\./);
+  writeFileSync(file, JSON.stringify(project));
+  for (const [place, text] of [
+    ['main', 'rojo'],
+    [sequence, 'upright'],
+  ]) {
+    const { lines } = ops('describe', { sequence: place }).project.captions;
+    assert.deepEqual(
+      lines.map((line) => line.text),
+      [text],
+    );
+  }
 });
 
 test('empty time opens at a cut and nowhere else', () => {

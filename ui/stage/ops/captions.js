@@ -115,6 +115,29 @@ function checkWords(project) {
   if (problem) fail(`${problem.message} (${problem.where.replace('captions.', '')})`);
 }
 
+/** Puts these words in the place of all but those that were typed in other sequences. */
+function replaceAllWords(project, words) {
+  const ids = new Set(words.map(({ id }) => id));
+  const here = new Set(M.wordsHere(project));
+  const gone = [...here].filter((word) => !word.free && !ids.has(word.id)).length;
+  const others = wordsOf(project).filter((word) => !here.has(word) && !ids.has(word.id));
+  // Typed ones have times of this film, and would stand anywhere in other sequences.
+  const own = words.map((word) => (word.free && !word.seq ? { ...word, seq: 'main' } : word));
+  project.captions.words = [...own, ...others];
+  checkWords(project);
+  dropLostLines(project.captions, new Set([...own, ...others].map(({ id }) => id)));
+  const typed = words.length > 0 && words.every((word) => word.free);
+  return {
+    words: words.length,
+    ...(typed &&
+      gone > 0 && {
+        notes: [
+          `These replaced all captions, also ${gone} words of the speech. captions_transcribe finds them again; text beside them is add-text.`,
+        ],
+      }),
+  };
+}
+
 function setWords(project, a) {
   captionsOpen(project);
   project.captions ??= {};
@@ -126,12 +149,7 @@ function setWords(project, a) {
     checkWords({ media: project.media, captions: { words } });
     return { words: words.length };
   }
-  if (Array.isArray(a.words)) {
-    project.captions.words = a.words;
-    checkWords(project);
-    dropLostLines(project.captions, new Set(a.words.map(({ id }) => id)));
-    return { words: a.words.length };
-  }
+  if (Array.isArray(a.words)) return replaceAllWords(project, a.words);
   if (!Array.isArray(a.edits))
     fail(
       'Give "words" (the whole list) or "edits" ([{id, text?, off?, key?, br?, nb?, start?, end?}]).',
