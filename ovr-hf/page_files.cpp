@@ -20,9 +20,13 @@ std::string folder_of(std::string_view file) {
 std::vector<std::string> addresses_in(std::string_view value) {
   std::vector<std::string> found;
   for (auto at = value.find("url("); at != std::string_view::npos; at = value.find("url(")) {
-    value.remove_prefix(at + 4);
-    const auto address = css::unquote(trim(value.substr(0, value.find(')'))));
+    value = trim(value.substr(at + 4));
+    // What is written into the page may hold addresses of its own.
+    const bool quoted = value.starts_with('"') || value.starts_with('\'');
+    const auto end = std::min(quoted ? value.find(value[0], 1) : value.find(')'), value.size());
+    const auto address = trim(value.substr(quoted, end - quoted));
     if (!address.starts_with("data:")) found.emplace_back(address);
+    value.remove_prefix(end);
   }
   return found;
 }

@@ -189,7 +189,8 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
     [
       'missing files that no film needs',
       inHead(
-        `<style>${font('Own', 'own.woff2', 'tone.wav')} ${font('Other', 'x.ttf')} p { font: 20px Own }</style>`,
+        `<style>${font('Own', 'own.woff2', 'tone.wav')} ${font('Other', 'x.ttf')} p { font: 20px Own;
+          background: url("data:image/svg+xml,%3Csvg filter='url(%23n)'/%3E") } b { mask: url(#b) }</style>`,
       ),
       { duration: 1 },
     ],
