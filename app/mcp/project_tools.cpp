@@ -1,7 +1,7 @@
 #include <algorithm>
-#include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "app/mcp/catalogue.h"
@@ -36,12 +36,16 @@ Result<ToolOut> projects_list(const Call& call) {
 // How a text begins that stands in the place of something that an answer had no room for.
 constexpr std::string_view kLeftOut = "[left out: ";
 
-// What stands in the place of a member. The media are told nowhere else, so their ids and names
-// stay.
-Json instead_of(const Json& member, bool is_media) {
+// How long something is kept in an answer: what the summary tells as well goes first.
+enum class Told { InSummary, Nowhere, ByName };
+
+Json instead_of(const Json& member, Told told) {
   std::string text(kLeftOut);
-  if (!is_media) {
-    return text + fill_in("{} entries. The summary tells what is in the film]", member.size());
+  if (told != Told::ByName) {
+    return text + fill_in(
+                      "{} entries. When \"from\" is behind the end of the film, the summary is "
+                      "short and leaves more room for them]",
+                      member.size());
   }
   text += "all but the ids and names]";
   for (const auto& one : member) text += "\n" + s(one, "id") + " " + on_one_line(s(one, "name"));
@@ -53,28 +57,33 @@ Json instead_of(const Json& member, bool is_media) {
 void leave_out(Json& project, std::size_t most) {
   struct Member {
     Json* value;
+    Told told;
     std::size_t size;
-    bool is_media;
   };
   std::vector<Member> members;
-  const auto add = [&](Json& holder) {
-    for (const auto& [name, value] : holder.items()) {
-      if (name == "nests" || name == "captions") continue;
-      members.push_back({&value, to_text(value).size(), &holder == &project && name == "media"});
-    }
+  const auto add = [&](Json& holder, Told told) {
+    for (auto& value : holder) members.push_back({&value, told, to_text(value).size()});
   };
-  add(project);
-  if (project.contains("captions")) add(project["captions"]);
-  if (project.contains("nests")) {
-    for (auto& sequence : project["nests"]) add(sequence);
+  for (const auto& [name, value] : project.items()) {
+    if (name == "captions") {
+      add(value, Told::InSummary);
+    } else if (name == "compDefs") {
+      add(value, Told::Nowhere);
+    } else if (name == "nests") {
+      for (auto& sequence : value) add(sequence, Told::InSummary);
+    } else {
+      members.push_back(
+          {&value, name == "media" ? Told::ByName : Told::InSummary, to_text(value).size()});
+    }
   }
-  std::ranges::sort(members, std::greater(), &Member::size);
-  std::ranges::stable_partition(members, [](const Member& one) { return !one.is_media; });
+  std::ranges::sort(members, [](const Member& a, const Member& b) {
+    return std::pair(a.told, b.size) < std::pair(b.told, a.size);
+  });
   std::size_t size = to_text(project).size();
-  for (const auto& [value, length, is_media] : members) {
+  for (const auto& [value, told, length] : members) {
     if (size <= most) return;
     if (!value->is_structured()) continue;
-    Json text = instead_of(*value, is_media);
+    Json text = instead_of(*value, told);
     const std::size_t left = to_text(text).size();
     if (left >= length) continue;
     size -= length - left;

@@ -254,7 +254,9 @@ test('a film of 300 clips is read whole, and what an answer had no room for is n
     grade: { exposure: 0.1, contrast: 0.2, saturation: 0.3, temperature: -0.1 },
     filter: { id: 'warm', strength: 0.5 },
   }));
-  const file = plantProject(home, 'p-1', { clips, media });
+  const html = '<div class="ring"></div>'.repeat(600);
+  const compDefs = { 'k-ring': { json: { name: 'Ring' }, html, css: '', motion: {} } };
+  const file = plantProject(home, 'p-1', { clips, media, compDefs });
   const before = readFileSync(file, 'utf8');
   const ai = assistant(home);
   const parts = await readParts(ai, 'project_get', { projectId: 'p-1' });
@@ -263,7 +265,10 @@ test('a film of 300 clips is read whole, and what an answer had no room for is n
     assert.equal(text.split(`  #${i} c${i}  Clip ${i}.mp4  `).length, 2, `c${i}`);
     assert.match(parts[0], new RegExp(`m${i}\\b.{0,9} Clip ${i}\\.mp4`));
   }
-  const { project } = JSON.parse(/^\{"project".*$/m.exec(parts[0])[0]);
+  const projectOf = (text) => JSON.parse(/^\{"project".*$/m.exec(text)[0]).project;
+  const end = textOf(await ai.tool('project_get', { projectId: 'p-1', from: 9999 }));
+  assert.equal(projectOf(end).compDefs['k-ring'].html, html, 'a design can be read whole');
+  const project = projectOf(parts[0]);
   const { isError, content } = await ai.tool('project_update', {
     projectId: 'p-1',
     patch: { ...project, name: 'Journey' },
