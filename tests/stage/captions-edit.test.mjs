@@ -248,6 +248,8 @@ for (const [why, more, at, want] of [
     M.addTypedCaption(p, typed('new', Math.round(at * 1000) / 1000, at + 1.5));
     const { start, end } = p.captions.words.at(-1);
     assert.ok(Math.abs(start - want[0]) < 0.002 && Math.abs(end - want[1]) < 0.002, `${start}`);
+    const shown = M.captionGroups(p).find(({ first }) => first === 'new');
+    assert.ok(shown.end <= M.layout(p).duration, `it is shown until ${shown.end}`);
   });
 
 test('the words of two typed captions that show at once do not mix', () => {

@@ -53,7 +53,7 @@ export function captionSegments(project) {
     segments.push({
       clip: { id: 'free', media: '', in: 0, out: typed + 1, speed: 1 },
       start: 0,
-      end: Math.max(typed + CAPTION_TAIL, layout(project).duration),
+      end: Math.max(typed, layout(project).duration),
     });
   }
   return segments;
