@@ -64,7 +64,10 @@ function keepTogether({ project, words }, ids, next) {
   if (next) mark(next.first, true);
 }
 
-const keepGroup = (open, { group, groups, i }) => keepTogether(open, group.source, groups[i + 1]);
+function keepGroup(open, { group, groups, i }) {
+  ownTranslation(open.project, group);
+  keepTogether(open, group.source, groups[i + 1]);
+}
 
 function storeLine(word, line) {
   const clean = normalizeCaptionLine(line);
@@ -227,6 +230,16 @@ function storeTranslated(project, changes) {
   translation.lines = Object.fromEntries(lines);
 }
 
+/** A caption whose first word was turned off still has that word's translation; it becomes its own. */
+function ownTranslation(project, { first, said }) {
+  if (!said || said === first) return;
+  const text = translationOf(project, said);
+  storeTranslated(project, [
+    [said, null],
+    [first, text],
+  ]);
+}
+
 const spokenText = ({ words }, { source }) => source.map((id) => words.get(id).text).join(' ');
 
 /** Makes a caption and the next one of the same clip one. */
@@ -255,6 +268,7 @@ export function joinCaptionWithNext(project, wordId) {
     endBy: next.line?.endBy,
   });
   delete b.line;
+  for (const one of [group, next]) ownTranslation(project, one);
   const translated = [a.id, b.id].map((id) => translationOf(project, id)).filter(Boolean);
   storeTranslated(project, [
     [b.id, null],
@@ -303,6 +317,7 @@ export function splitCaptionAt(project, wordId) {
     endBy: line.endBy,
     text: texts[1],
   });
+  ownTranslation(project, group);
   const translated = translationOf(project, first.id);
   if (translated) {
     const parts = cut(translated);
@@ -354,8 +369,7 @@ export function replaceWords(project, mediaId, { words: found, sound, language }
 
 /** Every layer that shows a translated caption must be open before they all change. */
 function needTranslatedOpen({ project, places }) {
-  for (const { group } of places)
-    if (translationOf(project, group.first)) needOpen(project, group.track);
+  for (const { group } of places) if (group.said) needOpen(project, group.track);
 }
 
 /** Sets the language, whether the translation shows, and translated lines [{word, text}]. */

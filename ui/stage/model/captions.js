@@ -95,7 +95,7 @@ function insideClip(words, from, to) {
 
 /**
  * The words that are shown, of some in order. A caption whose first words are not shown begins with the
- * next one, and keeps what was changed by hand.
+ * next one, and keeps what was changed by hand and its translation.
  */
 function shownOf(entries) {
   let first = null; // where the caption began that goes on
@@ -104,7 +104,10 @@ function shownOf(entries) {
     if (entry.hidden) return false;
     if (first && first !== entry) {
       entry.br = true;
-      if (entry.nb) entry.word.line ??= first.word.line;
+      if (entry.nb) {
+        entry.word.line ??= first.word.line;
+        entry.word.after = first.word.id;
+      }
     }
     first = null;
     return true;
@@ -263,7 +266,8 @@ const sameRun = (a, b) =>
   sameWords(a, b) &&
   a.every(({ word }, i) => {
     const other = b[i].word;
-    return word.id === other.id && word.key === other.key && sameLine(word.line, other.line);
+    const same = ['id', 'key', 'after'].every((name) => word[name] === other[name]);
+    return same && sameLine(word.line, other.line);
   });
 
 /** What all captions of a project look like, and how their words are laid out. */
@@ -273,14 +277,12 @@ function looksOf(project) {
   const layers = layersOf(project).filter((t) => t.kind === 'captions');
   const { width, height } = project.canvas ?? {};
   const ctx = { width, height, settings };
-  const { show, lines } = settings.translation ?? {};
   return {
     settings,
     style,
     layers: new Map(layers.map((t) => [t.id, t])),
     home: homeCaptionTrack(project)?.id ?? 'C',
     geo: settings.mode === 'stack' ? captionGeometry(style, ctx) : null,
-    translated: (show !== false && lines) || {},
     linesOf: (words, key, mode) => ({ mode, ...captionLines(words, key, mode, style, ctx) }),
   };
 }
@@ -290,7 +292,8 @@ function looksOf(project) {
  * fixed}], the lines by the places of their words, `typed` in place of the spoken ones from `from` on.
  */
 function captionTexts(run, looks) {
-  const { settings, layers, translated } = looks;
+  const { settings, layers } = looks;
+  const { show, lines: translated = {} } = settings.translation ?? {};
   const extra = looks.geo && fitCost(run, looks.geo, settings.maxWords);
   const starts = breaksOf(run, settings.maxWords, looks.style.words ?? 0, extra);
   return starts.map((from, k) => {
@@ -300,7 +303,9 @@ function captionTexts(run, looks) {
     const first = spoken[0].id;
     const line = normalizeCaptionLine(run[from].word.line);
     const track = layers.has(line?.track) ? line.track : looks.home;
-    const text = (Object.hasOwn(translated, first) && translated[first]) || line?.text || null;
+    const own = [first, run[from].word.after];
+    const said = own.find((id) => Object.hasOwn(translated, id) && translated[id]) ?? null;
+    const text = (show !== false && said && translated[said]) || line?.text || null;
     const typed = text ? parseCaptionText(text) : [];
     const words = typed.length ? typed : spoken;
     const keyIndex = pickKey(words);
@@ -311,6 +316,7 @@ function captionTexts(run, looks) {
       track,
       line,
       edited: isEdited(line),
+      said, // the word that its translation stands under
       x: clampNum(line?.x ?? layers.get(track)?.x, 0, 1, settings.x),
       y: clampNum(line?.y ?? layers.get(track)?.y, 0, 1, settings.y),
       text: typed.length ? text : null,

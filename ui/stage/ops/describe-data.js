@@ -88,7 +88,7 @@ function captionLine(project, g, index, names) {
     raw: { start: r3(g.raw.start), end: r3(g.raw.end) },
     track: g.track,
     line: g.line,
-    translation: Object.hasOwn(lines, g.first) ? lines[g.first] : null,
+    translation: g.said && lines[g.said],
   };
 }
 
