@@ -110,13 +110,10 @@ Result<Json> draw(const Tools& tools, const fs::path& folder, const std::string&
 
 constexpr std::size_t kMostOutput = 2 << 20;
 
-std::string cut_output(std::string text) {
+std::string cut_output(const std::string& text) {
   if (text.size() <= kMostOutput) return text;
-  std::size_t end = kMostOutput;
-  while (end > 0 && (text[end] & 0xC0) == 0x80) --end;
-  text.resize(end);
-  return text + "\n[… cut: the output was longer than " + std::to_string(kMostOutput / 1024) +
-         " KB]";
+  return cut_bytes(text, kMostOutput) + "\n[… cut: the output was longer than " +
+         std::to_string(kMostOutput / 1024) + " KB]";
 }
 
 // The renderer clears what a stopped film leaves, up to gigabytes of pictures, only when it makes
