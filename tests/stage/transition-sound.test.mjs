@@ -237,6 +237,16 @@ test('a sequence takes the whooshes between its clips along, and gives them back
   assert.deepEqual(heardAt(p), [3, 6, 9], 'they are still those of their cuts');
 });
 
+test('a sequence that comes from another project still has the whooshes of its cuts', () => {
+  const { nest } = M.renewSequence({ nest: structuredClone(row(3)), media: { m: 'm' } });
+  const p = project();
+  const { id } = M.addImportedSequence(p, { nest });
+  const sequence = M.openNest(p, [id]);
+  M.trimItem(sequence, sequence.clips[0].id, { end: 2 });
+  M.settle(sequence);
+  assert.deepEqual(heardAt(sequence), [2, 5]);
+});
+
 test('a file that is removed takes its clips out of all sequences, and whooshes stay at their cuts', () => {
   const p = row(5);
   p.media.push({ ...p.media[0], id: 'other' });

@@ -52,6 +52,7 @@ function cleanSequence(sequence, ids, nestIds) {
   const out = { ...sequence, captionsOff: true };
   delete out.folder;
   delete out.origin;
+  const renamed = new Map();
   for (const type of ITEM_TYPES) {
     const { list, prefix } = ITEM[type];
     if (!Array.isArray(out[list])) {
@@ -61,11 +62,22 @@ function cleanSequence(sequence, ids, nestIds) {
     }
     out[list] = out[list].filter(isPlain).map((item) => {
       const copy = { ...item, id: ids.keep(item.id, prefix) };
+      renamed.set(item.id, copy.id);
       if (copy.group) copy.group = ids.tie(String(copy.group), 'g');
       if (copy.link) copy.link = ids.tie(String(copy.link), 'l');
       if (copy.nest) copy.nest = nestIds.get(copy.nest) ?? copy.nest;
       return copy;
     });
+  }
+  // The sounds of transitions stay those of their cuts.
+  for (const { transition } of out.clips) {
+    const note = transition?.sound;
+    if (isPlain(note))
+      transition.sound = {
+        ...note,
+        item: renamed.get(note.item) ?? '',
+        clip: renamed.get(note.clip) ?? '',
+      };
   }
   return out;
 }
