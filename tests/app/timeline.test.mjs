@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { openBrowser, openPage } from '../support/browser.mjs';
 import { colourAt, ffmpeg } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
@@ -66,6 +66,7 @@ async function start(more = {}) {
       tracks: null,
       ...Object.fromEntries(Object.entries(parts).map(([name, list]) => [name, list.map(fill)])),
     });
+    S.openSequence('main');
     S.clearHistory();
     S.touch();
     S.seek(0);
@@ -286,6 +287,41 @@ test('a song that outlasts the pictures can end with them', async () => {
   await page.getByText('There are no gaps.', { exact: true }).waitFor();
 });
 
+test('pulled at either end, a clip that fills the view ends where its edge was let go', async (t) => {
+  // The bar below comes and goes with the length of the film.
+  const withBars = await openBrowser({ scrollBars: true });
+  const usual = { page, id };
+  t.after(async () => {
+    ({ page, id } = usual);
+    await withBars.close();
+  });
+  ({ id } = await app.api('project.create', { name: 'With scroll bars' }));
+  const paths = [path.join(folder, 'a.mp4')];
+  await app.job(await app.api('media.import', { projectId: id, paths, add: true }));
+  page = await openPage(withBars, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
+  await file().waitFor();
+  for (const side of ['start', 'end'])
+    for (const goal of [5, 1, 9]) {
+      await start({ clips: [{ id: 'c1', in: 0, out: 10 }] });
+      await page.keyboard.press('Shift+z');
+      const [x, y] = await at('V1', side === 'end' ? 10 : 0);
+      const [to] = await at('V1', goal);
+      const from = side === 'end' ? x - 3 : x + 3;
+      const second = (await at('V1', 1))[0] - (await at('V1', 0))[0];
+      await page.mouse.move(from, y);
+      await page.mouse.down();
+      for (let i = 1; i <= 8; i++) {
+        await page.mouse.move(from + ((to - x) * i) / 8, y);
+        await frames();
+      }
+      await page.mouse.up();
+      const [[begin, end]] = (await stored()).clips;
+      const got = side === 'end' ? end : begin;
+      assert.ok(Math.abs(got - goal) <= 1.5 / second, `${side}: ${got} s instead of ${goal} s`);
+    }
+  assert.deepEqual(page.errors, []);
+});
+
 test('a film that fits stays where it is: scrolled, trimmed at its end, and played to it', async () => {
   const titles = [{ id: 't1', text: 'Hello', start: 2, duration: 2 }];
   await start({ clips: [{ id: 'c1', in: 0, out: 6 }], titles });
@@ -362,3 +398,70 @@ test('names from a file are text, and a locked layer says why nothing happens', 
   assert.equal(await page.evaluate(() => window.hit), undefined);
   assert.deepEqual(page.errors, []);
 });
+
+const reopened = () => file().waitFor();
+for (const [i, [where, meanwhile, wanted]] of [
+  [
+    'an edge is being pulled',
+    async (copiesCome) => {
+      const [x, y] = await at('V1', 8);
+      await pull([x - 3, y], await at('V1', 6));
+      await copiesCome();
+      await page.mouse.up();
+    },
+    ['Trim clip', 'Reverse'],
+  ],
+  [
+    'another sequence is open',
+    async (copiesCome) => {
+      await page.evaluate(() => window.__S.openSequence(Object.keys(window.__S.root.nests)[0]));
+      await copiesCome();
+    },
+    ['Reverse'],
+  ],
+  [
+    'the person has left',
+    async () => {
+      await page.evaluate(() => (location.hash = '#/'));
+      await page.getByText('Start a new edit').waitFor();
+      await page.goBack().then(reopened);
+    },
+    [],
+  ],
+  ['the page was loaded again', () => page.reload().then(reopened), []],
+].entries())
+  test(`two clips are reversed in one step, also when their copies come while ${where}`, async () => {
+    await start({
+      clips: [
+        { id: 'c1', in: 1, out: 5 + i / 10 },
+        { id: 'c2', in: 6, out: 10 - i / 10 },
+      ],
+      titles: [{ id: 't1', text: 'One', start: 0, duration: 1, track: 'T1' }],
+    });
+    await page.mouse.click(...(await at('T1', 0.5)), { button: 'right' });
+    await page.getByText('Nest into a new sequence').click();
+    await page.evaluate(() => window.__S.clearHistory());
+    await page.mouse.click(...(await at('V1', 2)));
+    await page.keyboard.down('Shift');
+    await page.mouse.click(...(await at('V1', 6)));
+    await page.keyboard.up('Shift');
+
+    let letGo;
+    const held = new Promise((resolve) => (letGo = resolve));
+    await page.route('**/api/media.reverse', (route) =>
+      held.then(() => route.continue()).catch(() => {}),
+    );
+    await page.mouse.click(...(await at('V1', 2)), { button: 'right' });
+    await page.getByText('Reverse', { exact: true }).click();
+    await meanwhile(async () => {
+      letGo();
+      const chips = () => page.evaluate(() => document.body.innerText.includes('Reversing'));
+      await until(async () => !(await chips()), 'Both copies are made');
+    });
+    await until(() => app.stored(id).clips.every((clip) => clip.reverse), 'Both are reversed');
+    const undone = [];
+    for (let label; (label = await page.evaluate(() => window.__S.undo())); undone.unshift(label));
+    assert.deepEqual(undone, wanted);
+    letGo();
+    await page.unroute('**/api/media.reverse');
+  });

@@ -159,7 +159,7 @@ async function work(seed, steps) {
       const before = whole(S.root);
       if (tryEdit('Edit', some)) {
         const changed = JSON.stringify(whole(S.root)) !== JSON.stringify(before);
-        if (changed || !future.length) stepped(edited(before));
+        if (changed) stepped(edited(before));
       } else assert.deepEqual(whole(S.root), before, 'a refusal changes nothing');
     },
     typing() {

@@ -51,9 +51,10 @@ export async function serveFolder(folder) {
   };
 }
 
-/** Debian's Chromium, or the one that CHROMIUM names. */
-export const openBrowser = () =>
+/** Debian's Chromium, or the one that CHROMIUM names; with scroll bars, as a person's has them, when asked for. */
+export const openBrowser = ({ scrollBars = false } = {}) =>
   chromium.launch({
+    ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
     executablePath: [
       process.env.CHROMIUM,
       '/usr/bin/chromium',

@@ -1,5 +1,6 @@
 // The one way to follow a pressed pointer: timeline items, guides, dividers, cards.
 import { clamp } from './dom.js';
+import { takeHold } from './hand.js';
 
 const EDGE = 28; // px from the border where a drag scrolls
 const SPEED = 0.45; // px per frame for each px beyond that line
@@ -49,10 +50,11 @@ export const edgePull = (at, from, to, edge = EDGE) =>
  * - `finish()` last, always.
  * `scroll` is {el, x, y, left, top}: an element that scrolls while the pointer is at its border, the
  * ways it scrolls, and how much of it is covered by headers; or {step(at)}, which scrolls by itself and
- * answers whether it did.
+ * answers whether it did. `holds: false` is for what changes neither the film nor where it is put.
  */
-export function startDrag(press, on, { threshold = 4, scroll, cursor = '' } = {}) {
+export function startDrag(press, on, { threshold = 4, scroll, cursor = '', holds = true } = {}) {
   cancelDrag();
+  const letGo = holds ? takeHold() : () => {};
   const from = { x: press.clientX, y: press.clientY };
   let at = { event: press, ...from, dx: 0, dy: 0 };
   let frame = 0;
@@ -136,6 +138,7 @@ export function startDrag(press, on, { threshold = 4, scroll, cursor = '' } = {}
   function finish(how) {
     if (current !== drag) return;
     current = null;
+    queueMicrotask(letGo); // after what is done here
     cancelAnimationFrame(frame);
     for (const [name, fn] of listeners) window.removeEventListener(name, fn, true);
     holdCursor('');
@@ -179,7 +182,7 @@ export function wireDivider(el, { axis, sign = 1, read, write, done }) {
         drop: done,
         cancel: () => write(start.size),
       },
-      { threshold: 2, cursor: axis === 'x' ? 'ew-resize' : 'ns-resize' },
+      { threshold: 2, cursor: axis === 'x' ? 'ew-resize' : 'ns-resize', holds: false },
     );
   });
   const keys = axis === 'x' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown'];

@@ -2,6 +2,7 @@ import { ic } from '../icons/icons.js';
 import { ApiError, api } from './api.js';
 import { clamp, el } from './dom.js';
 import { count, inWords } from './format.js';
+import { handFree } from './hand.js';
 import { toast } from './ui/toast.js';
 
 const POLL = 400;
@@ -56,7 +57,7 @@ function jobCard(id, title) {
 /**
  * Waits for a job and answers its result. A job that was stopped throws an ApiError with `cancelled`.
  * `quiet` shows no card; `onStart(id)` and `onProgress(job)` follow it. `onPart` gets each piece of the
- * result that is ready before the others, one after another.
+ * result that is ready before the others, one after another, while no hand holds anything.
  */
 export async function trackJob(
   id,
@@ -81,6 +82,7 @@ export async function trackJob(
       onProgress?.(job);
       for (const part of job.parts ?? []) {
         seen++;
+        await handFree();
         await onPart?.(part);
       }
       if (job.state === 'running') await wait(POLL);
@@ -93,10 +95,14 @@ export async function trackJob(
   }
 }
 
-/** Sends a request that starts a job, and waits for that job. Files that it could not read are told here. */
+/**
+ * Sends a request that starts a job, and waits for that job. Files that it could not read are told here. The
+ * result mostly changes the film, so it comes while no hand holds anything.
+ */
 export async function runJob(method, body, opts) {
   const { job } = await api(method, body);
   const result = await trackJob(job, opts);
   if (result?.failed?.length) toast(unreadText(result.failed), { kind: 'err', timeout: 9000 });
+  await handFree();
   return result;
 }

@@ -24,7 +24,7 @@ export {
   linkSound,
 } from './ops/change.js';
 export { NOISE_LEVELS, noiseTargets, noiseLevelOf } from './ops/noise.js';
-export { reverseItem, freezeHere } from './ops/reverse.js';
+export { reverseItems, freezeHere } from './ops/reverse.js';
 export { addMarkerAt, updateMarker, removeMarkerById, jumpMarker } from './ops/markers.js';
 export { nestSelection, unNestItem, placeSequenceAt } from './ops/sequences.js';
 export {

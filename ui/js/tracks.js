@@ -152,14 +152,19 @@ const isMistake = (error) =>
   error instanceof RangeError ||
   error instanceof SyntaxError;
 
-/** One edit. A refusal goes to `toast` as its sentence and answers false; mistakes are thrown on. */
+/** What went wrong in an edit: a refusal goes to `toast` as its sentence and answers false; mistakes are thrown on. */
+export function refused(error, toast) {
+  if (isMistake(error)) throw error;
+  toast?.(error.message);
+  return false;
+}
+
+/** One edit; answers whether it was made, as `refused` does. */
 export function editTracks(S, label, fn, opts, toast) {
   try {
     S.edit(label, fn, opts);
     return true;
   } catch (error) {
-    if (isMistake(error)) throw error;
-    toast?.(error.message);
-    return false;
+    return refused(error, toast);
   }
 }

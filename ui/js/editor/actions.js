@@ -11,18 +11,12 @@ import { currentFolder } from '../project-panel/pj-state.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 
-const DRAG_LOOK = 100;
-
 // Long work outlives the editor that began it, so what it finds goes to the one on show then.
 let shown = null; // {S, ctx}
 const works = new Map(); // project id to {names: what runs for it, captions: the sequence that waits}
 
-/** The editor that shows a project now, {S, ctx}, or null. A drag in it comes to its end first. */
-async function editorOf(id) {
-  while (shown?.S.id === id && shown.S.dragging)
-    await new Promise((resolve) => setTimeout(resolve, DRAG_LOOK));
-  return shown?.S.id === id ? shown : null;
-}
+/** The editor that shows a project now, {S, ctx}, or null. */
+const editorOf = (id) => (shown?.S.id === id ? shown : null);
 
 /** `ctx` gives fitTimeline(). */
 export function createActions(S, ctx) {
@@ -63,7 +57,7 @@ export function createActions(S, ctx) {
   /** Puts what an import brought into the project, and adds it to `got`. */
   async function take(result, got = { media: [], already: 0, stats: { fresh: 0, folders: 0 } }) {
     // Without an editor the one that was left still saves, as long as nobody changed the file.
-    const now = (await editorOf(id)) ?? { S, ctx };
+    const now = editorOf(id) ?? { S, ctx };
     const media = result?.media ?? [];
     const known = new Set(now.S.root.media.map((one) => one.id));
     const stats = { fresh: 0, folders: 0 };
@@ -136,7 +130,7 @@ export function createActions(S, ctx) {
 
   /** Puts new words into the project, wherever it is now; false when their video is gone. */
   async function keepWords(mediaId, heard) {
-    const now = await editorOf(id);
+    const now = editorOf(id);
     if (!now) {
       const op = { op: 'set-words', args: { media: mediaId, ...heard } };
       await api('agent.projectUpdate', { projectId: id, ops: [op] });
@@ -182,7 +176,7 @@ export function createActions(S, ctx) {
         toast('Nothing to keep was found. Try a longer pause length.');
         return null;
       }
-      const now = await editorOf(id);
+      const now = editorOf(id);
       if (!now) {
         toast('The pauses were not cut, because the project was closed.');
         return null;

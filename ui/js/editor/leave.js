@@ -1,5 +1,6 @@
 // Nothing that a person did may be lost when the page goes away.
 import { api, outlivesPage } from '../api.js';
+import { cancelDrag } from '../drag.js';
 import { flushSettings, saveSettings } from '../settings.js';
 import { BEFORE_RESTART, flushBeforeRestart } from '../updates/upd-flush.js';
 
@@ -53,6 +54,7 @@ export function listenToLeaving({ hidden, gone, closing = gone, restart }) {
 export function finish(S) {
   document.activeElement?.blur?.();
   S.end();
+  cancelDrag();
 }
 
 /** Saves a session whenever the page may go away. Answers the function that ends it. */
@@ -64,6 +66,7 @@ export function saveOnLeave(S) {
   };
   const gone = () => {
     finish(S);
+    S.hurry();
     leaving();
   };
   const closing = (event) => {
@@ -78,7 +81,7 @@ export function saveOnLeave(S) {
     // A question about the project, or a slow disk, must not look like a page that is stuck.
     const late = new Promise((resolve) => setTimeout(resolve, LONGEST));
     wait.push(
-      Promise.race([S.flush(), late]).then(() => {
+      Promise.race([S.hurry().then(() => S.flush()), late]).then(() => {
         if (!S.unsaved) return;
         const why = S.saveError || 'Saving is not finished yet.';
         throw new Error(

@@ -1,6 +1,7 @@
 // An assistant, or a second window, may change the project's file while it is open here.
 import { api } from '../api.js';
 import { esc } from '../dom.js';
+import { handHolds } from '../hand.js';
 import { hasOverlay, openDialog } from '../ui.js';
 import { conflictWords } from './conflict-words.js';
 
@@ -55,13 +56,13 @@ export function watchFile(S) {
     }
     if (stopped || !disk || S.root.modified !== since) return true;
     // What is being dragged would be gone; the next look comes soon.
-    if (S.dragging) return false;
+    if (handHolds()) return false;
     taking ??= take(disk).finally(() => (taking = null));
     return taking;
   }
 
   async function look() {
-    const busy = S.dragging || S.saveState === 'saving' || S.saveState === 'dirty';
+    const busy = handHolds() || S.saveState === 'saving' || S.saveState === 'dirty';
     if (document.hidden || hasOverlay() || busy || looking || taking) return;
     looking = true;
     try {

@@ -1,12 +1,11 @@
 // Playing backwards, and still pictures of a moment.
 import { roundMs } from '../../stage/model/numbers.js';
-import { playedPart } from '../../stage/model/reversed.js';
 import { speedOf } from '../adv/items.js';
 import { api } from '../api.js';
 import { M } from '../stage-api.js';
 import { toast } from '../ui.js';
 import { clipSpan } from './cut.js';
-import { step } from './step.js';
+import { step, stepLater } from './step.js';
 
 const ABSENT = /unknown|not found|no such|unsupported|not implemented|not available/i;
 
@@ -21,28 +20,22 @@ const fail = (error, what) => {
   if (!error.cancelled) toast(friendly(error, what), { kind: 'err' });
 };
 
-/** Plays an item backwards once its copy is there, or forwards again. */
-export async function reverseItem(S, copies, type, id) {
-  const item = S.itemOf(type, id);
-  if (!item || copies.isWaiting(id)) return false;
-  if (item.reverse) return step(S, 'Play forwards', (project) => M.setReversed(project, id, null));
-  const played = () => {
-    const now = S.itemOf(type, id);
-    return now && JSON.stringify([now.media, playedPart(now)]);
+/** Plays items backwards once their copies are there, or forwards again when all are backwards; one step. */
+export async function reverseItems(S, copies, items) {
+  const ids = items.map(({ id }) => id).filter((id) => !copies.isWaiting(id));
+  const there = (project) => ids.filter((id) => M.findItem(project, id));
+  if (there(S.project).every((id) => M.findItem(S.project, id).reverse))
+    return step(S, 'Play forwards', (project) => {
+      for (const id of there(project)) M.setReversed(project, id, null);
+    });
+  const reverse = (project) => {
+    for (const id of there(project)) M.setReversed(project, id, {});
   };
-  const before = played();
-  const reverse = (project) => M.setReversed(project, id, {});
-  try {
-    await copies.before(reverse, { items: [id] });
-  } catch (error) {
+  const ready = copies.before(reverse, { items: ids }).catch((error) => {
     fail(error, 'Reverse');
     return false;
-  }
-  if (played() !== before) {
-    toast('The clip changed while it was being reversed. Try again.');
-    return false;
-  }
-  return step(S, 'Reverse', reverse);
+  });
+  return stepLater(S, ready, 'Reverse', reverse, { early: true });
 }
 
 /** The second of its file that an item shows `local` seconds after its start. */
@@ -62,28 +55,26 @@ export async function freezeHere(S, type, id, seconds = 2) {
     toast('Move the playhead onto the clip to freeze that frame.');
     return false;
   }
-  let media;
-  try {
-    const at = roundMs(Math.max(0, momentOf(item, t - start)));
-    const args = { projectId: S.id, mediaId: item.media, at };
-    media = (await api('media.freezeFrame', args))?.media;
-  } catch (error) {
-    fail(error, 'Freeze frame');
-    return false;
-  }
-  if (!media) {
-    toast('Freeze frame did not work. Please try again.', { kind: 'err' });
-    return false;
-  }
-  if (!S.itemOf(type, id)) return false;
-  const done = step(S, 'Freeze frame', (project) => {
+  const at = roundMs(Math.max(0, momentOf(item, t - start)));
+  let media = null;
+  const ready = api('media.freezeFrame', { projectId: S.id, mediaId: item.media, at }).then(
+    (answer) => {
+      ({ media } = answer);
+    },
+    (error) => {
+      fail(error, 'Freeze frame');
+      return false;
+    },
+  );
+  const freeze = (project) => {
+    if (!M.findItem(project, id)) return;
     const root = project.root ?? project;
     if (!root.media.some((known) => known.id === media.id)) root.media = [...root.media, media];
     M.insertFreeze(project, id, t, media.id, seconds);
-  });
-  if (!done) return false;
+  };
+  if (!(await stepLater(S, ready, 'Freeze frame', freeze))) return false;
   const list = type === 'clip' ? S.project.clips : S.project.overlays;
   const picture = list.findLast((one) => one.media === media.id);
   if (picture) S.select(type, picture.id);
-  return true;
+  return !!picture;
 }

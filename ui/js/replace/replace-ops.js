@@ -1,5 +1,6 @@
 // Finding moved files again, and putting another file in the place of one or of picked items.
 import { api, renewMediaUrls } from '../api.js';
+import { handHolds } from '../hand.js';
 import { runJob } from '../jobs.js';
 import { step } from '../ops/step.js';
 import {
@@ -102,7 +103,7 @@ export function watchFootage(S) {
   let looking = false;
   let rest = 0; // looks to leave out after a failure
   async function look() {
-    if (document.hidden || S.dragging || looking || busy || rest-- > 0) return;
+    if (document.hidden || handHolds() || looking || busy || rest-- > 0) return;
     looking = true;
     try {
       await refreshMissing(S);

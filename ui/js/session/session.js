@@ -3,6 +3,7 @@ import { frameAt, frameFrom } from '../../stage/model/frames.js';
 import { mergeProjects } from '../../stage/model/merge.js';
 import { equal } from '../../stage/model/three-way.js';
 import { changeOrThrow } from '../../stage/model/trial.js';
+import { handFree, takeHold } from '../hand.js';
 import { M } from '../stage-api.js';
 import { Saver } from './saver.js';
 import { Selection } from './selection.js';
@@ -12,6 +13,7 @@ const HISTORY_MAX = 100;
 const MERGE_TIME = 1500;
 const OUTSIDE = 'Change by your AI assistant';
 const OUTSIDE_TIME = 30_000;
+const HURRY_TIME = 3000;
 
 // What an undo leaves as it is: files, folders, look files, view data, the file's own time stamp.
 const KEPT = ['media', 'mediaFolders', 'luts', 'view', 'safeArea', 'previewQuality', 'modified'];
@@ -52,7 +54,8 @@ export class Session extends Selection {
 
   #services;
   #saver;
-  #drag = null; // {label, texts, sent} of the project when the drag began
+  #drag = null; // {label, texts, sent} of the project when the drag began, and letGo()
+  #later = new Set(); // edits that wait for something: {early, make(), over}
   #beside = []; // what others changed {before, after} while the oldest `steps` to redo were undone
   #lastKey = '';
   #lastTime = 0;
@@ -184,22 +187,28 @@ export class Session extends Selection {
   /**
    * Changes the open project with `fn(project)` as one undo step. When `fn` throws, nothing is
    * changed and the exception goes on to the caller. Edits with the same `key` shortly after one
-   * another (`within` ms) share a step; `live` edits belong to a drag; `history: false` makes no step.
+   * another (`within` ms) share a step; `live` edits belong to a drag; `history: false` makes no step, and
+   * neither does what changes nothing. `sequence` is the id of another sequence than the open one, or "main".
    * A drag can be over before its pointer is let go (an undo, a newer file): what it still changes is
    * one more step, and saved.
    */
-  edit(label, fn, { key = '', live = false, history = true, src = '', within = MERGE_TIME } = {}) {
+  edit(
+    label,
+    fn,
+    { key = '', live = false, history = true, src = '', within = MERGE_TIME, sequence } = {},
+  ) {
     const drag = this.#drag;
+    const project = this.#projectOf(sequence);
     if (live && !drag) {
       live = false;
       key ||= `after ${label}`;
     }
-    if (!drag) noteCaptions(this.project);
+    if (!drag) noteCaptions(project);
     const before = drag ? drag.texts : textsOf(this.root);
     const name = this.root.name;
     try {
-      changeOrThrow(this.project, (project) => M.keepPictures(project, fn));
-      if (!drag) this.#settle();
+      changeOrThrow(project, (now) => M.keepPictures(now, fn));
+      if (!drag) this.#settle(project);
     } catch (error) {
       if (drag) {
         // What earlier steps of the drag showed is gone as well.
@@ -214,13 +223,63 @@ export class Session extends Selection {
     if (history && !drag) {
       const now = this.#services.now();
       const merges = key && key === this.#lastKey && now - this.#lastTime < within;
-      // Whoever chooses again what is chosen already can still redo.
-      const idle = !merges && this.canRedo && isAsTold(this.root, before);
+      // Whoever chooses again what is chosen already has nothing to take back, and can still redo.
+      const idle = !merges && isAsTold(this.root, before);
       if (!merges && !idle) this.#push(label, before);
       this.#lastKey = idle ? '' : key;
       this.#lastTime = now;
     } else if (!history && this.root.name !== name) this.#keepName();
     this.#changed({ label, live, src }, !live);
+  }
+
+  /** The open project, or one of its sequences by its id; "main" is the main one. */
+  #projectOf(sequence) {
+    if (!sequence || sequence === this.#openId) return this.project;
+    return M.openNest(this.root, sequence === 'main' ? [] : [sequence]);
+  }
+
+  get #openId() {
+    return this.nestPath.at(-1) ?? 'main';
+  }
+
+  /**
+   * An edit that has to wait: made once `ready` has come and no hand holds anything, in the sequence that is
+   * open now, wherever the person is by then. `early` ones can be made before, when the person leaves. Answers
+   * false when `ready` brought that, or the sequence is gone; what goes wrong goes on to the caller.
+   */
+  editLater(ready, label, fn, { early = false, ...opts } = {}) {
+    const sequence = this.#openId;
+    let made = null;
+    const make = () => {
+      if (made !== null) return made;
+      made = false;
+      if (sequence !== 'main' && !this.#sequence(sequence)) return false;
+      this.edit(label, fn, { ...opts, sequence });
+      return (made = true);
+    };
+    const wait = async () => {
+      if ((await ready) === false) return made ?? false;
+      await handFree();
+      return make();
+    };
+    const later = { early, make, over: wait().finally(() => this.#later.delete(later)) };
+    this.#later.add(later);
+    return later.over;
+  }
+
+  /** The person leaves: edits that wait are made now, or when what they need has come, for `most` ms. */
+  async hurry(most = HURRY_TIME) {
+    for (const { early, make } of this.#later) {
+      try {
+        if (early) make();
+      } catch (error) {
+        this.tell(error.message);
+      }
+    }
+    const rest = [...this.#later].filter(({ early }) => !early);
+    if (!rest.length) return;
+    const late = new Promise((resolve) => this.#services.setTimeout(resolve, most));
+    await Promise.race([Promise.allSettled(rest.map(({ over }) => over)), late]);
   }
 
   /** The whole project as `fn(project)` would leave it; nothing changes here. */
@@ -274,22 +333,22 @@ export class Session extends Selection {
   }
 
   /** The rules that hold after every finished change. */
-  #settle() {
-    for (const note of new Set(M.settle(this.project))) this.tell(note);
+  #settle(project = this.project) {
+    for (const note of new Set(M.settle(project))) this.tell(note);
   }
 
   /** Starts a drag: everything until `end()` is one undo step. */
   begin(label) {
     if (this.#drag) return;
     noteCaptions(this.project);
-    this.#drag = { label, texts: textsOf(this.root), sent: this.#saver.sent };
+    const letGo = takeHold();
+    this.#drag = { label, texts: textsOf(this.root), sent: this.#saver.sent, letGo };
     this.#lastKey = '';
   }
 
   end() {
-    const drag = this.#drag;
+    const drag = this.#over();
     if (!drag) return;
-    this.#drag = null;
     let now = textsOf(this.root);
     // The file got a new stamp when it was saved in the meantime.
     const differs = (except = ['modified']) => !sameTexts(drag.texts, now, except);
@@ -307,6 +366,14 @@ export class Session extends Selection {
     }
   }
 
+  /** The drag that was under way, or null: it is none any more. */
+  #over() {
+    const drag = this.#drag;
+    this.#drag = null;
+    if (drag) queueMicrotask(drag.letGo); // after what is done now
+    return drag;
+  }
+
   /** Whether the file got a state in the middle of a drag, which then no longer holds. */
   #savedIn(drag) {
     return this.#saver.sent !== drag.sent;
@@ -314,9 +381,8 @@ export class Session extends Selection {
 
   /** Gives a drag up: everything is as it was at `begin`. */
   abort() {
-    const drag = this.#drag;
+    const drag = this.#over();
     if (!drag) return;
-    this.#drag = null;
     this.#restore(drag.texts);
     // A file that came meanwhile stays.
     const differs = !sameTexts(drag.texts, textsOf(this.root), ['modified']);

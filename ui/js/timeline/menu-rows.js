@@ -10,7 +10,7 @@ import {
   moveClipToLayer,
   moveItemToMainLayer,
   nestSelection,
-  reverseItem,
+  reverseItems,
   setLabel,
   splitAtPlayhead,
   unNestItem,
@@ -58,7 +58,7 @@ export function filmRows(S, ctx, tl, items) {
   if (able.length)
     rows.push(
       row(back ? 'Play forwards again' : 'Reverse', 'rewind', () =>
-        able.forEach(({ type, id }) => reverseItem(S, ctx.copies, type, id)),
+        reverseItems(S, ctx.copies, able),
       ),
     );
   if (single)

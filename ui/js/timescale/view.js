@@ -1,6 +1,7 @@
 // What part of a timeline is on show, and at which scale. Things stand in layers 1,000 seconds wide, at
 // percentages of them: a zoom step gives the layers another width and touches nothing else.
 import { clamp } from '../dom.js';
+import { handHolds } from '../hand.js';
 import { edgeScrollStep, timelineRoom } from './room.js';
 
 export const MIN_PPS = 2;
@@ -144,7 +145,8 @@ export function createView(host, source, { moved, settled }) {
       const natural = Math.max(size.w, wide);
       const right = left + size.w;
       if (keep && right <= natural) keep = 0;
-      const wanted = Math.ceil(Math.max(natural, keep));
+      // Under a hand nothing gets narrower, which could scroll it, or take the scroll bar away.
+      const wanted = Math.ceil(Math.max(natural, keep, handHolds() ? width : 0));
       if (wanted === width) return;
       width = wanted;
       inner.style.width = `${headWidth + width}px`;
