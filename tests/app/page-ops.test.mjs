@@ -113,20 +113,32 @@ test('a video that comes after everything was undone stays, whatever is done aga
   assert.equal(clips, 1);
 });
 
-test('several files come behind each other, as one step', async () => {
+test('several files come behind each other, as one step, and push nothing away on upper layers', async () => {
   const made = await run(() => {
     const { S, ops, media, clips } = start();
-    ops.addFiles(S, media);
-    const song = S.project.audio.map(({ start }) => start);
-    const atEnd = [clips(), song, S.lastUndoLabel];
+    const spans = (list) => list.map((one) => [one.track, one.start, one.duration]);
+    const [video, , song] = media;
+    ops.addFiles(S, [song, video, { ...song, duration: 9 }, { ...song, duration: 5 }]);
+    const atEnd = [clips(), spans(S.project.audio), S.lastUndoLabel];
     S.undo();
-    ops.addFiles(S, media, { track: 'V2', at: 2 });
-    const above = S.project.overlays.map(({ start, duration }) => [start, duration]);
-    S.undo();
-    return [...atEnd, above, clips()];
+    const logo = { id: 'o', media: media[1].id, track: 'V2', start: 15, duration: 3 };
+    S.edit('Logo', (project) => (project.overlays = [logo]));
+    const above = [2, 9].map((at) => {
+      ops.addFiles(S, media, { track: 'V2', at });
+      const seen = [spans(S.project.overlays), spans(S.project.audio)];
+      S.undo();
+      return seen;
+    });
+    return [atEnd, above, clips()];
   });
-  const main = [[0, 10], [10, 20], [20, 23]]; // prettier-ignore
-  assert.deepEqual(made, [main, [23], 'Add 3 files', [[2, 4], [6, 3]], [[0, 10]]]); // prettier-ignore
+  const [atEnd, above, after] = made;
+  const songs = [['A2', 10, 10], ['A2', 20, 9], ['A2', 29, 5]]; // prettier-ignore
+  assert.deepEqual(atEnd, [[[0, 10], [10, 20]], songs, 'Add 4 files']); // prettier-ignore
+  assert.deepEqual(above, [
+    [[['V2', 15, 3], ['V2', 2, 4], ['V2', 6, 3]], [['A3', 2, 7]]], // prettier-ignore
+    [[['V2', 15, 3], ['V3', 9, 4], ['V3', 13, 3]], [['A2', 9, 7]]], // prettier-ignore
+  ]);
+  assert.deepEqual(after, [[0, 10]]);
 });
 
 test('a new shape at the end of the footage ends with it; without any it comes behind the others', async () => {
