@@ -24,6 +24,12 @@ const char* visual_kind(std::string_view tag) {
   return tag == "video" ? "video" : nullptr;
 }
 
+// Parts of a component that its motion draws anew, or that only its drawing reads.
+bool is_drawn(const html::Node& node) {
+  const std::string *part = node.attr("data-part"), *classes = node.attr("class");
+  return (part && part->starts_with("ovr-live-")) || (classes && classes->ends_with("-flag"));
+}
+
 // When an element is there: none of its own means until the video ends.
 struct Span {
   double start = 0;
@@ -63,10 +69,12 @@ std::vector<Item> free_items(const PageFacts& facts, const Clock& clock, const M
   const auto spans = spans_of(nodes, clock, timed.root);
   std::vector<Item> items;
   std::vector<bool> taken(nodes.size());  // nothing inside makes an item
+  std::size_t component = 0;              // the end of the last one
   for (std::size_t i = 0; i < nodes.size(); ++i) {
     const html::Node& node = nodes[i];
     const Role& role = facts.roles[i];
     if ((node.parent && taken[*node.parent]) || is_hidden(node) ||
+        (i < component && is_drawn(node)) ||
         std::ranges::find(kNoItems, node.tag) != std::end(kNoItems)) {
       taken[i] = true;
       continue;
@@ -75,9 +83,13 @@ std::vector<Item> free_items(const PageFacts& facts, const Clock& clock, const M
     if (i == timed.root || facts.words_inside(i) > 0) continue;
     if (timed.root && (i < *timed.root || i >= nodes[*timed.root].next)) continue;
 
-    const char* visual = visual_kind(node.tag);
+    const bool whole = node.has("data-ckey");
+    const char* visual = whole ? "image" : visual_kind(node.tag);
     const bool text = !visual && facts.is_text_block(i);
-    if (visual || text) taken[i] = true;
+    if ((visual || text) && !whole) taken[i] = true;
+    // A component is one thing; of its parts only the words can be changed.
+    if (i < component && !text) continue;
+    if (whole) component = node.next;
     // The stage's own layers are there to be filled.
     if (node.has_class("ovr-layer")) continue;
     if (covered[i] || !role.block_for.empty() || role.label || node.tag == "html" ||

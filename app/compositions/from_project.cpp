@@ -5,6 +5,8 @@
 #include "ovr-core/log.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-hf/html.h"
+#include "ovr-hf/session.h"
 #include "ovr-hf/starter.h"
 #include "ovr-hf/store.h"
 #include "ovr-media/engine.h"
@@ -14,6 +16,35 @@ namespace ovr {
 namespace fs = std::filesystem;
 using namespace hf;
 namespace {
+
+// Files in the page's folder have names that every system takes, and components have none: here
+// they get those that the person knows.
+Result<void> name_things(const fs::path& folder, const render::Composed& page,
+                         const Json& components) {
+  constexpr const char* not_named = "Could not make the video.";
+  const auto text = session::read_index(folder);
+  if (!text) return fail(text.error());
+  const auto doc = html::Doc::parse(*text);
+  std::vector<html::Patch> patches;
+  for (const auto& node : doc.nodes) {
+    const std::string *source = node.attr("src"), *key = node.attr("data-ckey");
+    const auto file = source ? page.names.find(*source) : page.names.end();
+    std::string name;
+    if (file != page.names.end()) name = fs::path(file->second).stem().string();
+    if (const Json* component = key ? member(components, *key) : nullptr)
+      name = s(*component, "name");
+    if (node.tag == "svg" && node.parent && doc.nodes[*node.parent].has_class("ovr-shp")) {
+      name = "Shape";
+    }
+    if (name.empty() || node.has("data-timeline-label")) continue;
+    if (auto label = html::set_attr(doc.src, node, "data-timeline-label", name)) {
+      patches.push_back(std::move(*label));
+    }
+  }
+  const auto named = html::apply(*text, std::move(patches));
+  if (!named) return fail(plain(not_named, named.error()));
+  return write_atomic(folder / "index.html", *named, not_named);
+}
 
 Result<Json> make_copy(const Tools& tools, const fs::path& stage_dir, const ProjectDir& project,
                        std::string name, const Ctx& job) {
@@ -37,8 +68,10 @@ Result<Json> make_copy(const Tools& tools, const fs::path& stage_dir, const Proj
                                        .keep = true,
                                        .failed = "Could not make the video."},
                                       job.report(), job.cancel);
+  const auto named = page ? name_things(*folder, *page, object_in(snapshot->project(), "compDefs"))
+                          : Result<void>(fail(page.error()));
   Result<Json> entry =
-      page ? store::add(tools.data_dir, folder->string()) : Result<Json>(fail(page.error()));
+      named ? store::add(tools.data_dir, folder->string()) : Result<Json>(fail(named.error()));
   if (!entry) fs::remove_all(*folder, error);
   return entry;
 }

@@ -349,7 +349,7 @@ test('a command of the renderer tells what it said and wrote, and ends at its li
 });
 
 test('a copy of a project keeps its pictures when the project goes', async () => {
-  const white = path.join(folder, 'white.mp4');
+  const white = path.join(folder, 'Weiß 1.mp4');
   ffmpeg('-f', 'lavfi', '-i', 'color=white:s=320x180:r=25:d=1', white);
   const cube = path.join(folder, 'black.cube');
   writeFileSync(cube, `LUT_3D_SIZE 2\n${'0 0 0\n'.repeat(8)}`);
@@ -377,7 +377,7 @@ test('a copy of a project keeps its pictures when the project goes', async () =>
   await app.api('project.delete', { id: projectId });
   assert.ok(!existsSync(path.join(app.projects, projectId)));
   const { items } = await app.api('hf.open', { id: made.result.id });
-  assert.equal(items.find(({ kind }) => kind === 'video').label, 'white');
+  assert.equal(items.find(({ kind }) => kind === 'video').label, 'Weiß 1');
   const at = [0.25, 0.75];
   const drawn = await app.job(await app.api('hf.snapshot', { id: made.result.id, at }));
   assert.equal(drawn.state, 'done', drawn.error);
