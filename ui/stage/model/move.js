@@ -196,6 +196,7 @@ function moveTogether(project, ids, opts) {
       project,
       block.map(({ clip }) => clip),
       first + shift,
+      opts,
     );
   }
   for (const { clip, link } of block) if (link) clip.link = link;

@@ -93,15 +93,22 @@ function moveItems(project, a) {
   if (!isMissing(a.layerDelta) && !Number.isInteger(a.layerDelta))
     fail('"layerDelta" is a whole number of layers (+ up, - down).');
   const first = isPlain(items[0]) ? items[0].id : items[0];
-  const dt = isMissing(a.start)
-    ? numOr(a.dt, 0, 'dt')
-    : Math.max(0, num(a.start, 'start')) - M.itemStart(project, first);
-  return M.moveItems(project, items, {
+  const was = M.itemStart(project, first);
+  const dt = isMissing(a.start) ? numOr(a.dt, 0, 'dt') : Math.max(0, num(a.start, 'start')) - was;
+  const insertAt = isMissing(a.insertAt) ? undefined : num(a.insertAt, 'insertAt', 0);
+  const done = M.moveItems(project, items, {
     dt,
     toTrack: a.track ?? undefined,
     layerDelta: a.layerDelta ?? undefined,
-    insertAt: isMissing(a.insertAt) ? undefined : num(a.insertAt, 'insertAt', 0),
+    insertAt,
+    ...EXACT,
   });
+  const went = done.start - was;
+  if (insertAt === undefined && Math.abs(went - dt) > 0.002)
+    done.notes.push(
+      `Moved by ${fmt(went)} s, not by ${fmt(dt)} s: other clips are in the way. insert-items {track, at, items} puts them between two clips.`,
+    );
+  return done;
 }
 
 function insertItems(project, a) {
