@@ -127,6 +127,14 @@ export function dropGoneSounds(p) {
   }
 }
 
+/** Gives clips that are back on the main layer the sounds that their transitions had there. */
+export function bringSoundsBack(p) {
+  for (const clip of p.clips ?? []) {
+    const { again } = clip.transition?.sound ?? {};
+    if (again) changeTransition(p, clip, () => {}, again);
+  }
+}
+
 /**
  * Changes a main clip's transition and looks after its sound, inside the caller's one edit.
  * `change(clip)` sets clip.transition. `sound` is "keep" (the kind stayed the same), "swap" or "auto"

@@ -1,6 +1,6 @@
 // Main clips and video-layer items turning into each other when they change layers.
 import { COMP_TEXT } from '../components/basics.js';
-import { dropCutSounds } from './cut-sounds.js';
+import { dropCutSounds, soundNoted } from './cut-sounds.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, findMedia } from './items.js';
 import { roundMs } from './numbers.js';
@@ -56,6 +56,9 @@ export function layerToClip(overlay) {
   if (clip.motion) clip.layerOnly = { motion: clip.motion };
   delete clip.motion;
   Object.assign(clip, structuredClone(overlay.mainOnly));
+  // The sound of its transition, which went with it, comes back once the clip has a cut.
+  const sound = soundNoted(clip.transition?.sound);
+  if (sound) clip.transition.sound = { item: '', clip: clip.id, again: sound };
   return { clip, link: overlay.link, dropped };
 }
 

@@ -112,6 +112,9 @@ export function dropCutSounds(project, clips) {
   if (gone.size) project.audio = project.audio.filter((item) => !gone.has(item));
 }
 
+/** The sound that a note was written for, when nobody had changed it, or an empty text. */
+export const soundNoted = (note) => String(note?.as ?? '').split('|')[0];
+
 /** Another clip comes in as this one did: the transition and its sound are its own now. */
 export function passTransition(from, to) {
   to.transition = from.transition ?? null;

@@ -1,6 +1,6 @@
 // What every finished edit leaves behind, whoever made it: a person, an assistant or the program.
 import { noteCaptions } from '../captions-used.js';
-import { dropGoneSounds, followTheirCuts } from '../transition-sound.js';
+import { bringSoundsBack, dropGoneSounds, followTheirCuts } from '../transition-sound.js';
 import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { nameReversed } from './reversed.js';
 import { openNest, refreshNest } from './sequences.js';
@@ -30,6 +30,7 @@ function completeLayers(project) {
 export function settle(project) {
   completeLayers(project);
   dropLoneTies(project);
+  bringSoundsBack(project);
   dropGoneSounds(project);
   followTheirCuts(project);
   for (const { item } of eachItem(project)) nameReversed(project, item);
