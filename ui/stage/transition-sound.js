@@ -251,7 +251,7 @@ export function followTheirCuts(p) {
     const cutMoved = Math.abs(own.start - (note.start - note.off)) > SAME;
     if (cutMoved) own.touched = own.changed;
     const away = Math.abs(own.start + note.off - own.item.start) > SAME;
-    const goes = own.touched ? own.index && away && cutMoved && isAtCut(own) : away || !own.index;
+    const goes = own.touched ? away && cutMoved && isAtCut(own) : away || !own.index;
     if (goes && !own.locked) moving.push(own);
   }
   layAtCuts(p, moving);
@@ -277,7 +277,10 @@ export function besideCutSounds(p, change) {
     p.audio = [...p.audio, ...own].sort((a, b) => place(a) - place(b));
     const left = cutSounds(p).filter(({ item }) => own.delete(item));
     p.audio = p.audio.filter((item) => !own.has(item));
-    layAtCuts(p, left);
+    layAtCuts(
+      p,
+      left.map((one) => ({ ...one, touched: false })),
+    );
     return answer;
   } catch (error) {
     p.audio = all;

@@ -64,11 +64,12 @@ export const soundsThatFollow = (project, clips) =>
   cutSounds(project, clips).filter((own) => !own.touched && !own.locked);
 
 /** Whether one is heard at its cut, also when somebody made it quieter or a little later. */
-export function isAtCut({ clip, item, touched }) {
+export function isAtCut({ clip, index, item, touched }) {
   const { off } = clip.transition.sound;
-  return !touched || (off <= AT_CUT && off + item.duration >= -AT_CUT);
+  return !touched || (index > 0 && off <= AT_CUT && off + item.duration >= -AT_CUT);
 }
 
+/** Those that are heard at their cuts. */
 export const soundsAtCuts = (project) =>
   cutSounds(project).filter((own) => !own.locked && isAtCut(own));
 
