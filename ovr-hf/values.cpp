@@ -160,7 +160,10 @@ std::string free_name(const html::Node& node, std::string_view id) {
   if (!id.empty() && !id.starts_with('@')) return spoken(std::string(id));
   const std::string* words = node.attr("class");
   const auto classes = pieces(words ? *words : std::string_view());
-  return classes.empty() ? node.tag : spoken(std::string(classes[0]));
+  if (!classes.empty()) return spoken(std::string(classes[0]));
+  if (node.tag == "svg" || node.tag == "canvas") return "Drawing";
+  if (node.tag == "img" || node.tag == "picture") return "Picture";
+  return node.tag == "video" ? "Video" : node.tag;
 }
 
 std::optional<std::string> file_name(const html::Node& node) {

@@ -5,6 +5,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
+import { builtinDef } from '../../ui/stage/components-builtin.js';
 import { openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
@@ -279,6 +280,10 @@ test('what a project brings along can be changed: times, titles, words of captio
     ...(await app.api('project.open', { id: projectId })),
     overlays: [{ id: 'p', media: media[0].id, track: 'V2', start: 0, duration: 1, mode: 'card' }],
     titles: [{ ...text, id: 't', text: 'First' }],
+    compDefs: { 'k-cring': builtinDef('k-cring') },
+    comps: [
+      { id: 'm1', def: 'k-cring', track: 'V2', start: 1.2, duration: 1.8, x: 0.1, values: {} },
+    ],
     captions: { words: [{ ...said, id: 'w', text: 'wrold' }] },
   };
   await app.api('project.save', { id: projectId, project });
@@ -288,8 +293,9 @@ test('what a project brings along can be changed: times, titles, words of captio
   const { items } = await app.api('hf.open', { id });
   const named = (words) => items.find((item) => item.text === words)?.id;
   assert.deepEqual(
-    items.filter(({ kind }) => kind !== 'label').map(({ kind }) => kind),
-    ['image', 'word', 'word'],
+    items.filter(({ kind }) => kind !== 'label').map(({ kind, label }) => `${kind} ${label}`),
+    ['image red', 'image Ring gauge', 'text Complete', 'word First', 'word wrold'],
+    'a component is one thing, with its words',
   );
 
   const page = await open(id);
@@ -303,18 +309,19 @@ test('what a project brings along can be changed: times, titles, words of captio
   const edits = [
     { target: named('wrold'), set: { text: 'world' } },
     { target: 'o-p', set: { start: 1 } },
+    { target: named('Complete'), set: { text: 'Done' } },
   ];
   await comp(page, (c, list) => c.edit(list, 'Change'), edits);
   await until(async () => !(await page.evaluate(() => __ovrZezedPlayer.waiting())), 'The page');
   await comp(page, (c) => c.emit('seek', 1.5));
   const seen = () =>
     inside(page, id).evaluate(() =>
-      ['.ovr-tlb', '.ovr-wi', '.ovr-ov'].map((name) => {
+      ['.ovr-tlb', '.ovr-wi', '.ovr-ov', '[data-part="caption"]'].map((name) => {
         const el = document.querySelector(name);
         return el?.checkVisibility() ? el.textContent || name : '';
       }),
     );
-  await until(async () => (await seen()).join() === 'Second,world,.ovr-ov', 'All three');
+  await until(async () => (await seen()).join() === 'Second,world,.ovr-ov,Done', 'All four');
   await page.close();
 });
 

@@ -224,18 +224,22 @@ function ring({ v, C, id, lt, tm }) {
   };
 }
 
-/** Letters of `size` px for a caption, or smaller ones whose longest word fits; `gap`: ems between them. */
-function captionIn(room, text, size, gap) {
+/**
+ * Where a caption stands when it does not fit with letters of `size` px into its usual `room`: they get smaller
+ * until the longest word does. `gap`: ems between them; `now`: less room.
+ */
+function captionIn(room, text, size, gap, now = room) {
   const wide = (word) => textWidth(word.toUpperCase()) + gap * word.length;
-  return { room, size: fitSize(size, Math.max(0, ...text.split(/\s+/).map(wide)), room) };
+  const fitted = fitSize(size, Math.max(0, ...text.split(/\s+/).map(wide)), now);
+  return fitted < size || now < room ? { room: now, size: fitted } : null;
 }
 bar.rooms = ({ label, orientation }) => ({
   label: captionIn(orientation === 'vertical' ? 400 : 720, label, 32, 0.14),
 });
 ring.rooms = (v) => {
   const { radius, thickness } = ringState(v, 0);
-  const room = Math.min(300, 1.85 * (radius - thickness / 2));
-  return { caption: captionIn(room, v.caption, 30, 0.06) };
+  const inside = 1.9 * (radius - thickness / 2);
+  return { caption: captionIn(300, v.caption, 30, 0.06, Math.min(300, inside)) };
 };
 
 /** A counter stands still from the end of its count to its way out. */
