@@ -89,6 +89,17 @@ test('words are as wide as in the film, which has fonts of its own', async () =>
   await page.close();
 });
 
+test('a script that stops is told, until somebody has mended it', async () => {
+  const { id, file } = await compose(GREEN.replace('tl.from(', 'tl.form('));
+  const page = await open(id);
+  const fault = page.locator('.zz-fault');
+  await fault.waitFor();
+  assert.match(await fault.textContent(), /error \(TypeError: tl\.form is not .*\)\. Press Check/);
+  writeFileSync(file, GREEN);
+  await fault.waitFor({ state: 'hidden' });
+  await page.close();
+});
+
 test('a change is in the file and in the picture, which is never blank', async () => {
   const { id, file } = await compose(GREEN);
   const before = readFileSync(file, 'utf8');

@@ -53,6 +53,7 @@ const description = (d, known) => ({
  *   fontFamily, opacity, letterSpacing, textAlign, lineHeight} or null. They belong into `style`, never
  *   into markup.
  * - `size()`: {w, h} of the page, or null.
+ * - `fault()`: the first error of its scripts, or an empty text.
  * - `settled()`: resolves when the picture of the latest seek stands there, videos included.
  * - `opened(last)`: resolves when the page is there and opens no video or sound; with `last` it will never open
  *   one again.
@@ -128,6 +129,7 @@ export function createFrameClient(page) {
       const found = record(await ask('size'));
       return found && { w: number(found.w), h: number(found.h) };
     },
+    fault: async () => text(await ask('fault')),
     settled: () => ask('settled'),
     opened: (last) =>
       new Promise((resolve) => {

@@ -389,9 +389,19 @@
     });
   }
 
+  // --- What goes wrong -------------------------------------------------------------------------------------
+
+  var fault = ''; // the first error of a script
+  window.addEventListener('error', function (event) {
+    fault = fault || String(event.message || '');
+  });
+
   // --- The editor --------------------------------------------------------------------------------------------
 
   var calls = {
+    fault: function () {
+      return fault;
+    },
     collect: safe(collect, []),
     stack: safe(stack, []),
     info: safe(info, null),

@@ -35,6 +35,7 @@ const SHAPE = `
         <div id="pv-wait" class="pv-empty"><span>Loading the video…</span></div>
         <div id="pv-err" class="pv-err" role="alert" hidden><b>The video could not be shown.</b><span data-why></span><span>You can still change it with the list and the timeline.</span></div>
         <div class="zz-note" role="status" hidden></div>
+        <div class="zz-fault" role="status" hidden></div>
       </div>
     </div>
   </div>
@@ -112,6 +113,7 @@ export function createZezedPlayer(comp, root, ctx = {}) {
           playback.takeOver();
           paintPlay();
           hands?.afterReload();
+          showFault();
           comp.emit('page'); // the inspector asks it what things look like
         },
       });
@@ -180,6 +182,14 @@ export function createZezedPlayer(comp, root, ctx = {}) {
     find('err').hidden = why === null;
     find('wait').hidden = true;
     $('[data-why]', find('err')).textContent = why ?? '';
+  }
+
+  /** A script that stopped leaves a picture in which something stands still or is missing. */
+  async function showFault() {
+    const why = (await frame.fault()).replace(/^Uncaught /, '');
+    const line = $('.zz-fault', box);
+    line.hidden = !why;
+    line.textContent = `A script of this page stops with an error (${why}). Press Check to see more, or ask your AI assistant to mend it.`;
   }
 
   // ---- buttons and events -----------------------------------------------------------------------------------
