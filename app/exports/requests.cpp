@@ -1,5 +1,6 @@
 #include "app/exports/requests.h"
 
+#include "app/exports/footage.h"
 #include "app/projects/requests.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
@@ -26,6 +27,7 @@ Result<Json> render_start(App& app, const Json& args) {
   if (!path.empty()) {
     const auto target = render::out_path_for(options, project->path(), "");
     if (auto may = render::may_replace(options, target); !may) return fail(may.error());
+    if (auto may = spare_footage(app, target, project->path()); !may) return fail(may.error());
   }
   return app.jobs.start("render", project->id(),
                         [options, project = *project, tools = app.tools(),

@@ -370,6 +370,31 @@ test('an export never replaces what the film is made from, nor a document', asyn
   rmSync(stand('go'));
 });
 
+test('what another film, composition or reference is made from is never replaced', async () => {
+  const mine = await project(app, [stand('ready.mp4')]);
+  const taken = ['filmed', 'shown', 'styled', 'studied'].map((name) => stand(`${name}.mp4`));
+  for (const file of taken) writeFileSync(file, `only copy of ${file}`);
+  const [filmed, , , studied] = taken;
+  const other = await project(app, [filmed]);
+  const reference = path.join(app.projects, other, 'references/r-1/ref.json');
+  mkdirSync(path.dirname(reference), { recursive: true });
+  writeFileSync(reference, JSON.stringify({ id: 'r-1', original: studied }));
+  writeFileSync(
+    stand('index.html'),
+    `<div id="root" data-composition-id="main" data-duration="1" data-width="320" data-height="180">
+<video id="v" src="shown.mp4" data-start="0" data-duration="1"></video><p style="background: url(styled.mp4)"></div>`,
+  );
+  await app.api('hf.add', { path: folder });
+  const kept = path.join(app.projects, other, 'cache/m0/proxy.mp4');
+  mkdirSync(path.dirname(kept), { recursive: true });
+  writeFileSync(kept, 'x');
+  for (const file of [...taken, kept])
+    await assert.rejects(render(app, mine, { outPath: file, replace: true }), {
+      message: 'A video is made from this file. Choose another name.',
+    });
+  for (const file of taken) assert.equal(readFileSync(file, 'utf8'), `only copy of ${file}`);
+});
+
 test('a file that is gone is told before any work', async () => {
   const id = await project(app, [stand('gone.mp4')]);
   assert.equal(
