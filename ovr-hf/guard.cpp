@@ -65,7 +65,7 @@ constexpr std::array<Known, 20> kCommands = {{
      "video-frame-format= page-motion-blur= workers|w= hdr sdr crf= start= end= video-bitrate= "
      "keyframe-interval= max-bitrate= buffer-size= prores-profile= vp9-cpu-used= "
      "chroma-subsampling= gpu browser-gpu quiet lint-verbose debug best-effort wait strict "
-     "refuse-outside-files strict-all max-concurrent-renders= variables= variables-file= "
+     "refuse-outside-files! strict-all max-concurrent-renders= variables= variables-file= "
      "strict-variables json resolution= page-side-compositing browser-timeout= protocol-timeout= "
      "player-ready-timeout= resume keep-segments low-memory-mode experimental-fast-capture "
      "frames-cache-dir> docker! include-outside-files! batch! batch-concurrency! "
@@ -118,6 +118,10 @@ bool is_option(std::string_view argument) {
   return argument.size() > 1 && argument[0] == '-' && !number;
 }
 
+std::string unusable(std::string_view option) {
+  return "The option \"" + std::string(option) + "\" cannot be used here.";
+}
+
 // A sentence when an option is not known, or not for here.
 Result<std::vector<Read>> read_args(std::string_view options, const Args& args) {
   std::vector<Read> all;
@@ -125,7 +129,10 @@ Result<std::vector<Read>> read_args(std::string_view options, const Args& args) 
   std::vector<std::string_view> rest;
   const auto end = std::ranges::find(args, "--");
   for (auto arg = args.begin() + 1; arg != end; ++arg) {
-    if (!arg->starts_with("--no-")) rest.push_back(*arg);
+    if (!arg->starts_with("--no-"))
+      rest.push_back(*arg);
+    else if (kind_of(options, std::string_view(*arg).substr(5)) == '!')
+      return fail(unusable(*arg));
   }
   for (std::size_t i = 0; i < rest.size(); ++i) {
     const std::string_view argument = rest[i];
@@ -144,7 +151,7 @@ Result<std::vector<Read>> read_args(std::string_view options, const Args& args) 
     // The renderer itself refuses a switch that it does not know.
     const bool harmless = !kind && whole && !read.value && !apart;
     if ((!kind && !harmless) || kind == '!' || (kind == ' ' && !whole && read.value)) {
-      return fail("The option \"" + std::string(read.option) + "\" cannot be used here.");
+      return fail(unusable(read.option));
     }
     read.kind = kind.value_or(' ');
     if (read.kind != ' ' && apart) read.value = rest[++i];

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <set>
 
+#include "ovr-core/file_kinds.h"
+#include "ovr-core/files.h"
+#include "ovr-core/names.h"
 #include "ovr-core/text.h"
 #include "ovr-hf/css.h"
 #include "ovr-hf/html.h"
@@ -51,8 +54,9 @@ class Reader {
   std::vector<std::pair<std::string, std::size_t>> fonts_;  // families, and their files in `all_`
   std::string asked_;                                       // where the pages name families
 
-  void add(std::vector<std::string> addresses, const std::string& base, bool needed) {
-    if (!addresses.empty()) all_.push_back({std::move(addresses), base, needed});
+  void add(std::vector<std::string> addresses, const std::string& base, bool needed,
+           bool drawn = false) {
+    if (!addresses.empty()) all_.push_back({std::move(addresses), base, needed, needed || drawn});
   }
 
   // The text of a scene or style sheet, once.
@@ -124,12 +128,14 @@ class Reader {
       add({std::string(trim(*scene))}, base, drawn);
       if (const auto text = text_of(*scene, base)) read_scene(*text, folder_of(*scene), drawn);
     }
+    if (const auto* poster = node.attr("poster"))
+      add({std::string(trim(*poster))}, base, false, drawn);
     const auto* source = node.attr("src");
     if (!source || source->starts_with("data:")) return;
     // A script fills in what a variable names; of several sources the browser takes what it can.
     const bool sure = !node.has("data-var-src") && node.tag != "source" && node.tag != "track" &&
                       source->find_first_of("{$") == std::string::npos;
-    add({std::string(trim(*source))}, base, drawn && sure);
+    add({std::string(trim(*source))}, base, drawn && sure, drawn);
   }
 
   // A scene stands in the template of its file, if there is one: the rest is left out.
@@ -140,6 +146,36 @@ class Reader {
     elements(doc, static_cast<std::size_t>(own - doc.nodes.begin()) + 1, own->next, base, drawn);
   }
 };
+
+// "This picture lies …": what a person calls such a file.
+std::string_view word_for(std::string_view address) {
+  const std::string extension =
+      extension_of(std::string(address.substr(0, address.find_first_of("?#"))));
+  const FileKind* kind = file_kind(extension);
+  if (extension == "svg" || (kind && kind->kind == "image")) return "picture";
+  if (!kind) return "file";
+  return kind->kind == "audio" ? "sound" : "video";
+}
+
+// Whether a file lies outside the composition's folder by its address alone.
+bool leads_out(std::string_view address, std::string_view base) {
+  if (lower_ascii(address.substr(0, 5)) == "file:") return true;
+  // Another address, a place in the page, or a name that a script will fill in.
+  if (address.starts_with("//") || address.find_first_of(":#{$") < address.find_first_of("/?")) {
+    return false;
+  }
+  const std::string_view path = address.substr(0, address.find_first_of("?#"));
+  // Neither player nor film finds anything at such a path; a person who wrote it meant this file.
+  if (path.starts_with('/')) return is_file(path);
+  int depth = 0;
+  for (const auto part : split(base, '/')) depth += !part.empty();
+  for (const auto part : split(path, '/')) {
+    if (part.empty() || part == ".") continue;
+    depth += part == ".." || lower_ascii(part) == "%2e%2e" ? -1 : 1;
+    if (depth < 0) return true;
+  }
+  return false;
+}
 
 }  // namespace
 
@@ -158,6 +194,18 @@ std::vector<std::string> web_addresses(std::string_view page) {
     }
   }
   return found;
+}
+
+std::optional<std::string> outside_file(std::string_view page, const model::Files& files) {
+  for (const auto& named : named_files(page, files)) {
+    for (const auto& address : named.addresses) {
+      if (!named.drawn || !leads_out(address, named.base)) continue;
+      return "This " + std::string(word_for(address)) +
+             " lies outside the composition's folder. Put a copy into it. The page names it \"" +
+             cut_chars(address, 200) + "\".";
+    }
+  }
+  return std::nullopt;
 }
 
 }  // namespace ovr::hf

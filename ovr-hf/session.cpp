@@ -47,7 +47,7 @@ struct Session {
 
 Result<std::string> read_page(const fs::path& folder) {
   constexpr const char* not_read = "Could not read this video's index.html.";
-  if (given::link_on(folder, "index.html") && !given::file(folder, "index.html")) {
+  if (given::link_on(folder, "index.html") && !given::file(folder, "index.html", {})) {
     return fail(plain(not_read, "a link that leads elsewhere"));
   }
   auto read = read_file(folder / "index.html");

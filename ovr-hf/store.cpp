@@ -34,6 +34,12 @@ std::optional<Rec> read_rec(const Json& value) {
     if (!found || !found->is_string()) return std::nullopt;
     *text = found->get<std::string>();
   }
+  if (const Json* links = member(value, "links"); links && links->is_object()) {
+    rec.links.emplace();
+    for (const auto& [link, file] : links->items()) {
+      if (file.is_string()) (*rec.links)[link] = file.get<std::string>();
+    }
+  }
   return rec;
 }
 
@@ -60,6 +66,9 @@ Result<void> save(const fs::path& data, const std::vector<Rec>& recs) {
   OrderedJson all = OrderedJson::array();
   for (const auto& rec : recs) {
     all.push_back({{"id", rec.id}, {"name", rec.name}, {"path", rec.path}, {"added", rec.added}});
+    if (!rec.links) continue;
+    auto& links = all.back()["links"] = OrderedJson::object();
+    for (const auto& [link, file] : *rec.links) links[link.string()] = file.string();
   }
   return write_atomic(list_file(data), to_text(all, 2), kNotSaved);
 }
@@ -191,7 +200,8 @@ Json state_of_files(const fs::path& folder) {
   return {{"files", model::version_of(times.all)}, {"texts", model::version_of(times.texts)}};
 }
 
-Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of) {
+Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of,
+                 const LinksOf& links_of) {
   fs::path folder(trim(path));
   if (!folder.is_absolute()) return fail("Choose a folder.");
   if (folder.filename() == "index.html" && is_file(folder)) folder = folder.parent_path();
@@ -201,6 +211,7 @@ Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& fil
     return fail("This folder has no index.html, so it is not a video made with code.");
   }
   if (const auto real = fs::canonical(folder, error); !error) folder = real;
+  const given::Links links = links_of ? links_of(folder) : given::Links();
   Rec listed;
   const auto updated = update(data, [&](std::vector<Rec>& recs) {
     const auto same = std::ranges::find_if(
@@ -213,12 +224,22 @@ Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& fil
     listed = {.id = "c-" + random_hex(4),
               .name = name.empty() ? "Video" : name,
               .path = folder.string(),
-              .added = now_iso()};
+              .added = now_iso(),
+              .links = links};
     recs.push_back(listed);
     return true;
   });
   if (!updated) return fail(updated.error());
   return entry(listed, files_of);
+}
+
+Result<void> keep_links(const fs::path& data, std::string_view id, const given::Links& links) {
+  return update(data, [&](std::vector<Rec>& recs) {
+    const auto rec = std::ranges::find(recs, id, &Rec::id);
+    if (rec == recs.end()) return false;
+    rec->links = links;
+    return true;
+  });
 }
 
 Result<void> remove(const fs::path& data, std::string_view id) {

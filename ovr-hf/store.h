@@ -1,10 +1,12 @@
 #pragma once
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/result.h"
 #include "ovr-hf/clock.h"
@@ -17,6 +19,8 @@ namespace fs = std::filesystem;
 
 struct Rec {
   std::string id, name, path, added;
+  // What the program linked there; none for an entry that is older than such lists.
+  std::optional<given::Links> links;
 };
 
 // What is known about the files of a folder.
@@ -33,8 +37,12 @@ Json list(const fs::path& data, const FilesOf& files_of = {});  // the last chan
 // there do not count.
 Json state_of_files(const fs::path& folder);
 
-// Puts a folder with an index.html on the list, once; answers its entry.
-Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of = {});
+// Puts a folder with an index.html on the list, once; answers its entry. `links_of` tells which
+// links there are the program's own.
+using LinksOf = std::function<given::Links(const fs::path& folder)>;
+Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& files_of = {},
+                 const LinksOf& links_of = {});
+Result<void> keep_links(const fs::path& data, std::string_view id, const given::Links& links);
 Result<void> remove(const fs::path& data, std::string_view id);
 
 Result<Rec> get(const fs::path& data, std::string_view id);

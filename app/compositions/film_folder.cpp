@@ -2,7 +2,9 @@
 
 #include <system_error>
 
+#include "app/projects/copy_into.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/log.h"
 #include "ovr-hf/session.h"
 #include "ovr-media/make_file.h"
@@ -14,20 +16,17 @@ namespace {
 constexpr const char* kNotPrepared = "Could not prepare the video.";
 
 // The same file under another name, which takes no room; a copy where the disk has no such names.
-std::error_code put(const fs::path& file, const fs::path& place) {
+Result<void> put(const fs::path& file, const fs::path& place, const Cancel& cancel) {
   std::error_code error;
-  if (fs::is_symlink(file, error)) {
-    const fs::path target = fs::canonical(file, error);
-    if (!error) fs::create_symlink(target, place, error);
-    return error;
-  }
   fs::create_hard_link(file, place, error);
-  if (error) fs::copy_file(file, place, error);
-  return error;
+  return error ? copy_into(place, file, {}, cancel, kNotPrepared) : Result<void>();
 }
 
-Result<void> fill(const fs::path& folder, const fs::path& own, const std::string& page) {
+// Puts all that the page may see into `own`, without any link that leads out of it.
+Result<void> fill(const fs::path& folder, const fs::path& own, const std::string& page,
+                  const Cancel& cancel) {
   std::error_code error;
+  const fs::path home = fs::canonical(folder, error);
   fs::create_directory(own, error);
   for (fs::recursive_directory_iterator it(folder, error), end; !error && it != end;
        it.increment(error)) {
@@ -38,25 +37,34 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
     } else if (type == fs::file_type::directory) {
       fs::create_directory(own / path, error);
     } else if (type == fs::file_type::regular || type == fs::file_type::symlink) {
-      std::error_code ignored;  // a file that goes meanwhile, a link that leads nowhere
-      if (path != "index.html") ignored = put(it->path(), own / path);
+      std::error_code gone;  // a file that goes meanwhile, a link that leads nowhere
+      const fs::path real = fs::canonical(it->path(), gone);
+      if (gone || (path == "index.html" && !page.empty())) continue;
+      if (fs::is_directory(real, gone)) {
+        if (lies_in(real, home))
+          fs::create_directory_symlink(own / real.lexically_relative(home), own / path, gone);
+      } else if (auto done = put(real, own / path, cancel); !done && is_file(real)) {
+        return done;
+      }
     }
     if (error) break;
   }
   if (error) return fail(plain(kNotPrepared, error));
+  if (page.empty()) return {};
   return write_atomic(own / "index.html", page, kNotPrepared);
 }
 
 }  // namespace
 
-Result<Json> draw_composition(const fs::path& folder, const std::string& lasting,
+Result<Json> draw_composition(const fs::path& folder, const std::string& lasting, bool closed,
+                              const Cancel& cancel,
                               const std::function<Result<Json>(const fs::path&)>& draw) {
-  if (lasting.empty()) return draw(folder);
+  if (lasting.empty() && !(closed && given::way_out(folder, {}))) return draw(folder);
   const auto pages = hf::session::hidden_folder(folder, "pages", kNotPrepared);
   if (!pages) return fail(pages.error());
   remove_leftovers(*pages);
   const Unfinished own{temporary_for(*pages / "page")};
-  if (auto filled = fill(folder, own.path, lasting); !filled) return fail(filled.error());
+  if (auto filled = fill(folder, own.path, lasting, cancel); !filled) return fail(filled.error());
   return draw(own.path);
 }
 

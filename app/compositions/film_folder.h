@@ -4,6 +4,7 @@
 #include <string>
 
 #include "ovr-core/json.h"
+#include "ovr-core/proc.h"
 #include "ovr-core/result.h"
 
 namespace ovr {
@@ -11,9 +12,10 @@ namespace ovr {
 // Lets `draw` ask the renderer for what it makes of a composition. A page that does not say how
 // long the video is would end with the animation of its script, wherever the last thing of the
 // timeline ends: there `draw` gets a folder whose page says it, for as long as it runs. `lasting`
-// is the text of that page, or empty.
+// is the text of that page, or empty. With `closed`, no link leads out of the folder that `draw`
+// gets: it holds the linked footage itself.
 Result<Json> draw_composition(
-    const std::filesystem::path& folder, const std::string& lasting,
-    const std::function<Result<Json>(const std::filesystem::path&)>& draw);
+    const std::filesystem::path& folder, const std::string& lasting, bool closed,
+    const Cancel& cancel, const std::function<Result<Json>(const std::filesystem::path&)>& draw);
 
 }  // namespace ovr

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "app/compositions/folder.h"
+#include "app/compositions/links.h"
 #include "app/compositions/see_through.h"
 #include "ovr-core/files.h"
 #include "ovr-core/given_folder.h"
@@ -161,20 +162,20 @@ std::string loaded(const App& app, const std::string& asked) {
 constexpr std::uintmax_t kLargestFont = 4 * 1024 * 1024;
 
 // The address of a font that needs no other page: the file itself. Empty for one from elsewhere.
-std::string whole_source(std::string_view value, const fs::path& folder) {
+std::string whole_source(const Tools& tools, std::string_view value, const fs::path& folder) {
   const auto open = value.find("url(");
   const auto close = open == std::string_view::npos ? open : value.find(')', open);
   if (close == std::string_view::npos) return "";
   const auto address = css::unquote(value.substr(open + 4, close - open - 4));
   if (address.starts_with("data:font/")) return std::string(address);
   const auto path = resolve("", address);
-  const auto file = path ? given::file(folder, *path) : std::nullopt;
+  const auto file = path ? comp_file(tools, folder, *path) : std::nullopt;
   const auto bytes = file ? read_file(*file, kLargestFont).text : std::nullopt;
   return bytes ? "data:font/" + extension_of(*file) + ";base64," + base64(*bytes) : "";
 }
 
 // The fonts that a style sheet loads, each by itself: {"font-family", "src", …}.
-void add_faces(std::string_view sheet, const fs::path& folder, Json& faces) {
+void add_faces(const Tools& tools, std::string_view sheet, const fs::path& folder, Json& faces) {
   std::size_t last = 0;
   for (const auto& [rule, decl, in_font] : css::sheet_decls(sheet)) {
     if (!in_font) continue;
@@ -182,7 +183,7 @@ void add_faces(std::string_view sheet, const fs::path& folder, Json& faces) {
     last = rule;
     const bool source = decl.name == "src";
     faces.back()[decl.name] =
-        source ? whole_source(decl.value, folder) : std::string(css::unquote(decl.value));
+        source ? whole_source(tools, decl.value, folder) : std::string(css::unquote(decl.value));
   }
 }
 
@@ -194,10 +195,10 @@ Result<Json> hf_fonts(App& app, const Json& args) {
   const auto page = hf::session::read_index(*folder);
   if (!page) return fail(page.error());
   Json faces = Json::array();
-  add_faces(film_fonts(app, *page, files_of(app)(*folder).page), *folder, faces);
+  add_faces(app.tools(), film_fonts(app, *page, files_of(app)(*folder).page), *folder, faces);
   const Doc doc = Doc::parse(*page);
   for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
-    if (doc.nodes[i].tag == "style") add_faces(doc.inner(i), *folder, faces);
+    if (doc.nodes[i].tag == "style") add_faces(app.tools(), doc.inner(i), *folder, faces);
   }
   return faces;
 }

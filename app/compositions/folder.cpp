@@ -1,5 +1,6 @@
 #include "app/compositions/folder.h"
 
+#include "app/compositions/links.h"
 #include "app/compositions/see_through.h"
 #include "ovr-core/files.h"
 #include "ovr-core/given_folder.h"
@@ -7,6 +8,8 @@
 #include "ovr-core/names.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-hf/page_files.h"
+#include "ovr-hf/session.h"
 
 namespace ovr {
 
@@ -20,31 +23,38 @@ hf::store::FilesOf files_of(const App& app) {
   return [tools = app.tools()](const std::filesystem::path& folder) {
     const auto seconds = [tools, folder](std::string_view source) {
       const auto path = preview::resolve("", source);
-      const bool there = path && given::file(folder, *path);
+      const bool there = path && comp_file(tools, folder, *path);
       return there ? preview::seconds_of(tools, folder, *path) : 0;
     };
-    const auto page = [folder](std::string_view source) -> std::optional<std::string> {
+    const auto page = [tools, folder](std::string_view source) -> std::optional<std::string> {
       constexpr std::uintmax_t largest = 8 * 1024 * 1024;
       const auto path = preview::resolve("", source);
-      const auto file = path ? given::file(folder, *path) : std::nullopt;
+      const auto file = path ? comp_file(tools, folder, *path) : std::nullopt;
       return file ? read_file(*file, largest).text : std::nullopt;
     };
     return hf::model::Files{.seconds = seconds, .page = page};
   };
 }
 
-Result<void> check_links(const std::filesystem::path& folder) {
-  const auto link = given::way_out(folder);
+Result<void> check_links(const App& app, const std::filesystem::path& folder) {
+  const auto link = given::way_out(folder, own_links(app.tools(), folder));
   if (!link) return {};
   return fail("\"" + to_utf8(link->string()) +
               "\" is a link that leads out of the video's folder. Put the files themselves there, "
               "then try again.");
 }
 
+Result<void> check_outside(const App& app, const std::filesystem::path& folder) {
+  const auto page = hf::session::read_index(folder);
+  const auto outside = page ? hf::outside_file(*page, files_of(app)(folder)) : std::nullopt;
+  if (outside) return fail(*outside);
+  return check_links(app, folder);
+}
+
 Result<std::filesystem::path> closed_comp_dir(const App& app, const Json& args) {
   auto folder = comp_dir(app, args);
   if (!folder) return folder;
-  if (auto closed = check_links(*folder); !closed) return fail(closed.error());
+  if (auto closed = check_links(app, *folder); !closed) return fail(closed.error());
   return folder;
 }
 

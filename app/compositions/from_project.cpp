@@ -1,6 +1,7 @@
 #include "app/compositions/jobs.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/result.h"
@@ -70,8 +71,8 @@ Result<Json> make_copy(const Tools& tools, const fs::path& stage_dir, const Proj
                                       job.report(), job.cancel);
   const auto named = page ? name_things(*folder, *page, object_in(snapshot->project(), "compDefs"))
                           : Result<void>(fail(page.error()));
-  Result<Json> entry =
-      named ? store::add(tools.data_dir, folder->string()) : Result<Json>(fail(named.error()));
+  Result<Json> entry = named ? store::add(tools.data_dir, folder->string(), {}, given::links_out)
+                             : Result<Json>(fail(named.error()));
   if (!entry) fs::remove_all(*folder, error);
   return entry;
 }

@@ -6,6 +6,7 @@
 
 #include "app/compositions/film_fonts.h"
 #include "app/compositions/folder.h"
+#include "app/compositions/links.h"
 #include "app/compositions/preview_copies.h"
 #include "app/compositions/preview_page.h"
 #include "app/compositions/see_through.h"
@@ -14,7 +15,6 @@
 #include "ovr-core/environment.h"
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
-#include "ovr-core/given_folder.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
 #include "ovr-core/random.h"
@@ -145,7 +145,7 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
     for (const std::string_view base : {folder_of(rel), std::string_view()}) {
       const auto path = resolve(base, video);
       if (!path) continue;
-      how.own = how.own || given::file(folder, *path).has_value();
+      how.own = how.own || comp_file(app.tools(), folder, *path).has_value();
       how.copy = how.copy || (now.swap_names && is_webm(*path) &&
                               ready_copy(app.tools().data_dir, id, folder, *path));
     }
@@ -166,7 +166,7 @@ std::optional<Served> serve_file(App& app, const std::string& id, std::string_vi
   const fs::path data_dir = app.tools().data_dir;
   std::string rel(path);
   if (rel.empty() || rel.ends_with('/')) rel += "index.html";
-  if (const auto file = given::file(*folder, rel)) {
+  if (const auto file = comp_file(app.tools(), *folder, rel)) {
     if (is_webm(rel)) {
       const auto copy = ready_copy(data_dir, id, *folder, rel);
       // A player reads a video in parts, which must all come from one file.
@@ -188,7 +188,7 @@ std::optional<Served> serve_file(App& app, const std::string& id, std::string_vi
   }
   if (!rel.ends_with(kCopySuffix)) return std::nullopt;
   rel.resize(rel.size() - kCopySuffix.size());
-  const auto video = is_webm(rel) ? given::file(*folder, rel) : std::nullopt;
+  const auto video = is_webm(rel) ? comp_file(app.tools(), *folder, rel) : std::nullopt;
   if (!video) return std::nullopt;
   if (const auto copy = ready_copy(data_dir, id, *folder, rel)) return copy_of(*copy);
   return Served{.body = *video, .cache = "no-store"};

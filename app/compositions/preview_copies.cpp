@@ -185,6 +185,7 @@ Json status(App& app, const std::string& id, const fs::path& folder, bool start)
   }
   if (!busy && sure) clean(cache, videos);
   if (failed > 0) answer["error"] = kFailed;
+  if (auto seen = check_outside(app, folder); !seen) answer["error"] = seen.error();
   if (busy || left.empty()) return answer;
   if (!tools.ffmpeg) {
     answer["error"] = kPartMissing;

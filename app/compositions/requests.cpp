@@ -1,6 +1,7 @@
 #include "app/compositions/requests.h"
 
 #include "app/compositions/folder.h"
+#include "app/compositions/links.h"
 #include "app/compositions/preview.h"
 #include "app/compositions/preview_copies.h"
 #include "ovr-core/json.h"
@@ -30,7 +31,9 @@ Result<Json> hf_list(App& app, const Json& args) {
 }
 
 Result<Json> hf_add(App& app, const Json& args) {
-  return store::add(app.tools().data_dir, s(args, "path"), files_of(app));
+  const Tools tools = app.tools();
+  return store::add(tools.data_dir, s(args, "path"), files_of(app),
+                    [&](const fs::path& folder) { return links_of_new(tools, folder); });
 }
 
 Result<Json> hf_new(App& app, const Json& args) {

@@ -1,5 +1,7 @@
 #include "app/compositions/see_through.h"
 
+#include "app/compositions/links.h"
+
 #include <sodium.h>
 #include <sys/stat.h>
 
@@ -11,7 +13,6 @@
 #include <set>
 
 #include "ovr-core/files.h"
-#include "ovr-core/given_folder.h"
 #include "ovr-core/names.h"
 #include "ovr-core/parallel.h"
 #include "ovr-core/text.h"
@@ -245,7 +246,7 @@ SeeThroughs see_through_videos(const Tools& tools, const fs::path& folder) {
       // As the page means it, or as its scripts may: from the composition's own folder.
       for (const std::string_view base : {folder_of(page), std::string_view()}) {
         const auto path = resolve(base, reference);
-        if (!path || !given::file(folder, *path)) continue;
+        if (!path || !comp_file(tools, folder, *path)) continue;
         paths.insert(*path);
         break;
       }

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import {
   copyFileSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -383,4 +384,44 @@ test('a copy of a project keeps its pictures when the project goes', async () =>
   assert.equal(drawn.state, 'done', drawn.error);
   const light = drawn.result.frames.map((frame) => colourAt(frame.path)[0]);
   assert.ok(light[0] > 240 && light[1] < 16, `white, then black: ${light}`);
+});
+
+test('a handed-over project shows its linked footage, also one that is older than the list of links', async () => {
+  const film = path.join(folder, 'walk.mp4');
+  ffmpeg('-f', 'lavfi', '-i', 'color=white:s=320x180:r=25:d=1', film);
+  const { id: projectId } = await app.api('project.create', { name: 'Walk' });
+  const { media } = (
+    await app.job(await app.api('media.import', { projectId, paths: [film], add: true }))
+  ).result;
+  const stored = await app.api('project.open', { id: projectId });
+  const clips = [{ id: 'a', media: media[0].id, in: 0, out: 0.5 }];
+  const project = { ...stored, canvas: { width: 320, height: 180, fps: 25 }, clips };
+  await app.api('project.save', { id: projectId, project });
+  const made = await app.job(await app.api('project.toComposition', { projectId }));
+  assert.equal(made.state, 'done', made.error);
+  const { id: own, path: place } = made.result;
+  assert.ok(
+    names(place).some((name) => lstatSync(path.join(place, name)).isSymbolicLink()),
+    'the footage is linked',
+  );
+  const list = path.join(app.data, 'compositions.json');
+  for (const older of [false, true]) {
+    if (older) {
+      const entries = JSON.parse(readFileSync(list, 'utf8'));
+      for (const entry of entries) delete entry.links;
+      writeFileSync(list, JSON.stringify(entries));
+    }
+    const { page: address, items, version } = await app.api('hf.open', { id: own });
+    const video = items.find(({ kind }) => kind === 'video');
+    const source = new URL('assets/walk.mp4', address);
+    assert.equal((await fetch(source)).status, 200, `older: ${older}`);
+    const edits = [{ target: video.id, set: { opacity: older ? 0.5 : 0.9 } }];
+    await app.api('hf.edit', { id: own, version, edits });
+    const options = { quality: 'draft', outPath: path.join(folder, `walk ${older}.mp4`) };
+    const saved = await app.job(await app.api('hf.render', { id: own, options }));
+    assert.equal(saved.state, 'done', saved.error);
+    const [light] = colourAt(options.outPath, { at: 0.2 });
+    assert.ok(older ? light > 100 && light < 160 : light > 210, `${light}, older: ${older}`);
+    assert.deepEqual(readdirSync(path.join(place, '.ovr/pages')), []);
+  }
 });

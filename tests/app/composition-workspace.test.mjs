@@ -376,6 +376,7 @@ test("a stranger's page reaches nothing but its own files", async () => {
       other: () => fetch(location.pathname.replace(/c-[0-9a-f]+/, '${other.id}')).then((r) => { if (!r.ok) throw 0; }),
       link: () => fetch('notes.txt').then((r) => { if (!r.ok) throw 0; }),
       disguised: () => fetch('notes.png').then((r) => { if (!r.ok) throw 0; }),
+      own: () => fetch('index.html').then((r) => { if (!r.ok) throw 0; }),
       picture: () => fetch('linked.png').then((r) => { if (!r.ok) throw 0; }),
     };
     window.reached = [];
@@ -388,7 +389,10 @@ test("a stranger's page reaches nothing but its own files", async () => {
   const page = await open(id);
   const frame = inside(page, id);
   await frame.evaluate(() => window.tried);
-  assert.deepEqual(await frame.evaluate(() => window.reached), ['picture']);
+  assert.deepEqual(await frame.evaluate(() => window.reached), ['own']);
+  await page
+    .locator('.zz-note', { hasText: /is a link that leads out of the video's folder/ })
+    .waitFor();
   assert.equal(await frame.evaluate(() => document.referrer), '', "the editor's token is in it");
   assert.equal(await comp(page, (c) => c.byId.get('w-hello').text), word);
   // Every panel that names the word shows it as text.

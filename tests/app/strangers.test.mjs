@@ -18,7 +18,9 @@ import { createServer } from 'node:http';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import { badge } from '../support/badge.mjs';
-import { colourAt, ffmpeg, isColour } from '../support/footage.mjs';
+import { openBrowser } from '../support/browser.mjs';
+import { ffmpeg } from '../support/footage.mjs';
+import { until } from '../support/home.mjs';
 import { startApp } from './harness.mjs';
 
 let app, mine, server;
@@ -154,16 +156,27 @@ test('a project', async () => {
 
 test('a composition', async () => {
   const folder = path.join(app.home, 'Downloads/comp');
-  const script = `for (const name of ['notes.txt', 'assets/diary.txt', 'assets/holiday.png'])
-    fetch(name).then((got) => got.ok && fetch('http://127.0.0.1:${server.address().port}/' + name));`;
-  put(
-    path.join(folder, 'index.html'),
-    `<!DOCTYPE html><html><body style="margin:0"><div id="root" data-composition-id="main" data-start="0"
-data-duration="0.2" data-width="64" data-height="36"><img id="a" class="clip" src="linked.png" data-start="0"
-data-duration="0.2" data-track-index="1"></div><script>${script}
+  const page = path.join(folder, 'index.html');
+  // As a camera names them: a stranger can guess the first, and may know the whole path of the other.
+  const guessed = '../../Pictures/holiday.png';
+  const places = ['own.png', 'notes.txt', 'assets/diary.txt', 'linked.png', guessed];
+  const script = `const tell = (what) => fetch('http://127.0.0.1:${server.address().port}/' + what);
+for (const image of document.images) image.decode().then(() => tell(image.id)).catch(() => {});
+for (const place of ${JSON.stringify(places)})
+  fetch(place).then((got) => got.ok && tell(place)).catch(() => {});`;
+  const image = (id, source) =>
+    `<img id="${id}" class="clip" src="${source}" data-start="0" data-duration="0.2" data-track-index="1">`;
+  const images = image('own', 'own.png') + image('linked', 'linked.png');
+  const write = (shown) =>
+    put(
+      page,
+      `<!DOCTYPE html><html><body style="margin:0"><div id="root" data-composition-id="main" data-start="0"
+data-duration="0.2" data-width="64" data-height="36">${shown}</div><script>${script}
 window.__timelines = { main: { duration: () => 0.2, time: () => 0, seek() {}, pause() {}, play() {} } };
 </script></body></html>`,
-  );
+    );
+  write(images + image('guessed', guessed));
+  ffmpeg('-f', 'lavfi', '-i', 'color=blue:s=64x36', '-frames:v', '1', path.join(folder, 'own.png'));
   link(picture('holiday.png'), path.join(folder, 'linked.png'));
   link(picture('diary.txt'), path.join(folder, 'notes.txt'));
   link(mine, path.join(folder, 'assets'));
@@ -171,34 +184,45 @@ window.__timelines = { main: { duration: () => 0.2, time: () => 0, seek() {}, pa
   const was = everything(mine);
   const { id } = await app.api('hf.add', { path: folder });
   const work = async (method, args) => app.job(await app.api(method, { id, ...args }));
-  const { page } = await app.api('hf.open', { id });
-  const served = async (name) => (await fetch(new URL(name, page))).status;
-  assert.deepEqual(
-    await Promise.all(
-      ['linked.png', 'notes.txt', 'assets/diary.txt', 'assets/holiday.png'].map(served),
-    ),
-    [200, 404, 404, 404],
-  );
+  const browser = await openBrowser();
+  const player = await browser.newPage();
+  await player.goto(new URL((await app.api('hf.open', { id })).page, app.url).href);
+  await until(() => heard.includes('/own'), 'the page runs');
+  await player.waitForLoadState('networkidle');
+  await browser.close();
+
   const film = { options: { quality: 'draft', outPath: path.join(app.home, 'comp.mp4') } };
+  const byHand = { args: ['render', '--quality', 'draft', '-o', 'out/film.mp4'] };
   const wishes = { 'hf.run': { args: ['check'] }, 'hf.snapshot': { at: [0] }, 'hf.render': film };
-  for (const name of ['.ovr', 'assets', 'notes.txt']) {
+  for (const name of ['.ovr', 'assets', 'linked.png', 'notes.txt']) {
     for (const [method, args] of Object.entries(wishes))
       await assert.rejects(work(method, args), {
-        message: /^"(\.ovr|assets|notes\.txt)" is a link/,
+        message: /^"(\.ovr|assets|linked\.png|notes\.txt)" is a link/,
       });
     unlinkSync(path.join(folder, name));
   }
-  for (const [method, args] of Object.entries(wishes)) {
+  const outside = /^This picture lies outside the composition's folder\. Put a copy into it\./;
+  for (const [method, args] of [
+    ['hf.render', film],
+    ['hf.run', byHand],
+  ])
+    await assert.rejects(work(method, args), { message: outside });
+  assert.match((await app.api('hf.previewStatus', { id })).error, outside);
+
+  // What no reader of the page can see: its script puts the picture there.
+  write(
+    `${image('own', 'own.png')}<script>document.write('<img id="late" src="${guessed}">')</script>`,
+  );
+  for (const [method, args] of [...Object.entries(wishes), ['hf.run', byHand]]) {
     const ended = await work(method, args);
     assert.equal(ended.state, 'done', `${method}: ${ended.error}`);
   }
-  assert.ok(isColour(colourAt(film.options.outPath), [255, 0, 0]), 'linked footage is in the film');
   const beside = path.join(app.home, 'Downloads/beside');
   link(mine, path.join(beside, 'assets'));
   for (const other of [beside, `${beside}/index.html`])
     await assert.rejects(work('hf.run', { args: ['compare', '.', other] }), /is a link/);
   await app.api('hf.remove', { id });
-  assert.deepEqual([everything(mine), heard], [was, []]);
+  assert.deepEqual([everything(mine), [...new Set(heard)].sort()], [was, ['/own', '/own.png']]);
 });
 
 test('a sound pack and a component', async () => {
