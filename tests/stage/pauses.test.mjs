@@ -160,11 +160,13 @@ for (const [why, audio, want] of [
   ['on two layers', [song('m', 0, 5), song('n', 5, 10, { track: 'A3' })], [['m', 0, 4.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
   ['one that was split goes on without a jump', [song('m', 0, 5), song('m', 5, 10, { id: 'm2', in: 5 })], [['m', 0, 4.3, 0], ['m2', 4.3, 9.3, 4.3]]], // prettier-ignore
   ['a crossfade stays one', [song('m', 0, 6), song('n', 5, 10, { track: 'A3' })], [['m', 0, 5.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
+  ['speech is said to its end', [song('speech', 0, 5), song('n', 5, 9)], [['speech', 0, 5, 0], ['n', 5, 9, 0]]], // prettier-ignore
   ['one that ended before the film does not go on behind it', [song('m', 0, 9.8)], [['m', 0, 9.3, 0]]], // prettier-ignore
 ])
   test(`songs after cuts, ${why}`, () => {
-    const media = ['m', 'n'].map((id) => ({ id, kind: 'audio', duration: 60, hasAudio: true }));
-    const project = make([clip('a', 0, 10)], { audio });
+    const media = ['m', 'n', 'speech'].map((id) => ({ id, kind: 'audio', duration: 60, hasAudio: true })); // prettier-ignore
+    const words = [{ id: 'w', media: 'speech', text: 'Hello', start: 4.5, end: 4.9 }];
+    const project = make([clip('a', 0, 10)], { audio, captions: { words } });
     project.media.push(...media);
     M.cutPauses(project, 'v', keep);
     const end = (s) => Math.round(1000 * (s.start + s.duration)) / 1000;

@@ -117,9 +117,11 @@ function moveTypedWords(project, span) {
 
 /**
  * Nothing is cut out of a song, so it reaches further than before. What began after its end does so again: the song
- * fades out earlier, and one that was split goes on without a jump. `was` holds the old spans of all by item.
+ * fades out earlier, and one that was split goes on without a jump. Speech is said to its end; what follows it comes
+ * later. `was` holds the old spans of all by item.
  */
 function songsInTurn(project, songs, was) {
+  const spoken = new Set(wordsHere(project).map((word) => word.media));
   for (const [i, b] of songs.entries())
     for (const a of songs.slice(0, i)) {
       const [before, after] = [was.get(a), was.get(b)];
@@ -132,9 +134,9 @@ function songsInTurn(project, songs, was) {
         speedOf(a) === speedOf(b) &&
         Math.abs(after.start - before.end) <= EDGE_TOL &&
         Math.abs(a.in + a.duration * speedOf(a) - b.in) <= EDGE_TOL;
-      const tooShort = cut - a.start < SHORTEST_SONG;
-      if (split || tooShort) b.start = roundMs(end - both);
-      if (tooShort) continue;
+      const stays = cut - a.start < SHORTEST_SONG || spoken.has(a.media);
+      if (split || stays) b.start = roundMs(end - both);
+      if (stays) continue;
       trimItem(project, a.id, { end: cut });
       if (split) trimItem(project, b.id, { start: cut });
       else if (!both) a.fadeOut = Math.max(a.fadeOut ?? 0, roundMs(Math.min(0.5, a.duration / 3)));
