@@ -22,15 +22,19 @@ bool is_silent(const Json& project, const Json& id) {
   return false;
 }
 
-// The file to work on: the named one, else that of the first clip with sound, else the first that
-// can sound.
+// The file to work on: the named one, else that of the first clip with sound in the sequence, else
+// the first that can sound.
 Result<Chosen> pick_media(const Call& call) {
   const auto id = call.need({"projectId"});
   if (!id) return fail(id.error());
   const auto project = call.ask("project.open", Json{{"id", (*id)["projectId"]}});
   if (!project) return fail(project.error());
+  const std::string sequence = s(call.args, "sequence");
+  const bool inside = !sequence.empty() && sequence != "main";
+  const Json& timeline = inside ? value(value(*project, "nests"), sequence) : *project;
+  if (timeline.is_null()) return fail(fill_in("There is no sequence \"{}\".", sequence));
   if (const auto media = s(call.args, "mediaId"); !media.empty()) return Chosen{media, *project};
-  const Json& clips = list(*project, "clips");
+  const Json& clips = list(timeline, "clips");
   for (const auto& clip : clips) {
     const Json& media = value(clip, "media");
     if (media.is_string() && !is_silent(*project, media)) return Chosen{media, *project};
@@ -84,6 +88,7 @@ Result<ToolOut> autocut(const Call& call) {
     if (value(word, "media") == chosen->media) body["words"].push_back(word);
   const Json* options = member(call.args, "options");
   body["options"] = options ? *options : Json::object();
+  if (const Json* sequence = member(call.args, "sequence")) body["sequence"] = *sequence;
   auto plan = call.run("autocut.run", body);
   if (!plan) return fail(plan.error());
   const bool applied = is_true(*plan, "applied");

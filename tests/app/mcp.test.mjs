@@ -332,6 +332,31 @@ test('upright clips of a talk, with captions in another language, leave the main
   await ai.close();
 });
 
+test('pauses are cut out of the sequence that was named, and stay in the main film', async (t) => {
+  const home = newHome(t);
+  const talk = path.join(home, 'talk.mp4');
+  const picture = ['-f', 'lavfi', '-i', 'color=s=160x120:r=10:d=9'];
+  const voice = ['-f', 'lavfi', '-i', "aevalsrc='0.4*sin(1500*t)*(lt(t,3)+gt(t,6))':d=9"];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...voice, talk]);
+  const projectId = 'p-1';
+  const file = plantProject(home, projectId);
+  const ai = assistant(home);
+  const data = async (tool, args) =>
+    (await ai.tool(tool, { projectId, ...args })).structuredContent;
+  const [{ id: media }] = (await data('media_import', { paths: [talk] })).media;
+  const frame = { width: 180, height: 320 };
+  const { ops } = await data('project_update', { ops: [{ op: 'add-sequence', args: frame }] });
+  const sequence = ops[0].result.id;
+  const clips = [{ media }, { media, sequence }].map((args) => ({ op: 'add-clip', args }));
+  await data('project_update', { ops: clips });
+  const cut = async (where) => textOf(await ai.tool('autocut', { projectId, sequence: where }));
+  assert.equal(await cut('n0'), 'There is no sequence "n0".');
+  assert.match(await cut(sequence), /^Keeps .* in 1 cut; the clips were updated\./);
+  const now = JSON.parse(readFileSync(file));
+  assert.deepEqual([now.clips.length, now.nests[sequence].clips.length], [1, 2]);
+  await ai.close();
+});
+
 test('a composition of many words is read whole', async (t) => {
   const home = newHome(t);
   const ai = assistant(home);
