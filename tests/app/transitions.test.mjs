@@ -101,6 +101,28 @@ test('a cut gets a transition, another direction, another length, and gives it t
   assert.deepEqual(page.errors, []);
 });
 
+test('a double-click on a transition, Enter and its menu put the keys into its settings', async () => {
+  await page.evaluate(() => {
+    window.__S.edit('x', (p) => (p.clips[1].transition = { type: 'push', duration: 0.6 }));
+    window.__S.select('clip', 'c8');
+  });
+  await inspected(page);
+  const { x, y, width, height } = await mark(0).boundingBox();
+  const middle = [x + width / 2, y + height / 2];
+  for (const open of [
+    () => page.mouse.dblclick(...middle),
+    () => page.keyboard.press('Enter'),
+    async () => {
+      await page.mouse.click(...middle, { button: 'right' });
+      await page.getByRole('menuitem', { name: 'Settings' }).click();
+    },
+  ]) {
+    await open();
+    await page.locator('.tr-part :focus').waitFor();
+    await page.locator('.tl-scroll').focus();
+  }
+});
+
 test('settings: a slider, an ease pulled into shape, and the same on every cut are one step each', async () => {
   await page.evaluate(() => {
     window.__S.edit('x', (p) => (p.clips[1].transition = { type: 'push', duration: 0.6 }));

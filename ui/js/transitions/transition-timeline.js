@@ -72,7 +72,8 @@ export function pressMark(tl, press, id, again) {
     return;
   }
   selectCut(S, ctx, id);
-  if (again) openSettings(ctx);
+  if (again)
+    setTimeout(openSettings, 0, ctx); // the press itself still takes the keys to the timeline
   else ctx.showPanel('controls', true);
 }
 
