@@ -200,6 +200,16 @@ test('an assistant may change the same page meanwhile', async () => {
   await toast(page, 'You typed “Four”.').getByRole('button', { name: 'Put it in' }).click();
   await until(() => />Four</.test(readFileSync(file, 'utf8')), 'What was typed');
 
+  // The word is gone: nothing is offered, but nothing vanishes without a word either.
+  await until(async () => !(await comp(page, (c) => c.busy)), 'The writing');
+  const full = readFileSync(file, 'utf8');
+  writeFileSync(file, full.replace(/<div class="line" style="left:640px.*/, ''));
+  assert.equal(await type('Gone'), false);
+  await page.locator('.zz-stale button').click();
+  await toast(page, 'What you changed last is not in the video any more.').waitFor();
+  writeFileSync(file, full);
+  await until(() => comp(page, (c) => c.byId.has('due')), 'The word again');
+
   // It writes again and again: the word that it leaves alone is written all the same.
   let n = 0;
   await page.route('**/api/hf.edit', async (route) => {

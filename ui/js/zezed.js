@@ -18,7 +18,6 @@ import { COMP_SHORTCUTS, listenToCompKeys } from './zezed/keys.js';
 import { createZezedBar } from './zezed/top-bar.js';
 import { watchComposition } from './zezed/watch.js';
 import { mountEditableNote } from './zezed/zezed-editable.js';
-import { WORDS } from './zezed/zezed-pick.js';
 import { createZezedPlayer } from './zezed/zezed-player.js';
 import { createZezedTimeline } from './zezed/zezed-timeline.js';
 import { Comp, STALE_TEXT } from './zezed/zezed-store.js';
@@ -96,12 +95,13 @@ export async function mountZezed(root, id, { goHome }) {
   function offerUnwritten() {
     const unwritten = comp.takeUnwritten();
     const edits = unwritten();
-    if (!edits.length) return;
+    const tellGone = () => toast('What you changed last is not in the video any more.');
+    if (!edits.length) return void tellGone();
     const { text } = edits.find(({ set }) => set.text)?.set ?? {};
     const run = () => {
       const now = unwritten();
       if (now.length) comp.edit(now, 'Change');
-      else toast(WORDS.gone);
+      else tellGone();
     };
     toast(text ? `You typed “${text}”.` : 'Your last change was not made.', {
       timeout: 0,
