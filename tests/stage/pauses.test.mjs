@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import * as M from '../../ui/stage/model.js';
+import { randomFrom } from '../support/random-edits.mjs';
 
 const keep = [
   { start: 0, end: 2 },
@@ -270,4 +271,38 @@ test('new words of a file leave those of others, with their own ids and translat
     [['w0', 'w'], ['w0_v', 'v'], ['w1', 'v']], // prettier-ignore
   );
   assert.deepEqual(project.captions.translation.lines, { w0: 'eins' });
+});
+
+test('whatever pauses go: texts stay long enough and apart, and songs play in turn', () => {
+  const random = randomFrom(3);
+  /** Stretches {start, end} in order; most begin and end on quarters of a second, or just beside them. */
+  const stretches = (from, longest, gap) => {
+    const list = [];
+    const near = (t) => Math.round(4 * t) / 4 + (random() < 0.3 ? 0.001 : 0);
+    for (let t = near(from * random()); t < 36; t += gap * random()) {
+      const start = Math.max(near(t), list.at(-1)?.end ?? 0);
+      list.push({ start, end: near(start + 0.8 + longest * random()) });
+      t = list.at(-1).end;
+    }
+    return list;
+  };
+  const apart = (list) => list.every(({ start }, i) => !i || start > list[i - 1].end - 0.003);
+  const isLong = (now, was) => now.end - now.start > Math.min(1, (was.end - was.start) / 2) - 0.01;
+  for (let film = 0; film < 400; film++) {
+    const [cards, read, talks] = [stretches(5, 3, 5), stretches(5, 2, 5), stretches(1, 3, 3)];
+    const project = M.normalizeProject({
+      media: ['v', 'm'].map((id) => ({ id, kind: id === 'v' ? 'video' : 'audio', duration: 60 })),
+      clips: [clip('a', 0, 20), clip('b', 20, 40)],
+      titles: cards.map(({ start, end }, i) => ({ id: `t${i}`, text: 'Hi', start, duration: end - start })), // prettier-ignore
+      captions: { words: read.map((at, i) => ({ id: `w${i}`, text: 'a', free: true, br: true, ...at })) }, // prettier-ignore
+      audio: [song('m', 0, 17), song('m', 17, 40, { id: 'm2', in: 17 })],
+    });
+    M.cutPauses(project, 'v', talks);
+    const spans = (items) => items.map(({ start, duration }) => ({ start, end: start + duration }));
+    const [titles, songs, { words }] = [spans(project.titles), spans(project.audio), project.captions]; // prettier-ignore
+    for (const [what, list, was] of [['titles', titles, cards], ['captions', words, read]]) // prettier-ignore
+      assert.ok(apart(list) && list.every((now, i) => isLong(now, was[i])), `${what} of film ${film}`); // prettier-ignore
+    assert.equal(new Set(project.titles.map(({ track }) => track)).size, 1, `layers of ${film}`);
+    assert.ok(apart(songs), `songs of film ${film}`);
+  }
 });
