@@ -29,7 +29,7 @@ before(async () => {
     '-f',
     'lavfi',
     '-i',
-    'testsrc2=s=320x180:r=30:d=12',
+    'testsrc2=s=320x180:r=30000/1001:d=12',
     '-pix_fmt',
     'yuv420p',
     path.join(folder, 'a.mp4'),

@@ -14,7 +14,7 @@ before(async () => {
   const folder = path.join(app.home, 'Holiday');
   mkdirSync(path.join(folder, 'sound'), { recursive: true });
   const source = (text) => ['-f', 'lavfi', '-i', text];
-  const [picture, tone] = [source('testsrc2=s=320x180:r=25:d=4'), source('sine=d=4')];
+  const [picture, tone] = [source('testsrc2=s=320x180:r=30000/1001:d=4'), source('sine=d=4')];
   ffmpeg(...picture, ...tone, '-pix_fmt', 'yuv420p', path.join(folder, 'beach.mp4'));
   ffmpeg(...tone, path.join(folder, 'sound/song.wav'));
   page = await openPage(browser, app.url, { width: 1440, height: 900 });

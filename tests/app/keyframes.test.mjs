@@ -118,3 +118,45 @@ test('a double-click on a number resets it and takes no other keyframe away', as
   );
   assert.deepEqual(await steps(), [1, 'Change opacity']);
 });
+
+test('a value typed after a keyframe was pulled is that keyframe’s', async () => {
+  await page.evaluate(() => window.__S.seek(1));
+  for (const way of [-7, 12, -16, 5, 9]) {
+    const { x, y, width, height } = await page.locator('.ti-key').last().boundingBox();
+    const [left, top] = [x + width / 2, y + height / 2];
+    await page.mouse.move(left, top);
+    await page.mouse.down();
+    await page.mouse.move(left + way, top, { steps: 3 });
+    await page.mouse.up();
+    await page.getByRole('textbox', { name: 'Opacity' }).fill(String(50 + way));
+    await page.keyboard.press('Enter');
+    await page.evaluate(() => window.__S.flush());
+    const values = app.stored(id).shapes[0].keys.opacity.map(({ v }) => v);
+    assert.deepEqual(values, [1, (50 + way) / 100]);
+  }
+});
+
+test('who deletes an item while holding the name of a field can go on clicking', async () => {
+  const name = await page.locator('.nf-label', { hasText: 'Opacity' }).boundingBox();
+  await page.mouse.move(name.x + 5, name.y + 5);
+  await page.mouse.down();
+  await page.mouse.move(name.x + 30, name.y + 5, { steps: 3 });
+  await page.keyboard.press('Delete');
+  await page.mouse.up();
+  const text = page.getByRole('tab', { name: 'Text', exact: true });
+  await text.click({ timeout: 3000 });
+  assert.equal(await text.getAttribute('aria-selected'), 'true');
+  await page.evaluate(() => window.__S.flush());
+  assert.equal(app.stored(id).shapes.length, 0);
+});
+
+test('what lies below the field that was typed in stays under the pointer that presses it', async () => {
+  await page.getByRole('button', { name: 'Add a keyframe here: Rotation' }).click();
+  await page.evaluate(() => window.__S.seek(0.5));
+  await page.getByRole('textbox', { name: 'Rotation' }).fill('40');
+  await page.getByRole('button', { name: 'Add a keyframe here: Opacity' }).click();
+  await page.getByRole('group', { name: 'How it moves to the next keyframe' }).first().waitFor();
+  await page.evaluate(() => window.__S.flush());
+  const { opacity, rotation } = app.stored(id).shapes[0].keys;
+  assert.deepEqual([opacity.length, rotation.length], [3, 2]);
+});

@@ -37,7 +37,7 @@ before(async () => {
   });
 });
 
-const run = (fn) => page.evaluate(fn);
+const run = (fn, arg) => page.evaluate(fn, arg);
 
 test('the first video gives an empty project its shape, unless the person chose one', async () => {
   const made = await run(() => {
@@ -140,6 +140,46 @@ test('several files come behind each other, as one step, and push nothing away o
   ]);
   assert.deepEqual(after, [[0, 10]]);
 });
+
+for (const [rate, fps, duration] of [
+  ['29.97', 30, 10.01],
+  ['25', 25, 10],
+  ['60', 60, 10.017],
+])
+  test(`with footage of ${rate} frames a second, the playhead stops once at every cut and marker`, async () => {
+    const seen = await run(
+      async (file) => {
+        const { createCommands } = await import('./js/editor/commands.js');
+        const { S, ops, media } = start();
+        const film = (project) => {
+          project.canvas.fps = file.fps;
+          project.media[0] = { ...project.media[0], ...file };
+          const clip = (id, out) => ({ ...project.clips[0], id, in: 0, out });
+          project.clips = [clip('a', 1.18), clip('b', file.duration), clip('c', 1.234)];
+          project.markers = [0.18, 4.18, 4.22, 7.333].map((t, i) => ({ id: `m${i}`, t, name: '' }));
+        };
+        S.edit('Film', film);
+        const timeline = { jumpMarker: (way) => ops.jumpMarker(S, way) };
+        const commands = createCommands(S, { pause() {}, timeline });
+        const clipHere = () => S.layout.clips.findLast((one) => one.start <= S.time)?.clip.id;
+        const walk = (command, what, times) =>
+          Array.from({ length: times }, () => (commands[command].run(), what()));
+        S.seek(0);
+        const cuts = walk('edit-forward', clipHere, 3);
+        const atEnd = S.time === S.duration;
+        ops.addMusic(S, media[2], S.time);
+        cuts.push(...walk('edit-back', clipHere, 3));
+        const markers = walk('marker-next', () => S.time, 4);
+        S.seek(S.duration);
+        markers.push(...walk('marker-back', () => S.time, 4).reverse());
+        const offs = markers.map((t, i) => Math.abs(t - S.root.markers[i % 4].t) * file.fps);
+        return { cuts, atEnd, onMarkers: offs.every((frames) => frames < 0.501) };
+      },
+      { fps, duration },
+    );
+    const cuts = ['b', 'c', 'c', 'c', 'b', 'a'];
+    assert.deepEqual(seen, { cuts, atEnd: true, onMarkers: true });
+  });
 
 test('a new shape at the end of the footage ends with it; without any it comes behind the others', async () => {
   const made = await run(async () => {

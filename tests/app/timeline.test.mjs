@@ -275,6 +275,33 @@ test('a clip shows its frames where they are in it, also while its start is pull
   assert.deepEqual(page.errors, []);
 });
 
+test('what was pressed last leaves Home and End to the film', async () => {
+  await start({ clips: [{ id: 'c1', in: 0, out: 6 }] });
+  const time = () => page.evaluate(() => window.__S.time);
+  await page.locator('.pv-area').click();
+  await page.keyboard.press('End');
+  assert.equal(await time(), 6);
+  await page.keyboard.press('Home');
+  await page.locator('.insp-host').getByRole('slider').first().click();
+  await page.keyboard.press('End');
+  assert.equal(await time(), 6);
+});
+
+test('the menu of a sequence offers nothing that only files can do', async () => {
+  await start({ clips: [{ id: 'c1', in: 0, out: 6 }] });
+  const menu = async () => {
+    await page.mouse.click(...(await at('V1', 3)), { button: 'right' });
+    return page.getByRole('menuitem').allInnerTexts();
+  };
+  const ofFile = await menu();
+  await page.getByText('Nest into a new sequence').click();
+  const ofSequence = await menu();
+  await page.keyboard.press('Escape');
+  const names = ['Reverse', 'Freeze frame here'];
+  const offered = (texts) => names.map((name) => texts.some((text) => text.includes(name)));
+  assert.deepEqual([offered(ofFile), offered(ofSequence)], [[true, true], [false, false]]); // prettier-ignore
+});
+
 test('a song that outlasts the pictures can end with them', async () => {
   const audio = [{ id: 'a1', kind: 'sfx', sfx: 'x', start: 1, duration: 4, in: 0, track: 'A2' }];
   await start({ clips: [{ id: 'c1', in: 0, out: 3 }], audio });

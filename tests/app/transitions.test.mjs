@@ -15,7 +15,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-transitions-'));
 
 before(async () => {
   const video = path.join(folder, 'a.mp4');
-  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=12', '-pix_fmt', 'yuv420p', video);
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=60:d=12', '-pix_fmt', 'yuv420p', video);
   ({ id } = await app.api('project.create', { name: 'Cuts' }));
   await app.job(await app.api('media.import', { projectId: id, paths: [video], add: true }));
   page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });

@@ -24,7 +24,7 @@ cover.addEventListener('wheel', (event) => {
  * style all elements anew takes longer than a frame of a drag may. The marked room around what was pressed,
  * `from`, still hears the pointer and the wheel.
  */
-export function holdCursor(cursor, from) {
+function holdCursor(cursor, from) {
   if (!cursor) return cover.remove();
   cover.style.setProperty('cursor', cursor, 'important');
   (from?.closest('[data-drag-room]') ?? document.body).append(cover);

@@ -175,13 +175,25 @@ export function easeSection(S, { type, id }, { prop, after, fps, edit, clearAll 
     [...tiles].find(([, { name }]) => name === focused)?.[0].focus({ preventScroll: true });
   }
 
+  let waits = false;
+  function again() {
+    waits = false;
+    if (after.isConnected) update();
+  }
+
   function update() {
     const key = keyNow();
-    // No row comes or goes while a slider is dragged.
-    if (key && !root && S.dragging) return;
     if (!root && !key) return;
-    if (!root) build();
-    if (!S.dragging) root.hidden = !key;
+    // Nothing moves away from under a pointer that is pressed, as on the next field after a value was typed.
+    const comes = !root || root.hidden === !!key;
+    if (comes && document.querySelector(':active')) {
+      if (!waits) window.addEventListener('pointerup', () => setTimeout(again), { once: true });
+      waits = true;
+      if (!root) return;
+    } else {
+      if (!root) build();
+      root.hidden = !key;
+    }
     if (!key) {
       drawn = '';
       return leave();

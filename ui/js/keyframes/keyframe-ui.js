@@ -1,5 +1,6 @@
 // A number that may have keyframes: its row with the diamond, the arrows to the keyframes beside the
 // playhead, and how it moves on from the one under it.
+import { nearestFrame } from '../../stage/model/frames.js';
 import { ic } from '../../icons/icons.js';
 import { el, putHidden } from '../dom.js';
 import {
@@ -138,14 +139,16 @@ function keyControls(S, ref, { prop, label, fps, edit, clear }) {
   });
 
   const near = (way) => {
-    const half = 0.5 / fps();
-    const t = now();
-    const times = keyTimesOf(item(), prop).filter((key) => (key - t) * way > half);
+    const { start } = span(S, ref.type, item());
+    const frame = (t) => nearestFrame(t, fps());
+    const times = keyTimesOf(item(), prop)
+      .map((t) => start + t)
+      .filter((t) => (frame(t) - frame(S.time)) * way > 0);
     return way > 0 ? times[0] : times.at(-1);
   };
   const steps = [...arrows.children].map((button, i) => ({ button, way: i ? 1 : -1 }));
   for (const { button, way } of steps)
-    button.addEventListener('click', () => S.seekNear(span(S, ref.type, item()).start + near(way)));
+    button.addEventListener('click', () => S.seekNear(near(way)));
 
   return {
     diamond,

@@ -1,3 +1,4 @@
+import { nearestFrame } from '../../stage/model/frames.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { markersOf } from '../adv/items.js';
 import { cutText } from '../dom.js';
@@ -6,11 +7,11 @@ import { toast } from '../ui.js';
 import { step } from './step.js';
 
 const BLUE = 8;
-const halfFrame = (S) => 0.5 / S.fps;
+const frameOf = (S, t) => nearestFrame(t, S.fps);
 
 /** A marker at `t`; one that is already there is answered instead: {marker, existing}. */
 export function addMarkerAt(S, t) {
-  const there = markersOf(S.project).find((marker) => Math.abs(marker.t - t) <= halfFrame(S));
+  const there = markersOf(S.project).find((marker) => frameOf(S, marker.t) === frameOf(S, t));
   if (there) return { marker: there, existing: true };
   let marker = null;
   step(S, 'Add marker', (project) => (marker = M.addMarker(project, t, '', BLUE)));
@@ -38,9 +39,9 @@ export const removeMarkerById = (S, id) =>
 
 /** To the next marker (`dir` 1) or the one before (-1). */
 export function jumpMarker(S, dir) {
-  const t = S.time + dir * halfFrame(S);
+  const away = ({ t }) => (frameOf(S, t) - frameOf(S, S.time)) * dir > 0;
   const markers = markersOf(S.project);
-  const next = dir > 0 ? markers.find((m) => m.t > t) : markers.findLast((m) => m.t < t);
+  const next = dir > 0 ? markers.find(away) : markers.findLast(away);
   if (next) S.seekNear(next.t);
   else toast(`There is no marker ${dir > 0 ? 'after' : 'before'} the playhead.`);
 }

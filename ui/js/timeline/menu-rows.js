@@ -52,7 +52,7 @@ export function filmRows(S, ctx, tl, items) {
     const { start, end } = tl.placeOf(it.id);
     return S.time > start + 0.05 && S.time < end - 0.05;
   };
-  const single = items.length === 1 && film(one) && !isPicture(S, one.item);
+  const single = items.length === 1 && able.length === 1;
   const source = items.length === 1 && fileOf(S, one.item) ? one.item : null;
   const rows = [];
   if (able.length)

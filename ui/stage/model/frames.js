@@ -21,6 +21,9 @@ export const firstFrame = (t, fps) => Math.ceil((t - ON_FRAME) * fps);
 /** The time of that frame. */
 export const frameFrom = (t, fps) => firstFrame(t, fps) / fps;
 
+/** The number of the frame nearest to `t`, for what is put anywhere by hand. */
+export const nearestFrame = (t, fps) => Math.round(t * fps);
+
 /** The exact rate of a file that tells 29.97 frames a second, or the like. */
 export function exactRate(fps) {
   const whole = Math.round(fps * 1.001);
