@@ -6,6 +6,8 @@
 #include "ovr-core/files.h"
 #include "ovr-core/given_folder.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
+#include "ovr-hf/model.h"
 #include "ovr-hf/session.h"
 #include "ovr-media/make_file.h"
 
@@ -43,8 +45,11 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
       if (fs::is_directory(real, gone)) {
         if (lies_in(real, home))
           fs::create_directory_symlink(own / real.lexically_relative(home), own / path, gone);
-      } else if (auto done = put(real, own / path, cancel); !done && is_file(real)) {
-        return done;
+        continue;
+      }
+      for (const fs::path& name : {path, fs::path(plain_name(path.string()))}) {
+        if (name.empty()) continue;
+        if (auto done = put(real, own / name, cancel); !done && is_file(real)) return done;
       }
     }
     if (error) break;
@@ -55,6 +60,11 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
 }
 
 }  // namespace
+
+std::string plain_name(const std::string& path) {
+  if (!path.contains('%')) return "";
+  return "ovr-" + hf::model::version_of(path) + "." + extension_of(path);
+}
 
 Result<Json> draw_composition(const fs::path& folder, const std::string& lasting, bool closed,
                               const Cancel& cancel,

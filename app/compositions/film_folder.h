@@ -18,4 +18,8 @@ Result<Json> draw_composition(
     const std::filesystem::path& folder, const std::string& lasting, bool closed,
     const Cancel& cancel, const std::function<Result<Json>(const std::filesystem::path&)>& draw);
 
+// ffmpeg takes "50%discount.mp4" for a pattern of names: such a folder has that file under this
+// name, too. Empty for any other file.
+std::string plain_name(const std::string& path);
+
 }  // namespace ovr

@@ -49,11 +49,17 @@ Look look_at(const std::string& page, const model::Files& files) {
   std::string text = html::apply(page, html::small_names(html::Doc::parse(page))).value_or(page);
   const auto doc = html::Doc::parse(text);
   Look look{model::build_doc(doc, files), {}};
-  if (auto length = model::length_patch(doc, look.model)) {
-    look.lasting = html::apply(text, {std::move(*length)}).value_or("");
-  } else if (text != page) {
-    look.lasting = std::move(text);
+  std::vector<html::Patch> patches;
+  if (auto length = model::length_patch(doc, look.model)) patches.push_back(std::move(*length));
+  for (const auto& node : doc.nodes) {
+    const auto* source = node.attr("src");
+    const bool is_media = node.tag == "video" || node.tag == "audio" || node.tag == "source";
+    const auto path = source && is_media ? preview::resolve("", *source) : std::nullopt;
+    const std::string name = path ? plain_name(*path) : "";
+    if (!name.empty()) patches.push_back(*html::set_attr(doc.src, node, "src", name));
   }
+  if (!patches.empty()) text = html::apply(text, std::move(patches)).value_or(page);
+  if (text != page) look.lasting = std::move(text);
   return look;
 }
 

@@ -141,6 +141,7 @@ test('a page with one mistake becomes the film that it shows, or tells what to d
   const place = path.join(folder, 'mistakes');
   mkdirSync(place);
   copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'tone.wav'));
+  copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'half %d #.wav'));
   const file = path.join(place, 'index.html');
   writeFileSync(file, page(1));
   const { id: own } = await app.api('hf.add', { path: place });
@@ -164,6 +165,11 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
   const scene = 'data-composition-id="end" data-start="0" data-duration="1" data-track-index="3"';
   writeFileSync(path.join(place, 'end.html'), '<template><img src="pictures/end.png"></template>');
   for (const [why, text, want] of [
+    [
+      'a picture that lies elsewhere',
+      inRoot('<img src="../photo.png">'),
+      /^This picture lies outside the composition's folder\. Put a copy into it\./,
+    ],
     ['a missing picture', inRoot('<img src="logo%20one.png?2">'), isMissing('logo one.png')],
     [
       'a missing picture behind a text',
@@ -193,6 +199,11 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
         `<style>${font('Own', 'own.woff2', 'tone.wav')} ${font('Other', 'x.ttf')} p { font: 20px Own;
           background: url("data:image/svg+xml,%3Csvg filter='url(%23n)'/%3E") } b { mask: url(#b) }</style>`,
       ),
+      { duration: 1 },
+    ],
+    [
+      'a name that is a pattern',
+      whole.replace('tone.wav', 'half%20%25d%20%23.wav'),
       { duration: 1 },
     ],
     ['capitals', whole.replace(/<(div|audio)[^>]+>/g, inCapitals), { duration: 1 }],
