@@ -4,6 +4,8 @@ import test from 'node:test';
 import { mergeProjects } from '../../ui/stage/model/merge.js';
 import * as M from '../../ui/stage/model.js';
 import { validate } from '../../ui/stage/ops/validate.js';
+import { changeTransition } from '../../ui/stage/transition-sound.js';
+import { newTransition } from '../../ui/stage/transitions.js';
 import { EDITS, all, checkSound, picker, randomFrom, start } from '../support/random-edits.mjs';
 
 const copy = (value) => JSON.parse(JSON.stringify(value));
@@ -30,6 +32,14 @@ const separated = {
   audio: [sound],
 };
 const nested = { nests: { n: { name: 'N', duration: 4, clips: [clip('x', 0, 4)] } } };
+
+const { clips, audio } = M.normalizeProject(base);
+const whooshes = { clips, audio };
+for (const one of clips.slice(1))
+  changeTransition(whooshes, one, () => (one.transition = newTransition('whip')), 'auto');
+/** How far each whoosh is from its cut, in hundredths of a second. */
+const fromCuts = (p) =>
+  M.layout(p).clips.slice(1).map(({ clip: { transition }, start }) => Math.round(100 * (find(p, transition.sound.item).start - start))); // prettier-ignore
 
 /** [why, what is there besides, mine, theirs, look, what is seen there, members asked about] */
 const CASES = [
@@ -210,6 +220,17 @@ const CASES = [
       look.grade.contrast,
     ],
     [1.5, 'karaoke', 0.5, 0.2],
+  ],
+  [
+    'clips before whooshes are trimmed by both, and one whoosh made quieter',
+    whooshes,
+    (p) => M.trimItem(p, 'a', { end: 2 }),
+    (p) => {
+      M.trimItem(p, 'b', { end: 7 });
+      find(p, whooshes.audio[0].id).volume = 0.2;
+    },
+    (p) => [fromCuts(p), p.audio.map(({ volume }) => volume)],
+    [[-26, -26], [0.2, 0.8]], // prettier-ignore
   ],
   [
     'the size of the film',

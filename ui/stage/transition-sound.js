@@ -4,6 +4,7 @@
 import {
   SAME,
   cutSounds,
+  forgetSound,
   isAtCut,
   noteCutSounds,
   soundOf,
@@ -123,7 +124,7 @@ export function dropGoneSounds(p) {
   const sounds = new Set((p.audio ?? []).map((item) => item.id));
   for (const clip of p.clips ?? []) {
     const note = clip.transition?.sound;
-    if (note && (note.clip !== clip.id || !sounds.has(note.item))) delete clip.transition.sound;
+    if (note && (note.clip !== clip.id || !sounds.has(note.item))) forgetSound(clip);
   }
 }
 
@@ -228,7 +229,7 @@ function layAtCuts(p, own, { add = true } = {}) {
     // Before the first clip there is no cut, and at the very end there may be nothing left to hear.
     if (!index || !place) {
       gone.add(item);
-      delete clip.transition.sound;
+      forgetSound(clip);
       continue;
     }
     const { start: at, duration } = { ...item, ...place };

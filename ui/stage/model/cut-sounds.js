@@ -75,13 +75,26 @@ export const soundsAtCuts = (project) =>
 
 /** Notes with which transition a sound came, and how it lies there; `touched` when somebody changed it. */
 export function writeNote(clip, item, start, touched = false) {
-  clip.transition.sound = {
+  changeNote(clip, {
     item: item.id,
     clip: clip.id,
     start: roundMs(item.start),
     off: roundMs(item.start - start),
     as: touched ? '' : printOf(item),
-  };
+  });
+}
+
+// Versions of a project share their transitions, so none is changed in place.
+const changeNote = (clip, members) =>
+  (clip.transition = {
+    ...clip.transition,
+    sound: { ...clip.transition.sound, ...members },
+  });
+
+/** The transition has no sound any more. */
+export function forgetSound(clip) {
+  const { sound, ...transition } = clip.transition;
+  clip.transition = transition;
 }
 
 /** Notes how the sounds lie now: the next edit then shows whether they were moved, or their cuts. */
@@ -90,7 +103,8 @@ export function noteCutSounds(project) {
     const { sound: note } = clip.transition;
     if (locked) continue;
     if (touched) writeNote(clip, item, start, true);
-    else if (near(item.start - start, note.off)) note.start = roundMs(start + note.off);
+    else if (near(item.start - start, note.off) && note.start !== roundMs(start + note.off))
+      changeNote(clip, { start: roundMs(start + note.off) });
   }
 }
 
@@ -101,10 +115,36 @@ export function notByHand(project, change) {
   for (const { clip, item, touched, was } of own) {
     const note = clip.transition?.sound;
     if (!note) continue;
-    note.start = roundMs(note.start + item.start - was);
-    if (!touched) note.as = printOf(item);
+    const start = roundMs(note.start + item.start - was);
+    changeNote(clip, { start, as: touched ? note.as : printOf(item) });
   }
   return answer;
+}
+
+/** The same where the program made the sequence `now` of `was`. */
+export function notByHandIn(was, now) {
+  const own = cutSounds(was).filter(({ touched }) => !touched);
+  const ids = new Set(own.map(({ item }) => item.id));
+  for (const { clip, item } of cutSounds(now))
+    if (ids.has(item.id)) changeNote(clip, { as: printOf(item) });
+}
+
+/**
+ * A sequence where the sounds of transitions lie as in an older version of it, `was`, unless somebody changed them:
+ * where they are follows from their cuts. Both stay as they are.
+ */
+export function withOldCutSounds(was, now) {
+  const sounds = new Map(itemsOf(was, 'sound').map((item) => [item.id, item]));
+  const notes = new Map(itemsOf(was, 'clip').map(({ id, transition }) => [id, transition?.sound]));
+  const old = new Map();
+  for (const { clip, item } of soundsThatFollow(now)) {
+    const sound = notes.get(clip.id);
+    if (sound?.item !== item.id || !sounds.has(item.id)) continue;
+    old.set(item, sounds.get(item.id));
+    old.set(clip, { ...clip, transition: { ...clip.transition, sound } });
+  }
+  const back = (one) => old.get(one) ?? one;
+  return old.size ? { ...now, clips: now.clips.map(back), audio: now.audio.map(back) } : now;
 }
 
 /** Takes away the sounds that came with the transitions into these clips, and that nobody changed. */
@@ -120,5 +160,5 @@ export const soundNoted = (note) => String(note?.as ?? '').split('|')[0];
 export function passTransition(from, to) {
   to.transition = from.transition ?? null;
   from.transition = null;
-  if (to.transition?.sound) to.transition.sound.clip = to.id;
+  if (to.transition?.sound) changeNote(to, { clip: to.id });
 }

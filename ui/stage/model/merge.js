@@ -1,5 +1,6 @@
 // A person and an assistant changed the same project at the same time: one project with all changes.
 import { normalizeProject } from './clean.js';
+import { notByHandIn, withOldCutSounds } from './cut-sounds.js';
 import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { NEST_DEPTH_MAX, SPLIT_MIN } from './limits.js';
 import { nestDepth, shownIn } from './nests.js';
@@ -206,8 +207,9 @@ const LISTS = [...ITEM_TYPES.map((type) => ITEM[type].list), 'tracks', 'markers'
 const TRACK_RULES = { height: quietly };
 
 /** Joins what a sequence and the project itself have: items, layers, markers, and `rules` for the rest. */
-function joinTimeline(was, own, theirs, rules, tell) {
-  const other = renameLayers(was, own, theirs);
+function joinTimeline(was, mine, theirs, rules, tell) {
+  const [own, changed] = [mine, theirs].map((side) => withOldCutSounds(was ?? {}, side));
+  const other = renameLayers(was, own, changed);
   const out = joinMembers(
     ...[was, own, other].map((timeline) => without(timeline ?? {}, LISTS)),
     rules,
@@ -346,6 +348,9 @@ export function mergeProjects(base, mine, theirs, prefer = 'mine') {
   project.captions = joinCaptions(...sides.map((side) => side.captions), clash, tellWord);
 
   const joined = normalizeProject(project);
+  // Where both put something, things make way for each other.
+  notByHandIn(project, joined);
+  for (const [id, nest] of Object.entries(joined.nests ?? {})) notByHandIn(project.nests[id], nest);
   settleAll(joined);
   return { project: joined, conflicts };
 }
