@@ -251,6 +251,64 @@ test('two pages, one project: each follows the other, and asks about what both t
   await two.close();
 });
 
+test('who closes the tab at once is asked only when the last change may be lost', async (t) => {
+  const assistant = (id, op, args) =>
+    app.api('agent.projectUpdate', { projectId: id, ops: [{ op, args }] });
+  const followed = async (page, id) => {
+    await assistant(id, 'add-marker', { t: 1, name: 'seen' });
+    await page.waitForFunction(() => window.__S.project.markers?.length);
+  };
+  for (const [why, prepare, asked] of [
+    ['a small change of a long film arrives', () => {}, false],
+    [
+      'an assistant wrote the same film',
+      async (page, id) => {
+        await followed(page, id);
+        await assistant(id, 'add-marker', { t: 2, name: 'not seen yet' });
+      },
+      true,
+    ],
+    [
+      'the page still asks which version to keep',
+      async (page, id) => {
+        await page.evaluate(() => window.__S.begin('Change text'));
+        await retype(page, 'Mine', true);
+        const project = { ...app.stored(id), titles: [{ ...TITLE, text: 'Theirs' }] };
+        await app.api('project.save', { project });
+        await page.evaluate(() => window.__S.end());
+        await page.getByRole('dialog').waitFor();
+      },
+      true,
+    ],
+  ])
+    await t.test(why, async () => {
+      const id = await makeProject();
+      const notes = asked ? '' : 'x'.repeat(200000);
+      await app.api('project.save', { project: { ...app.stored(id), notes } });
+      const page = await openEditor(id);
+      await page.mouse.click(640, 5); // browsers ask only those who did something
+      let questions = 0;
+      page.on('dialog', (question) => {
+        questions++;
+        question.dismiss();
+      });
+      await prepare(page, id);
+      await page.evaluate(() => {
+        window.__S.edit('Name', (project) => (project.name = 'Last'));
+        setTimeout(() => location.assign('about:blank'));
+      });
+      if (!asked) await page.waitForURL('about:blank');
+      else {
+        await until(() => questions, 'The question');
+        const mine = page.getByRole('button', { name: 'Keep my changes' });
+        if (await mine.isVisible()) await mine.click();
+      }
+      await until(() => app.stored(id).name === 'Last', 'The last change');
+      assert.equal(questions, asked ? 1 : 0);
+      await page.close();
+    });
+});
+
 test('a person types, drags and undoes while an assistant works, and everything is there', async () => {
   const id = await makeProject();
   const page = await openEditor(id);

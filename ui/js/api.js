@@ -21,25 +21,33 @@ let keepaliveInFlight = 0;
 const bytesOf = (body) =>
   body.length < KEEPALIVE_BYTES ? new TextEncoder().encode(body).length : Infinity;
 
-/** Whether a save of this project still arrives when the page is closed at once. */
-export const outlivesPage = (project) =>
-  bytesOf(jsonOf({ project, base: project.modified })) < KEEPALIVE_BYTES;
-
 // Requests that carry a person's latest change.
 const LAST = new Set(['project.save', 'hf.edit']);
+let mortal = 0; // those under way that end with the page
+
+/** Whether a change of the person is under way that does not arrive when the page is closed at once. */
+export const endsWithPage = () => mortal > 0;
 
 async function post(method, body) {
   const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body };
   const url = `api/${method}`;
-  const bytes = LAST.has(method) ? bytesOf(body) : Infinity;
-  if (keepaliveInFlight + bytes >= KEEPALIVE_BYTES) return fetch(url, request);
-  keepaliveInFlight += bytes;
+  if (!LAST.has(method)) return fetch(url, request);
+  const bytes = bytesOf(body);
+  if (keepaliveInFlight + bytes < KEEPALIVE_BYTES) {
+    keepaliveInFlight += bytes;
+    try {
+      return await fetch(url, { ...request, keepalive: true });
+    } catch {
+      // The browser counts what other pages send as well.
+    } finally {
+      keepaliveInFlight -= bytes;
+    }
+  }
+  mortal++;
   try {
-    return await fetch(url, { ...request, keepalive: true });
-  } catch {
-    return fetch(url, request);
+    return await fetch(url, request);
   } finally {
-    keepaliveInFlight -= bytes;
+    mortal--;
   }
 }
 

@@ -1,5 +1,5 @@
 // Nothing that a person did may be lost when the page goes away.
-import { api, outlivesPage } from '../api.js';
+import { api, endsWithPage } from '../api.js';
 import { cancelDrag } from '../drag.js';
 import { flushSettings, saveSettings } from '../settings.js';
 import { BEFORE_RESTART, flushBeforeRestart } from '../updates/upd-flush.js';
@@ -72,8 +72,9 @@ export function saveOnLeave(S) {
   const closing = (event) => {
     const failed = S.saveState === 'error';
     gone();
-    // In a browser nobody waits for `ovrLeave`; its question gives the save the time it needs.
-    const arrives = S.beingSaved && !failed && outlivesPage(S.root);
+    // In a browser nobody waits for `ovrLeave`; its question gives the save the time it needs. One that meets
+    // a newer file is refused, and only the page can join both.
+    const arrives = S.beingSaved && !failed && !S.shared && !endsWithPage();
     if (S.unsaved && !arrives) event.preventDefault();
   };
   const restart = ({ wait }) => {

@@ -55,6 +55,7 @@ export function watchFile(S) {
       return true; // The program still refuses to write over a newer file.
     }
     if (stopped || !disk || S.root.modified !== since) return true;
+    S.shared = true;
     // What is being dragged would be gone; the next look comes soon.
     if (handHolds()) return false;
     taking ??= take(disk).finally(() => (taking = null));

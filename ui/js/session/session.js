@@ -49,6 +49,7 @@ export class Session extends Selection {
   guard = null;
   captionsJob = null;
   closed = false; // the editor has left this project
+  shared = false; // somebody else writes its file, too
   undoStack = new Steps();
   redoStack = new Steps();
 
