@@ -325,6 +325,8 @@ Result<std::vector<fs::path>> draw_quickly(const Tools& tools, const Pictures& w
                                 {wanted.page.string(), "--at", list_of(times), "--out",
                                  wanted.folder.string(), "--browser", browser->string()},
                                 cancel, wanted.limit);
+  // Its browser may write a moment longer than the script, which removes its folder.
+  remove_leftovers(wanted.folder);
   if (!answer) return fail(answer.error());
   std::vector<fs::path> pictures;
   for (const auto& file : list_in(*answer, "pictures")) {
