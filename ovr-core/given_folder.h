@@ -7,6 +7,8 @@
 #include <system_error>
 #include <vector>
 
+#include "ovr-core/fd.h"
+
 // Folders that somebody else may have made: projects, compositions, components, references. A link
 // in one can lead to anything of the person's, so whoever writes, removes, lists or gives out files
 // below it does so through here. `folder` itself may be reached through a link: the person chose
@@ -24,6 +26,10 @@ std::vector<std::filesystem::path> entries(const std::filesystem::path& folder,
 
 // Makes a folder with all between it and `folder`, which must exist. A link among them is an error.
 std::error_code make(const std::filesystem::path& folder, const std::filesystem::path& path);
+
+// Holds the folder that a path lies in, part by part: who shares the disk may put a link on the way
+// at any moment. Nothing when one is there.
+Fd hold_parent(const std::filesystem::path& folder, const std::filesystem::path& path);
 
 // Removes a file, a link, or a folder with all that it holds; an error when a link leads there.
 std::error_code remove(const std::filesystem::path& folder, const std::filesystem::path& path);

@@ -44,8 +44,9 @@ fs::path trash_folder(const fs::path& path) {
   return top / (".Trash-" + std::to_string(::getuid()));
 }
 
-// The desktop's own form of the Trash: what was moved in `files`, where it came from in `info`.
-std::error_code by_hand(const fs::path& path) {
+// The desktop's own form of the Trash: what was moved in `files`, where it came from in `info`. It
+// is taken from `here`, another way to the path.
+std::error_code by_hand(const fs::path& path, const fs::path& here) {
   const fs::path trash = trash_folder(path);
   std::error_code error;
   fs::create_directories(trash / "files", error);
@@ -70,23 +71,26 @@ std::error_code by_hand(const fs::path& path) {
   std::strftime(date, sizeof date, "%Y-%m-%dT%H:%M:%S", &local);
   error = write_all(info.get(), "[Trash Info]\nPath=" + percent_encoded(path.string()) +
                                     "\nDeletionDate=" + date + "\n");
-  if (!error) fs::rename(path, trash / "files" / name, error);
+  if (!error) fs::rename(here, trash / "files" / name, error);
   if (error) ::unlink((trash / "info" / (name + ".trashinfo")).c_str());
   return error;
 }
 
 }  // namespace
 
-bool to_trash(const fs::path& given, std::string& detail) {
+bool to_trash(const fs::path& given, std::string& detail, int parent) {
   const fs::path path = fs::absolute(given).lexically_normal();
-  if (!is_there(path)) {
+  const fs::path here =
+      parent < 0 ? path : fs::path("/proc/self/fd") / std::to_string(parent) / path.filename();
+  if (!is_there(here)) {
     detail = "it does not exist";
     return false;
   }
-  if (quick(Command{.program = "gio", .args = {"trash", "--", path.string()}}) && !is_there(path)) {
+  if (parent < 0 && quick(Command{.program = "gio", .args = {"trash", "--", path.string()}}) &&
+      !is_there(path)) {
     return true;
   }
-  const std::error_code error = by_hand(path);
+  const std::error_code error = by_hand(path, here);
   detail = error.message();
   return !error;
 }

@@ -459,9 +459,9 @@ int thumb_turn(const Json& project) {
   return 90 * static_cast<int>(std::lround(std::remainder(quarters, 4)));
 }
 
-Result<void> move_to_trash(const fs::path& path) {
+Result<void> move_to_trash(const fs::path& path, int parent) {
   std::string detail;
-  if (platform::to_trash(path, detail)) return {};
+  if (platform::to_trash(path, detail, parent)) return {};
   log("trash failed for " + to_utf8(path.string()) + ": " + detail);
   return fail("Could not move the project to the Trash.");
 }

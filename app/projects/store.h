@@ -69,6 +69,6 @@ Json thumb_of(const ProjectDir& dir, const Json& project);
 int thumb_turn(const Json& project);
 
 // Every deletion that the person asked for. The sentence speaks of the project, for every caller.
-Result<void> move_to_trash(const std::filesystem::path& path);
+Result<void> move_to_trash(const std::filesystem::path& path, int parent = -1);
 
 }  // namespace ovr

@@ -14,6 +14,7 @@
 #include "ovr-auto/link.h"
 #include "ovr-core/environment.h"
 #include "ovr-core/files.h"
+#include "ovr-core/given_folder.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
@@ -243,7 +244,8 @@ Result<Json> reference_remove(App& app, const Json& args) {
     fs::rename(folder->path, trash / (folder->id() + "-" + random_hex(3)), error);
     gone = !error;
   } else {
-    gone = move_to_trash(folder->path).has_value();
+    const Fd parent = given::hold_parent(project->path(), folder->path);
+    gone = parent && move_to_trash(folder->path, parent.get());
   }
   if (!gone) return fail("Could not move the video to the Trash.");
   return Json::object();

@@ -3,7 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "ovr-core/files.h"
+#include "platform/trash.h"
 #include "tests/support/temp_dir.h"
 
 namespace ovr::given {
@@ -61,6 +64,22 @@ TEST(GivenFolder, NothingBehindALinkIsListedMadeOrRemoved) {
   fs::create_directory_symlink(given.folder, given.home.path / "alias");
   EXPECT_FALSE(remove(given.home.path / "alias", "cache/new"));
   EXPECT_TRUE(entries(given.folder, "cache").empty());
+}
+
+TEST(GivenFolder, ALinkThatAppearsMeanwhileSendsNothingElseToTheTrash) {
+  const Given given;
+  const fs::path data = given.home.path / "data";
+  ::setenv("XDG_DATA_HOME", data.c_str(), 1);
+  const Fd parent = hold_parent(given.folder, "real/a.png");
+  fs::rename(given.folder / "real", given.folder / "old");
+  given.link("../mine/1a2b3c4d", "real");
+  std::string detail;
+  EXPECT_TRUE(platform::to_trash(given.folder / "real/a.png", detail, parent.get())) << detail;
+  ::unsetenv("XDG_DATA_HOME");
+  EXPECT_TRUE(is_file(data / "Trash/files/a.png"));
+  EXPECT_FALSE(is_file(given.folder / "old/a.png"));
+  EXPECT_TRUE(is_file(given.home.path / "mine/1a2b3c4d/a.png"));
+  EXPECT_FALSE(hold_parent(given.folder, "real/a.png"));
 }
 
 TEST(GivenFolder, OldPicturesGoAndNothingElse) {
