@@ -9,6 +9,8 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -224,6 +226,22 @@ test('a clip can be cut out to the end of a sound that is longer than the pictur
   assert.deepEqual([state, error], ['done', undefined]);
   assert.deepEqual(calls(), ['3.000 4.000']);
   assert.equal(result.copies[0].file, 'cut-person-0-4000-e0f0.mov');
+});
+
+test('nothing is written where a link of a strange project leads', async () => {
+  const own = await project('jump.mp4');
+  mkdirSync(at('mine'));
+  // As the mattes of this very video would have it.
+  const { mtimeMs, size } = statSync(own.media.path);
+  const stamp = { mtime: Math.floor(mtimeMs / 1000), path: own.media.path, recipe: 1, size };
+  writeFileSync(at('mine/source.json'), JSON.stringify(stamp));
+  writeFileSync(at('mine/matte.png'), 'mine');
+  mkdirSync(own.cache, { recursive: true });
+  symlinkSync(at('mine'), path.join(own.cache, 'matte-person'));
+  const { state, error } = await own.prepare();
+  assert.equal(state, 'done', error);
+  assert.deepEqual(readdirSync(at('mine')).sort(), ['matte.png', 'source.json']);
+  assert.equal(readFileSync(at('mine/matte.png'), 'utf8'), 'mine');
 });
 
 test('a picture, what is refused, and a failure that is told later', async () => {

@@ -1,7 +1,14 @@
 // A sequence of another project comes over as a copy with all that it uses.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { after, before, test } from 'node:test';
 import { startApp } from './harness.mjs';
@@ -62,6 +69,20 @@ const sound = (id, media, more) => ({
   volume: 1,
   track: 'A2',
   ...more,
+});
+
+test("what a strange project links to in the place of a file's copies stays behind", async () => {
+  const from = await projectWith('Strange', [['media/v.wav', 300]], (project, [media]) => {
+    project.audio = [sound('only', media)];
+  });
+  const [{ id }] = onDisk(from).media;
+  const diary = path.join(app.home, 'diary.txt');
+  writeFileSync(diary, 'Dear diary');
+  symlinkSync(diary, path.join(dirOf(from), 'cache', id, 'thumbs.json'));
+  const { id: to } = await app.api('project.create', { name: 'Mine' });
+  const { media } = await bringIn(to, from);
+  const copies = readdirSync(path.join(dirOf(to), 'cache', media[0].id));
+  assert.ok(copies.length > 0 && !copies.includes('thumbs.json'), `${copies}`);
 });
 
 test('files, groups and inner sequences come along under new names, and the source stays', async () => {

@@ -240,6 +240,16 @@ test('a sound pack and a component', async () => {
   const { key } = await app.api('component.write', { projectId, component: badge(), files });
   await app.api('component.save', { projectId, key, name: 'Card' });
   const card = path.join(app.home, 'Movies/Ovrel/Components/Card');
+  const record = path.join(card, 'component.json');
+  const own = readFileSync(record, 'utf8');
+  const diary = path.join(app.home, 'diary.json');
+  const said = { name: 'Dear diary', about: 'Dear diary', description: 'Dear diary' };
+  put(diary, JSON.stringify({ ...JSON.parse(own), ...said }));
+  unlinkSync(record);
+  link(diary, record);
+  assert.doesNotMatch(JSON.stringify(await app.api('component.library')), /Dear diary/);
+  unlinkSync(record);
+  put(record, own);
   rmSync(path.join(card, 'assets'), { recursive: true });
   link(mine, path.join(card, 'assets'));
   await assert.rejects(app.api('component.use', { projectId, name: 'Card' }), {
