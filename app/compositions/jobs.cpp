@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <optional>
 #include <set>
 #include <utility>
 
 #include "app/compositions/film_folder.h"
 #include "app/compositions/folder.h"
 #include "app/compositions/see_through.h"
+#include "app/compositions/sources.h"
 #include "app/exports/footage.h"
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
@@ -168,38 +168,6 @@ Result<Json> run_command(Command command, const Ctx& job, std::string_view name)
 
 // ---- Films --------------------------------------------------------------------------------------
 
-// A file that a page names, by its path in the folder: as the page means it or, as the renderer
-// looks for it, from the composition's own folder.
-std::optional<std::string> place_of(const fs::path& folder, const std::string& base,
-                                    const std::string& address) {
-  auto path = preview::resolve(base, address);
-  if (path && is_file(folder / *path)) return path;
-  const auto other = preview::resolve("", address);
-  return other && is_file(folder / *other) ? other : path;
-}
-
-// The files of a composition that its page names, with its scenes and style sheets.
-struct Sources {
-  std::set<std::string> paths;  // in the folder
-  std::string missing;          // the first that is not there, though the film shows or plays it
-};
-Sources sources_in(const fs::path& folder, const model::Files& files, std::string_view page) {
-  Sources sources;
-  for (const auto& named : named_files(page, files)) {
-    bool there = false;
-    std::string name;
-    for (const auto& address : named.addresses) {
-      const auto path = place_of(folder, named.base, address);
-      there = there || !path || is_file(folder / *path);  // or elsewhere
-      if (!path) continue;
-      sources.paths.insert(*path);
-      if (name.empty()) name = file_name(*path);
-    }
-    if (sources.missing.empty() && named.needed && !there) sources.missing = name;
-  }
-  return sources;
-}
-
 // What the renderer may fail to read, by its path and its name.
 std::map<std::string, std::string> media_among(const std::set<std::string>& paths) {
   std::map<std::string, std::string> media;
@@ -326,20 +294,15 @@ Result<Json> hf_render(App& app, const Json& args) {
   const auto page = session::read_index(*folder);
   if (!page) return fail(page.error());
 
-  if (auto seen = check_outside(app, *folder); !seen) return fail(seen.error());
+  if (auto good = check_page(app, *folder); !good) return fail(good.error());
   const auto files = files_of(app)(*folder);
   const Look look = look_at(*page, files);
-  if (!look.model.root) {
-    return fail(
-        "This page does not say which part of it is the video. Ask your AI assistant to add "
-        "\"data-composition-id\" to it.");
-  }
-  const Sources sources = sources_in(*folder, files, *page);
+  const auto sources = sources_in(*folder, files, *page).paths;
   const render::Composed composed{.dir = *folder,
                                   .duration = look.model.duration,
                                   .width = look.model.canvas.width,
                                   .height = look.model.canvas.height,
-                                  .names = media_among(sources.paths),
+                                  .names = media_among(sources),
                                   .written = true};
   const auto place = render::see_through_place(*options, *folder, known->name);
   const fs::path target =
@@ -347,15 +310,14 @@ Result<Json> hf_render(App& app, const Json& args) {
   const auto may_replace =
       see_through ? render::may_replace(target) : render::may_replace(*options, target);
   if (!may_replace) return fail(may_replace.error());
-  if (auto may = render::may_write(target, used_files(*folder, sources.paths)); !may) {
+  if (auto may = render::may_write(target, used_files(*folder, sources)); !may) {
     return fail(may.error());
   }
   if (auto may = spare_footage(app, target); !may) return fail(may.error());
   return app.jobs.start(
       "render", s(args, "id"),
-      [tools, composed, place, target, see_through, options = *options, lasting = look.lasting,
-       missing = sources.missing](const Ctx& job) -> Result<Json> {
-        if (!missing.empty()) return fail(render::missing(missing));
+      [tools, composed, place, target, see_through, options = *options,
+       lasting = look.lasting](const Ctx& job) -> Result<Json> {
         job.progress(0.02, "Preparing the video…");
         return draw_composition(
             composed.dir, lasting, true, job.cancel, [&](const fs::path& dir) -> Result<Json> {

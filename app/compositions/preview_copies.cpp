@@ -8,6 +8,7 @@
 
 #include "app/compositions/folder.h"
 #include "app/compositions/see_through.h"
+#include "app/compositions/sources.h"
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
@@ -185,7 +186,7 @@ Json status(App& app, const std::string& id, const fs::path& folder, bool start)
   }
   if (!busy && sure) clean(cache, videos);
   if (failed > 0) answer["error"] = kFailed;
-  if (auto seen = check_outside(app, folder); !seen) answer["error"] = seen.error();
+  if (auto good = check_page(app, folder); !good) answer["error"] = good.error();
   if (busy || left.empty()) return answer;
   if (!tools.ffmpeg) {
     answer["error"] = kPartMissing;

@@ -67,6 +67,12 @@ const done = async (method, args) => {
   assert.equal(ended.state, 'done', ended.error);
   return ended.result;
 };
+/** The job of a film, or {error} where none is begun. */
+const filmOf = (composition, options) =>
+  app
+    .api('hf.render', { id: composition, options })
+    .then(app.job)
+    .catch(({ message }) => ({ error: message }));
 const names = (where) => readdirSync(where, { recursive: true }).sort();
 
 test('a film shows each thing at its time, and can be reviewed', async () => {
@@ -109,8 +115,7 @@ test('a film that can not be made names the file that is to blame', async () => 
   ]) {
     show(source);
     const options = { transparent, quality: 'draft', outPath: path.join(folder, 'none.mp4') };
-    const ended = await app.job(await app.api('hf.render', { id: broken, options }));
-    assert.match(String(ended.error), sentence);
+    assert.match(String((await filmOf(broken, options)).error), sentence);
   }
 });
 
@@ -231,10 +236,11 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
   ]) {
     writeFileSync(file, text);
     const options = { quality: 'draft', outPath: path.join(folder, `${why}.mp4`) };
-    const film = await app
-      .api('hf.render', { id: own, options })
-      .then(app.job)
-      .catch(({ message: error }) => ({ error }));
+    const film = await filmOf(own, options);
+    // The workspace tells what can be known without drawing.
+    const { preview } = await app.api('hf.open', { id: own });
+    const isDrawn = /^no length|throws/.test(why);
+    assert.equal(preview.error, isDrawn ? undefined : film.error, why);
     if (want instanceof RegExp) {
       assert.match(String(film.error), want, why);
       continue;

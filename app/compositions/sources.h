@@ -1,0 +1,25 @@
+#pragma once
+#include <filesystem>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "ovr-core/result.h"
+#include "ovr-hf/clock.h"
+
+namespace ovr {
+
+// The files of a composition that its page names, with its scenes and style sheets.
+struct Sources {
+  std::set<std::string> paths;  // in the folder
+  std::string missing;          // the first that is not there, though the film shows or plays it
+};
+Sources sources_in(const std::filesystem::path& folder, const hf::model::Files& files,
+                   std::string_view page);
+
+// Refused when a page cannot become the film that it means, as far as its text and its folder tell:
+// the sentence says what to do.
+Result<void> check_page(const App& app, const std::filesystem::path& folder);
+
+}  // namespace ovr
