@@ -96,7 +96,8 @@ function check(p, theirs) {
     assert.ok(!own.touched, `nobody touched ${item.id}`);
     const cut = cutPlace(p, clip.id);
     const place = cut && placeSound(item.sfx, cut);
-    if (place) assert.ok(Math.abs(place.start - item.start) < 0.002, `${item.id} is ${item.start - place.start} s off`); // prettier-ignore
+    assert.ok(place, `${item.id} is heard without a cut`);
+    assert.ok(Math.abs(place.start - item.start) < 0.002, `${item.id} is ${item.start - place.start} s off`); // prettier-ignore
   }
 }
 

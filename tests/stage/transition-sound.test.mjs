@@ -207,8 +207,14 @@ const row = (n) => {
 for (const [why, edit, want] of [
   ['removed by an assistant', (p) => OPS['remove-clip'](p, { clip: 'c1' })[0], [3, 6]],
   ['cut anew by an assistant', (p) => OPS['apply-keep'](p, { media: 'm', keep: [{ start: 2, end: 9 }] })[0], []], // prettier-ignore
-  ['moved to another layer', (p) => M.moveClipToTrack(p, 'c1', 'V2'), [6, 9]],
+  [
+    'moved to another layer, with empty time behind it',
+    (p) => M.moveClipToTrack(p, 'c1', 'V2'),
+    [9],
+  ],
   ['moved to another layer and back', (p) => M.moveItemToMain(p, M.moveClipToTrack(p, 'c1', 'V2').id), [3, 6, 9]], // prettier-ignore
+  ['pulled away from the one before', (p) => M.moveItems(p, ['c3'], { dt: 2 }), [3, 6]],
+  ['pulled away, and back', (p) => [2, -2].forEach((dt) => { M.moveItems(p, ['c3'], { dt }); M.settle(p); }), [3, 6, 9]], // prettier-ignore
   ['moved to another place', (p) => M.moveClip(p, 'c3', 0.5), [3, 6, 9]],
   ['cut off at its beginning', (p) => M.deleteItems(p, M.splitItems(p, ['c1'], 4).left), [3, 5, 8]], // prettier-ignore
   ['gone with its file', (p) => M.removeMediaFiles(p, ['m']), []],

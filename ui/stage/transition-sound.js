@@ -3,6 +3,7 @@
 // changes that item owns it from then on.
 import {
   SAME,
+  awaitCut,
   cutSounds,
   forgetSound,
   isAtCut,
@@ -124,15 +125,16 @@ export function dropGoneSounds(p) {
   const sounds = new Set((p.audio ?? []).map((item) => item.id));
   for (const clip of p.clips ?? []) {
     const note = clip.transition?.sound;
-    if (note && (note.clip !== clip.id || !sounds.has(note.item))) forgetSound(clip);
+    if (note && (note.clip !== clip.id || !(note.again || sounds.has(note.item))))
+      forgetSound(clip);
   }
 }
 
-/** Gives clips that are back on the main layer the sounds that their transitions had there. */
+/** Gives transitions that have a cut again the sounds that they had there. */
 export function bringSoundsBack(p) {
   for (const clip of p.clips ?? []) {
     const { again } = clip.transition?.sound ?? {};
-    if (again) changeTransition(p, clip, () => {}, again);
+    if (again && cutPlace(p, clip.id)) changeTransition(p, clip, () => {}, again);
   }
 }
 
@@ -221,15 +223,15 @@ function layAtCuts(p, own, { add = true } = {}) {
   const gone = new Set();
   for (const { clip, index, item, touched } of own) {
     const { start } = laid.clips[index];
-    const cut = cutBefore(laid, index) ?? { at: start, end: laid.duration };
+    const cut = cutBefore(laid, index);
     const place =
       soundKnown(item.sfx) && !touched
-        ? placeSound(item.sfx, cut)
+        ? cut && placeSound(item.sfx, cut)
         : { start: roundMs(Math.max(0, start + clip.transition.sound.off)) };
-    // Before the first clip there is no cut, and at the very end there may be nothing left to hear.
-    if (!index || !place) {
+    // Without a cut, before the first clip or after empty time, there is no transition to be heard.
+    if (!place) {
       gone.add(item);
-      forgetSound(clip);
+      awaitCut(clip, item.sfx);
       continue;
     }
     const { start: at, duration } = { ...item, ...place };
@@ -246,13 +248,16 @@ function layAtCuts(p, own, { add = true } = {}) {
  * them as before. A sound that moved while its cut did not was moved by hand.
  */
 export function followTheirCuts(p) {
+  const laid = layout(p);
   const moving = [];
   for (const own of cutSounds(p)) {
     const { sound: note } = own.clip.transition;
     const cutMoved = Math.abs(own.start - (note.start - note.off)) > SAME;
     if (cutMoved) own.touched = own.changed;
     const away = Math.abs(own.start + note.off - own.item.start) > SAME;
-    const goes = own.touched ? away && cutMoved && isAtCut(own) : away || !own.index;
+    const goes = own.touched
+      ? away && cutMoved && isAtCut(own)
+      : away || !cutBefore(laid, own.index);
     if (goes && !own.locked) moving.push(own);
   }
   layAtCuts(p, moving);

@@ -1,6 +1,6 @@
 // Main clips and video-layer items turning into each other when they change layers.
 import { COMP_TEXT } from '../components/basics.js';
-import { dropCutSounds, soundNoted } from './cut-sounds.js';
+import { awaitCut, dropCutSounds, soundNoted } from './cut-sounds.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, findMedia } from './items.js';
 import { roundMs } from './numbers.js';
@@ -58,7 +58,7 @@ export function layerToClip(overlay) {
   Object.assign(clip, structuredClone(overlay.mainOnly));
   // The sound of its transition, which went with it, comes back once the clip has a cut.
   const sound = soundNoted(clip.transition?.sound);
-  if (sound) clip.transition.sound = { item: '', clip: clip.id, again: sound };
+  if (sound) awaitCut(clip, sound);
   return { clip, link: overlay.link, dropped };
 }
 

@@ -154,7 +154,12 @@ export function dropCutSounds(project, clips) {
 }
 
 /** The sound that a note was written for, when nobody had changed it, or an empty text. */
-export const soundNoted = (note) => String(note?.as ?? '').split('|')[0];
+export const soundNoted = (note) => note?.again ?? String(note?.as ?? '').split('|')[0];
+
+/** The transition has no cut now; with the next one it brings its sound again. */
+export function awaitCut(clip, sfx) {
+  clip.transition = { ...clip.transition, sound: { item: '', clip: clip.id, again: sfx } };
+}
 
 /** Another clip comes in as this one did: the transition and its sound are its own now. */
 export function passTransition(from, to) {
