@@ -204,6 +204,12 @@ Sheet::Colour colour(const Found& found) {
       all.insert(all.end(), pixels->begin(), pixels->end());
     }
   }
+  // A video of titles, panels or black alone has their colours.
+  const bool footage = !all.empty();
+  for (int frame = 0; !footage && frame < found.pics.n; frame += 2) {
+    const auto cells = found.pics.cells(frame);
+    all.insert(all.end(), cells.begin(), cells.end());
+  }
   Sheet::Colour colour{.look = look_summary(all), .sure = 0.7, .stats = colour_stats(all)};
   colour.mono = is_grey(colour.stats);
   colour.black_share = static_cast<double>(black) / std::max(counted, 1);
