@@ -16,11 +16,13 @@ struct Area {
 // Where a person is: what the nets for the body and for the outline look at, and what can be seen.
 struct Person {
   Area body, outline, seen;
+  int lost = 0;  // looks in a row that did not find the person
 };
 using Scene = std::vector<Person>;
 
 // In a video it is enough to look now and then: what was seen now follows on what was seen before,
-// and between the two everybody moves evenly. Nets judge things anew when their view jumps.
+// and between the two everybody moves evenly. Who is lost in one look stays for the next ones. Nets
+// judge things anew when their view jumps.
 Scene follow(const Scene& before, const Scene& now);
 Scene between(const Scene& before, const Scene& after, float share);
 
@@ -47,22 +49,28 @@ class Segmenter {
   class Worker {
    public:
     explicit Worker(const Segmenter& segmenter)
-        : finder_(segmenter.finder_), body_(segmenter.body_), outline_(segmenter.outline_) {}
+        : is_picture_(segmenter.is_picture_),
+          finder_(segmenter.finder_),
+          body_(segmenter.body_),
+          outline_(segmenter.outline_) {}
 
-    Scene look(const Picture& picture);
+    // Of a video, `turn` counts the looks: all but the first leave out some of the places.
+    Scene look(const Picture& picture, std::size_t turn = 0);
     Mask mask(const Picture& picture, const Scene& scene);
 
    private:
-    std::vector<Area> find(const std::vector<Picture>& copies);
+    std::vector<Area> find(const std::vector<Picture>& copies, std::size_t turn);
     // `is_person` gets whether there is one.
     const std::vector<float>& body_in(const std::vector<Picture>& copies, const Area& area,
                                       bool* is_person = nullptr);
 
+    bool is_picture_;
     Net::Scratch finder_, body_, outline_;
     std::vector<float> found_;
   };
 
  private:
+  bool is_picture_;  // there is time to look at everybody twice
   Net finder_, body_, outline_;
 };
 

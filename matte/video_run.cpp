@@ -122,7 +122,7 @@ class Line {
           const auto look = searches_.front();
           searches_.pop_front();
           lock.unlock();
-          Scene scene = worker.look(look->first->picture);
+          Scene scene = worker.look(look->first->picture, look->first->number / kLook);
           lock.lock();
           look->scene = std::move(scene);
           look->seen = true;

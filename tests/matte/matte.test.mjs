@@ -122,6 +122,35 @@ test('people side by side all stay whole, in a picture and in a film', () => {
   }
 });
 
+test('nobody of a long row is missing, in a picture and in a film that moves along it', () => {
+  matte({ in: portrait, out: at('m.png') });
+  const places = Array.from({ length: 8 }, (_, i) => [60 + 120 * i, i % 2 ? 562 : 550]);
+  const woman = '[0][m]alphamerge,crop=206:188:25:0,scale=186:170,split=8';
+  const row = places.map(([x, y], i) => {
+    const turned = `[w${i}]${i % 2 ? 'hflip' : 'null'}[t${i}]`;
+    return `${turned};[b${i}][t${i}]overlay=${x}:${y}[b${i + 1}]`;
+  });
+  const each = places.map((_, i) => `[w${i}]`).join('');
+  const room = 'color=0x707880:s=1280x720[b0]';
+  const graph = `[1]format=gray[m];${woman}${each};${room};${row.join(';')}`;
+  const one = ['-map', '[b8]', '-frames:v', '1', at('row.png')];
+  ffmpeg('-i', portrait, '-i', at('m.png'), '-filter_complex', graph, ...one);
+  const along = "crop=860:484:'200*t':236";
+  ffmpeg('-loop', '1', '-i', at('row.png'), '-vf', along, '-t', '1.5', at('row.mp4'));
+  matte({ in: at('row.png'), out: at('rm.png') });
+  matte({ in: at('row.mp4'), out: at('rm.mov') });
+  for (const [i, [left, top]] of places.entries()) {
+    const [x, y] = [left + (i % 2 ? 83 : 103), top + 68];
+    assert.ok(grey(at('rm.png'), x / 1280, y / 720, 0.02) > 230, `number ${i}`);
+    for (const second of [0, 0.4, 0.8, 1.2]) {
+      const seen = (x - 200 * second) / 860;
+      if (seen < 0.1 || seen > 0.9) continue;
+      const face = grey(at('rm.mov'), seen, (y - 236) / 484, 0.02, ['-ss', `${second}`]);
+      assert.ok(face > 200, `number ${i} after ${second} s: ${face}`);
+    }
+  }
+});
+
 test('people far apart are both seen', () => {
   const room = ['-f', 'lavfi', '-i', 'color=0x707880:s=1280x720', '-i', portrait];
   const graph = '[1]split[a][b];[b]scale=180:-1[c];[0][a]overlay=0:400[x];[x][c]overlay=1080:540';
