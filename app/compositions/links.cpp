@@ -53,7 +53,16 @@ given::Links own_links(const Tools& tools, const fs::path& folder) {
 }
 
 given::Links links_of_new(const Tools& tools, const fs::path& folder) {
-  return likely_links(tools, folder, false);
+  given::Links links = likely_links(tools, folder, false);
+  // A folder that was moved or copied has the links of one on the list.
+  const auto all = hf::store::load(tools.data_dir);
+  for (const auto& link : given::links_out(folder)) {
+    const bool is_known = std::ranges::any_of(all, [&](const hf::store::Rec& rec) {
+      return rec.links && std::ranges::find(*rec.links, link) != rec.links->end();
+    });
+    if (is_known) links.insert(link);
+  }
+  return links;
 }
 
 std::optional<fs::path> comp_file(const Tools& tools, const fs::path& folder,

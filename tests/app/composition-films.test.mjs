@@ -1,6 +1,7 @@
 // What the renderer does with compositions: films, pictures, its own commands, copies of projects.
 import assert from 'node:assert/strict';
 import {
+  cpSync,
   copyFileSync,
   existsSync,
   lstatSync,
@@ -441,4 +442,11 @@ test('a handed-over project shows its linked footage, also one that is older tha
     assert.ok(older ? light > 100 && light < 160 : light > 210, `${light}, older: ${older}`);
     assert.deepEqual(readdirSync(path.join(place, '.ovr/pages')), []);
   }
+
+  const moved = path.join(folder, 'Walk');
+  cpSync(place, moved, { recursive: true, verbatimSymlinks: true });
+  rmSync(place, { recursive: true });
+  const { id: again } = await app.api('hf.add', { path: moved });
+  const { page: address } = await app.api('hf.open', { id: again });
+  assert.equal((await fetch(new URL('assets/walk.mp4', address))).status, 200, 'moved by hand');
 });
