@@ -297,6 +297,30 @@ TEST(Style, MorePicturesThanASumHasTerms) {
   EXPECT_EQ(read_file(folder / "seven.jpg").text, read_file(folder / "frame-7.jpg").text);
 }
 
+TEST(Style, OnlyWhatSomebodyBuiltIsAPanel) {
+  const auto hills = [](const std::string& edge, int above) {
+    return "color=gray:s=320x180:r=30:d=2,format=gray,geq=lum='if(lt(Y," + edge + ")," +
+           std::to_string(above) + ",60+40*sin(X/9)+50*sin(Y/5+X/30))'";
+  };
+  const struct {
+    const char* why;
+    std::string film;
+    bool panel;
+  } cases[] = {
+      {"a night sky over hills", hills("80+16*sin(X/25)", 3), false},
+      {"a burnt-out sky", hills("80+16*sin(X/25)", 254), false},
+      {"a black bar", hills("80", 3), true},
+      {"a white one", hills("80", 254), true},
+      {"a grey panel", hills("80", 140), true},
+  };
+  for (const auto& [why, film, panel] : cases) {
+    const auto sheet = Reference(film).analysed({30, 2, 320, 180});
+    ASSERT_TRUE(sheet) << sheet.error();
+    EXPECT_EQ(summary(*sheet).find("flat panel") != std::string::npos, panel)
+        << why << ": " << summary(*sheet);
+  }
+}
+
 TEST(Style, ASheetMayHoldAnything) {
   const struct {
     Json sheet;
@@ -323,6 +347,9 @@ TEST(Style, ASheetMayHoldAnything) {
            {"share": 0.6, "inset": true}]}, {"regions": [{"kind": "flat"}, {}]}]}})"),
        "No burned-in captions found. Layout from 2.5 to 9.0 s: a flat panel on 40 % of the frame "
        "(), a card with footage on 60 %."},
+      {Json::parse(R"({"layout": {"segments": [{"start": 0, "end": 9, "regions": [
+           {"kind": "flat"}, {}, {"kind": "flat"}, {}, {"kind": "flat"}]}]}})"),
+       "No burned-in captions found."},
   };
   for (const auto& [sheet, says] : cases) EXPECT_EQ(summary(sheet), says);
 }

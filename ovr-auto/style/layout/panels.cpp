@@ -12,6 +12,7 @@ namespace ovr::layout {
 namespace {
 
 constexpr std::size_t kMostTimes = 30;
+constexpr double kBlack = 8, kWhite = 250;
 
 // The stretches in which the rows keep their grey.
 std::vector<style::Frames> steady(const std::vector<double>& greys, int first, double fps) {
@@ -76,6 +77,22 @@ std::optional<bool> is_panel_at(const style::Pics& pics, const Levels& levels, i
   return style::quantile(greys, 0.9) - style::quantile(greys, 0.1) <= 3 && off <= 0.8 * count;
 }
 
+// Whether the rows have one grey from side to side where they meet the rest of the picture.
+bool has_straight_edges(const style::Pics& pics, const Levels& levels, int frame,
+                        const style::Rows& rows) {
+  const double level = levels.of(frame, rows);
+  const auto width = static_cast<std::size_t>(pics.w64);
+  const auto is_whole = [&](int row) {
+    const auto values = pics.grey(frame).subspan(static_cast<std::size_t>(row) * width, width);
+    const auto alike =
+        std::ranges::count_if(values, [&](int value) { return std::abs(value - level) <= 6; });
+    return 100 * alike >= 95 * std::ssize(values);
+  };
+  // The outermost row may be a mixture.
+  return (rows.first == 0 || is_whole(rows.first + 1)) &&
+         (rows.end == pics.h64 || is_whole(rows.end - 2));
+}
+
 }  // namespace
 
 bool is_panel(const style::Pics& pics, const Levels& levels, const style::Frames& frames,
@@ -83,7 +100,12 @@ bool is_panel(const style::Pics& pics, const Levels& levels, const style::Frames
   constexpr int kStep = 5;
   int votes = 0;
   for (int frame = frames.start; frame < frames.end; frame += kStep) {
-    if (const auto vote = is_panel_at(pics, levels, frame, rows)) votes += *vote ? 1 : -1;
+    auto vote = is_panel_at(pics, levels, frame, rows);
+    // Footage has parts that are black or white all over, too.
+    const double level = levels.of(frame, rows);
+    if (vote && (level < kBlack || level > kWhite))
+      vote = *vote && has_straight_edges(pics, levels, frame, rows);
+    if (vote) votes += *vote ? 1 : -1;
   }
   return votes >= 0;
 }

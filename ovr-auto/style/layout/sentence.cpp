@@ -12,6 +12,8 @@ namespace {
 
 using style::number_in;
 
+constexpr std::size_t kMostParts = 4;  // nobody builds more than these after a sentence
+
 bool is_hex(const std::string& colour) {
   return colour.size() == 7 && colour[0] == '#' &&
          colour.find_first_not_of("0123456789ABCDEFabcdef", 1) == std::string::npos;
@@ -47,7 +49,8 @@ std::optional<std::string> sentence(const Json& layout) {
   for (const Json& segment : list_in(layout, "segments")) {
     const Json& regions = list_in(segment, "regions");
     const auto start = number_in(segment, "start"), end = number_in(segment, "end");
-    if (!start || !end || regions.size() < 2 || std::ranges::none_of(regions, is_flat)) continue;
+    if (!start || !end || regions.size() < 2 || regions.size() > kMostParts) continue;
+    if (std::ranges::none_of(regions, is_flat)) continue;
     if (longest && *end - *start < most) continue;
     longest = &segment;
     most = *end - *start;
