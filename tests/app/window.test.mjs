@@ -298,6 +298,34 @@ test('a menu is on the screen as soon as it is open, without a move of the mouse
   assert.equal(await app.ended, 0);
 });
 
+test('a double-click on the name beside a slider brings the usual value back', async () => {
+  const shapes = [{ id: 's', kind: 'rect', start: 0, duration: 3, opacity: 0.4 }];
+  storeProject({ id: 'p-name', name: 'Name', shapes });
+  const app = await openWindow('p-name');
+  await app.run(`window.__S.select('shape', 's')`);
+  const place = `
+    const name = [...document.querySelectorAll('.nf-label')].find((n) => n.textContent === 'Opacity');
+    name?.scrollIntoView({ block: 'center' });
+    const box = name?.getBoundingClientRect();
+    const menuBar = 700 - innerHeight;
+    const middle = menuBar + box?.y + box?.height / 2;
+    return box?.width ? [box.x + 6, middle].map(Math.round).join(' ') : '';`;
+  let last;
+  await until(async () => {
+    const before = last;
+    last = await app.run(place);
+    return last && last === before;
+  }, 'The name');
+  const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
+  const opacity = () => app.run('return window.__S.root.shapes[0].opacity ?? 1');
+  assert.equal(await opacity(), 0.4);
+  xdotool('mousemove', ...last.split(' '));
+  xdotool('click', '--repeat', '2', '--delay', '80', '1');
+  await until(async () => (await opacity()) === 1, 'The usual opacity');
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});
+
 test('a video that was played to its end shows its other pictures again', async () => {
   storeProject({ id: 'p-end', name: 'End' });
   const file = path.join(home, 'end.mp4');
