@@ -187,6 +187,25 @@ test('drawn words are typed on the picture too, lists and numbers in the card', 
   await page.close();
 });
 
+test('a component starts with the one that was clicked before, as long as that one is there', async () => {
+  const page = await open(await create('Clicks'));
+  await page.evaluate(() =>
+    window.__S.edit('Text', (p) => (p.titles = [{ id: 't', text: 'A', start: 0, duration: 20 }])),
+  );
+  await page.evaluate(() => window.__S.seek(5));
+  const click = async () => {
+    await card(page, 'Timer').first().click();
+    await notice(page, 'Added "Timer" at the playhead.');
+    await page.locator('.toast-x').last().click();
+    return (await project(page)).comps.map(({ start }) => start);
+  };
+  assert.deepEqual([await click(), await click()], [[5], [5, 5]]);
+  const now = await page.evaluate(() => (window.__S.undo(), window.__S.undo(), window.__S.time));
+  assert.ok(now > 5);
+  assert.deepEqual(await click(), [Math.round(now * 1000) / 1000]);
+  await page.close();
+});
+
 test('words are typed on the picture, and separate badges keep a photo each', async () => {
   const id = await create('By hand');
   const page = await open(id);

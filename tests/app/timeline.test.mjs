@@ -302,6 +302,107 @@ test('the menu of a sequence offers nothing that only files can do', async () =>
   assert.deepEqual([offered(ofFile), offered(ofSequence)], [[true, true], [false, false]]); // prettier-ignore
 });
 
+/** Runs `what` in a window in which little has room. */
+async function inSmallWindow(what) {
+  await page.setViewportSize({ width: 1100, height: 560 });
+  await what();
+  await page.setViewportSize({ width: 1440, height: 900 });
+}
+
+test('a press on the sound of a clip leaves the layers where they are', () =>
+  inSmallWindow(async () => {
+    await start({ clips: [{ id: 'c1', in: 0, out: 6 }] });
+    await page.evaluate(() => {
+      const more = [4, 5, 6].map((n) => ({ id: `A${n}`, kind: 'audio', name: `Audio ${n}` }));
+      window.__S.edit('Layers', (project) => project.tracks.push(...more));
+    });
+    const scroller = page.locator('.tl-scroll');
+    const top = () => scroller.evaluate((el) => el.scrollTop);
+    const [, middle] = await at('A1', 3);
+    const { y } = await scroller.boundingBox();
+    await scroller.evaluate((el, by) => (el.scrollTop += by), middle - y - 45);
+    const before = await top();
+    await page.mouse.click(...(await at('A1', 3)));
+    await frames();
+    assert.deepEqual([await page.evaluate(() => window.__S.sel.id), await top()], ['c1', before]);
+    assert.ok(before > 0);
+  }));
+
+test('the layout for opened projects is not that of the open one, whatever size its window gets', async () => {
+  const workspace = () => page.locator('.editor').getAttribute('data-workspace');
+  const before = await workspace();
+  const choose = (name) =>
+    page.evaluate(async (id) => {
+      const { getSetting, setSetting } = await import('./js/settings.js');
+      const was = getSetting('workspace');
+      setSetting('workspace', id);
+      return was;
+    }, name);
+  const was = await choose(before === 'simple' ? 'editing' : 'simple');
+  await page.setViewportSize({ width: 1300, height: 800 });
+  await page.waitForTimeout(100);
+  assert.equal(await workspace(), before);
+  await choose(was);
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
+test('another tab of the inspector begins at its top', () =>
+  inSmallWindow(async () => {
+    const workspace = (id) =>
+      page.evaluate((name) => {
+        const detail = { action: 'workspace', id: name };
+        window.dispatchEvent(new CustomEvent('ovr-menu', { detail }));
+      }, id);
+    const before = await page.locator('.editor').getAttribute('data-workspace');
+    await workspace('simple');
+    await start({ clips: [{ id: 'c1', in: 0, out: 6 }] });
+    await page.mouse.click(...(await at('V1', 3)));
+    const panel = page.locator('.insp-host').last();
+    const top = () => panel.evaluate((el) => el.scrollTop);
+    await panel.getByRole('tab').last().waitFor();
+    for (const i of [1, 0, 1]) {
+      await panel.evaluate((el) => (el.scrollTop = 150));
+      assert.ok((await top()) > 0);
+      await panel
+        .getByRole('tab')
+        .nth(i)
+        .evaluate((tab) => tab.click());
+      assert.equal(await top(), 0);
+    }
+    await workspace(before);
+  }));
+
+test('while files come in, nobody is asked for more', async () => {
+  let letGo;
+  const held = new Promise((resolve) => (letGo = resolve));
+  await page.route('**/api/media.importUrl', (route) =>
+    held.then(() => route.fulfill({ json: { ok: false, error: 'The video is private.' } })),
+  );
+  let asked = false;
+  await page.route('**/api/app.pickFiles', (route) => {
+    asked = true;
+    return route.fulfill({ json: { ok: true, data: { paths: [] } } });
+  });
+  const open = async (name) => {
+    await page.getByRole('button', { name: 'Import', exact: true }).first().click();
+    await page.getByRole('menuitem', { name }).click();
+  };
+  const link = page.getByRole('textbox', { name: 'Web link' });
+  await open('From a link');
+  await link.fill('https://example.com/film');
+  await page.keyboard.press('Enter');
+  await open('Video or photo');
+  await page.getByText('Please wait for the current import to finish.').waitFor();
+  assert.equal(asked, false);
+  letGo();
+  await page.getByText('The video is private.').waitFor();
+  await open('From a link');
+  assert.equal(await link.inputValue(), 'https://example.com/film');
+  await page.keyboard.press('Escape');
+  await page.unroute('**/api/app.pickFiles');
+  await page.unroute('**/api/media.importUrl');
+});
+
 test('a song that outlasts the pictures can end with them', async () => {
   const audio = [{ id: 'a1', kind: 'sfx', sfx: 'x', start: 1, duration: 4, in: 0, track: 'A2' }];
   await start({ clips: [{ id: 'c1', in: 0, out: 3 }], audio });

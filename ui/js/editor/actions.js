@@ -35,12 +35,15 @@ export function createActions(S, ctx) {
     tell('change', { label: 'Captions', live: false, same: true });
   }
 
+  /** Whether an action of that name runs already, which is said. */
+  function mustWait(name) {
+    if (running.has(name)) toast(`Please wait for the current ${name} to finish.`);
+    return running.has(name);
+  }
+
   /** Runs `body` unless an action of that name runs; shows its failure. */
   async function once(name, body) {
-    if (running.has(name)) {
-      toast(`Please wait for the current ${name} to finish.`);
-      return null;
-    }
+    if (mustWait(name)) return null;
     running.add(name);
     tell('busy', [...running]);
     try {
@@ -116,6 +119,7 @@ export function createActions(S, ctx) {
     });
 
   async function picked(method, args) {
+    if (mustWait('import')) return null;
     try {
       const paths = await chooseImport(method, args);
       return paths.length ? await importPaths(paths) : null;

@@ -13,7 +13,9 @@ export function openLinkImport(S, ctx, anchor) {
   const input = $('input', box);
   const go = $('button', box);
 
-  box.addEventListener('submit', (event) => {
+  input.value = ctx.ui.failedLink ?? '';
+
+  box.addEventListener('submit', async (event) => {
     event.preventDefault();
     const url = input.value.trim();
     if (!/^https?:\/\//i.test(url)) {
@@ -22,7 +24,8 @@ export function openLinkImport(S, ctx, anchor) {
       return;
     }
     popover.close();
-    ctx.actions.importUrl(url);
+    const done = await ctx.actions.importUrl(url);
+    ctx.ui.failedLink = done ? '' : url; // to look at it, and to try again
   });
 
   const list = forLinks(downloadable(ctx.status));
@@ -49,4 +52,5 @@ export function openLinkImport(S, ctx, anchor) {
   }
   const popover = openPopover(anchor, box, { width: 320, label: 'Import from a link' });
   input.focus({ preventScroll: true });
+  input.select();
 }

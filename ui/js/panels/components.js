@@ -80,7 +80,7 @@ export function componentsPanel(S, ctx) {
   let samples = null;
   let drawn = '';
   let model = null;
-  let added = null; // what a click added last: {start, seen (where it left the playhead)}
+  let added = null; // what a click added last: {id, start, seen (where it left the playhead)}
 
   /** The record of a card: {kind, …} as its list holds it, or null. */
   function recordOf(card) {
@@ -155,12 +155,12 @@ export function componentsPanel(S, ctx) {
    */
   async function addHere(card) {
     const record = recordOf(card);
-    if (S.time === added?.seen) S.seek(added.start);
+    if (S.time === added?.seen && S.itemOf('comp', added.id)) S.seek(added.start);
     if (!record || !(await add(record))) return;
     const item = S.selected;
     if (!item?.def) return;
     S.seek(item.start + restOf(item.duration));
-    added = { start: item.start, seen: S.time };
+    added = { id: item.id, start: item.start, seen: S.time };
   }
 
   function placed({ detail: { kind, id, at, track } }) {

@@ -247,7 +247,7 @@ export function createInspector(S, host, ctx, { mode = 'tabs' } = {}) {
         tab.setAttribute('aria-selected', String(id === current));
         tab.addEventListener('click', () => {
           kept.tabs[kind] = id;
-          scrolled = 0;
+          root.scrollTop = scrolled = 0;
           build();
         });
         bar.append(tab);
