@@ -120,7 +120,9 @@ std::vector<Item> free_items(const PageFacts& facts, const Clock& clock, const M
     read_shift(decls, item.style);
     read_offsets(decls, item.style);
     if (text) read_text(facts.doc, decls, !timed.fonts.empty(), item);
-    item.label = text ? shortened(text_content(facts.doc, i)) : free_name(node, id);
+    item.label = text    ? shortened(text_content(facts.doc, i))
+                 : whole ? label_of(node).value_or("Component")
+                         : free_name(node, id);
     add_keys(item, decls, {"x", "y", "left", "top", "right", "bottom"});
     items.push_back(std::move(item));
   }

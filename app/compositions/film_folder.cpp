@@ -1,5 +1,6 @@
 #include "app/compositions/film_folder.h"
 
+#include <optional>
 #include <system_error>
 
 #include "app/projects/copy_into.h"
@@ -7,6 +8,7 @@
 #include "ovr-core/given_folder.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
+#include "ovr-hf/html.h"
 #include "ovr-hf/model.h"
 #include "ovr-hf/session.h"
 #include "ovr-media/make_file.h"
@@ -22,6 +24,17 @@ Result<void> put(const fs::path& file, const fs::path& place, const Cancel& canc
   std::error_code error;
   fs::create_hard_link(file, place, error);
   return error ? copy_into(place, file, {}, cancel, kNotPrepared) : Result<void>();
+}
+
+// A scene as the renderer reads it, when that is not as it is written.
+std::optional<std::string> scene_in(const fs::path& file) {
+  constexpr std::uintmax_t largest = 8 * 1024 * 1024;
+  const auto text = extension_of(file) == "html" ? read_file(file, largest).text : std::nullopt;
+  if (!text) return std::nullopt;
+  auto patches = hf::html::small_names(hf::html::Doc::parse(*text));
+  if (patches.empty()) return std::nullopt;
+  const auto scene = hf::html::apply(*text, std::move(patches));
+  return scene ? std::optional(*scene) : std::nullopt;
 }
 
 // Puts all that the page may see into `own`, without any link that leads out of it.
@@ -45,6 +58,10 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
       if (fs::is_directory(real, gone)) {
         if (lies_in(real, home))
           fs::create_directory_symlink(own / real.lexically_relative(home), own / path, gone);
+        continue;
+      }
+      if (const auto scene = scene_in(real)) {
+        if (auto done = write_atomic(own / path, *scene, kNotPrepared); !done) return done;
         continue;
       }
       for (const fs::path& name : {path, fs::path(plain_name(path.string()))}) {

@@ -59,7 +59,12 @@ Look look_at(const std::string& page, const model::Files& files) {
     if (!name.empty()) patches.push_back(*html::set_attr(doc.src, node, "src", name));
   }
   if (!patches.empty()) text = html::apply(text, std::move(patches)).value_or(page);
-  if (text != page) look.lasting = std::move(text);
+  const bool other_scenes = std::ranges::any_of(doc.nodes, [&](const html::Node& node) {
+    const auto* source = node.attr("data-composition-src");
+    const auto scene = source && files.page ? files.page(*source) : std::nullopt;
+    return scene && !html::small_names(html::Doc::parse(*scene)).empty();
+  });
+  if (text != page || other_scenes) look.lasting = std::move(text);
   return look;
 }
 

@@ -170,6 +170,9 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
   const isMissing = (name) => new RegExp(`^This file is missing: ${name}\\. Put it back`);
   const scene = 'data-composition-id="end" data-start="0" data-duration="1" data-track-index="3"';
   writeFileSync(path.join(place, 'end.html'), '<template><img src="pictures/end.png"></template>');
+  const sound = whole.match(/<audio.*<\/audio>/)[0];
+  const loud = `<template><div data-composition-id="end" data-no-timeline>${sound.replace(/ [a-z-]+=/g, inCapitals)}</div></template>`;
+  writeFileSync(path.join(place, 'loud.html'), loud);
   for (const [why, text, want] of [
     [
       'a picture that lies elsewhere',
@@ -210,6 +213,14 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
     [
       'a name that is a pattern',
       whole.replace('tone.wav', 'half%20%25d%20%23.wav'),
+      { duration: 1 },
+    ],
+    [
+      'capitals in a scene',
+      whole.replace(
+        sound,
+        `<div ${scene} data-no-timeline data-composition-src="loud.html"></div>`,
+      ),
       { duration: 1 },
     ],
     ['capitals', whole.replace(/<(div|audio)[^>]+>/g, inCapitals), { duration: 1 }],

@@ -72,9 +72,10 @@ TEST(Model, WhatAPageShows) {
             "s_1 shape 's 1'\n@12 shape 'my card'\n@14 video 'v'\n"},
            {"a component, with those of its words that nothing draws anew",
             "<div data-ckey=k data-label='Ring gauge'><svg></svg><i class=k-plate></i>"
-            "<b data-part=ovr-live-n><i>7</i></b><p>Sales</p><p class='k k-flag'>%</p></div><hr "
-            "id=h>",
-            "@2 image 'Ring gauge'\n@7 text 'Sales' text 'Sales'\nh shape 'h'\n"},
+            "<b data-part=ovr-live-n><i>7</i></b><p>Sales</p><p class='k k-flag'>%</p></div>"
+            "<div data-ckey=k class=x><p>Views</p></div><hr id=h>",
+            "@2 image 'Ring gauge'\n@7 text 'Sales' text 'Sales'\n@9 image 'Component'\n"
+            "@10 text 'Views' text 'Views'\nh shape 'h'\n"},
            {"a shift in percent is not one in pixels",
             "<p id=a style='translate:-50% 0'>a</p><p id=b style='translate:1px'>b</p>",
             "a text 'a' text 'a'\nb text 'b' text 'b' {\"x\":1.0,\"y\":0.0}\n"},
