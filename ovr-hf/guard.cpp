@@ -248,8 +248,19 @@ std::vector<fs::path> unnamed_outputs(std::string_view command, const std::vecto
   return files;
 }
 
-// Whether a command may write there: at a new place, into an empty folder, or over an older film,
-// as long as that is neither footage nor what the command reads.
+// Whether a film was made in the folder, rather than put there to be shown.
+bool is_made_film(const fs::path& folder, const fs::path& place) {
+  const fs::path way = resolved(place).lexically_relative(resolved(folder));
+  if (*way.begin() == "exports" || *way.begin() == "renders") return true;
+  // The renderer's own list.
+  const auto made = read_json(folder / ".hyperframes/render-outputs.json");
+  return made && std::ranges::any_of(list_in(*made, "paths"), [&](const Json& one) {
+           return one.is_string() && one.get<std::string>() == way.string();
+         });
+}
+
+// Whether a command may write there: at a new place, into an empty folder, or over an older film
+// that it does not read itself.
 bool is_free(const fs::path& folder, const fs::path& place, const std::vector<Read>& all) {
   static constexpr std::array<std::string_view, 6> films = {"mp4", "m4v",  "mov",
                                                             "mkv", "webm", "gif"};
@@ -263,7 +274,7 @@ bool is_free(const fs::path& folder, const fs::path& place, const std::vector<Re
            fs::equivalent(folder / *read.value, place, ignored);
   });
   return kind == fs::file_type::regular && in(films, extension_of(place)) && !is_read &&
-         !lies_in(resolved(place), resolved(folder / "assets"));
+         is_made_film(folder, place);
 }
 
 // The places of the files and folders that a command writes.

@@ -33,6 +33,7 @@ before(async () => {
   ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=64x36:r=10:d=0.2', path.join(folder, 'assets/clip.mp4'));
   cpSync(path.join(folder, 'assets/clip.mp4'), path.join(folder, 'assets/unused.mp4'));
   cpSync(path.join(folder, 'assets/clip.mp4'), path.join(folder, 'intro.mp4'));
+  cpSync(path.join(folder, 'assets/clip.mp4'), path.join(folder, 'later.mp4'));
   writeFileSync(path.join(folder, 'index.html'), PAGE);
   writeFileSync(path.join(folder, '.ovr/backup/index-1.html'), PAGE);
   writeFileSync(path.join(app.home, 'Movies/holiday.txt'), 'mine');
@@ -99,6 +100,7 @@ const PLACES = [
   'assets/clip.mp4',
   'assets/unused.mp4',
   'intro.mp4',
+  'later.mp4',
   '..',
 ];
 

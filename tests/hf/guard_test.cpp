@@ -22,6 +22,8 @@ TEST(Guard, OnlyWhatStaysInTheFolderIsRun) {
        {"old.mp4", "assets/photo.png", "assets/unused.mp4", "assets/transcript.json"}) {
     dir.write(std::string("comp/") + name, "");
   }
+  dir.write("comp/raw.mp4", "");
+  dir.write("comp/.hyperframes/render-outputs.json", R"({"version": 1, "paths": ["old.mp4"]})");
   fs::create_directory(dir.path / "comp/empty");
   const fs::path folder = dir.path / "comp", outside = dir.path / "other";
   fs::create_directory_symlink(outside, folder / "link");
@@ -51,6 +53,7 @@ TEST(Guard, OnlyWhatStaysInTheFolderIsRun) {
            {{"render", "--sdr", "-o", "out/new/film.mp4"}, ""},
            {{"render", "--sdr", "-o", through}, ""},
            {{"render", "--sdr", "-o", "old.mp4"}, ""},
+           {{"render", "-o", "raw.mp4"}, taken("raw.mp4")},
            {{"render", "--sdr", "--format", "png-sequence", "-o", "empty"}, ""},
            {{"render", "-o", "assets/photo.png"}, taken("assets/photo.png")},
            {{"render", "-o", "assets/unused.mp4"}, taken("assets/unused.mp4")},
