@@ -65,6 +65,21 @@ Pointed point_at_videos(const Doc& doc, const std::function<Serving(std::string_
   return pointed;
 }
 
+// "/logo.png" is in the composition's folder for the renderer, and in none for the player.
+std::string with_own_addresses(const std::string& page) {
+  const Doc doc = Doc::parse(page);
+  std::vector<Patch> patches;
+  for (const Node& node : doc.nodes) {
+    for (const char* name : {"src", "poster", "data-composition-src", "href"}) {
+      const std::string* address = node.attr(name);
+      const bool loads = std::string_view(name) != "href" || node.tag == "link";
+      if (!address || !loads || !address->starts_with('/') || address->starts_with("//")) continue;
+      patches.push_back(*hf::html::set_attr(doc.src, node, name, address->substr(1)));
+    }
+  }
+  return hf::html::apply(page, std::move(patches)).value_or(page);
+}
+
 // Elements without an id are found by a mark that names their place.
 int mark_places(const Doc& doc, const hf::model::Model& model, std::vector<Patch>& patches) {
   int marks = 0;
@@ -91,9 +106,10 @@ std::string beginning(const Additions& add) {
 
 }  // namespace
 
-std::optional<PlayedPage> played_page(const std::string& text,
+std::optional<PlayedPage> played_page(const std::string& written,
                                       const std::optional<Additions>& additions,
                                       const std::function<Serving(std::string_view)>& serving) {
+  const std::string text = additions ? with_own_addresses(written) : written;
   const Doc doc = Doc::parse(text);
   std::vector<Patch> patches;
   std::string note;

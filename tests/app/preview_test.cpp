@@ -24,6 +24,9 @@ TEST(Preview, ScriptsOfTheEditorRunBeforeThoseOfThePage) {
            Case{"no head", "<!doctype html><html><body>x", "<!doctype html><html>|<body>x"},
            Case{"a head in a comment is none", "<!-- <head> --><p>", "<!-- <head> -->|<p>"},
            Case{"nothing but text", "x", "x|"},
+           Case{"an address from the top means the folder, as in films",
+                "<html><img src='/a.png'><a href='/b'><img src='//x/a.png'>",
+                "<html>|<img src='a.png'><a href='/b'><img src='//x/a.png'>"},
        }) {
     std::string want = c.played;
     want.replace(want.find('|'), 1, in);
