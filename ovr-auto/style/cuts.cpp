@@ -218,10 +218,34 @@ double shift(std::span<const float> before, std::span<const float> after, int mo
   return bend > 0 ? moved + 0.5 * (a - c) / bend : moved;
 }
 
+namespace {
+
+// Whether the shot before a frame goes on in it, though the picture jumps: the camera jerked or
+// took in more light, or a text in a box appeared.
 bool goes_on(const Pics& pics, int frame) {
   const auto before = pics.grey(frame - 1), now = pics.grey(frame);
   return has_moved(pics, frame - 1, frame) || has_other_light(before, now) ||
          is_strip(before, now, pics.w64);
+}
+
+// Whether the camera trembles around a frame, so that every picture jumps a little.
+bool is_shaken(const Pics& pics, int frame) {
+  const auto moves = [&](int i) { return i < pics.n && has_moved(pics, i - 1, i); };
+  return std::ranges::count_if(std::array{frame - 2, frame - 1, frame + 1, frame + 2}, moves) >= 3;
+}
+
+}  // namespace
+
+std::vector<int> find_cuts(const Pics& pics, std::span<const double> diffs) {
+  std::vector<int> cuts = detect_cuts(diffs);
+  for (int k = 3; k + 2 < pics.n; ++k) {
+    const double jump = diffs[static_cast<std::size_t>(k)];
+    if (jump > 12 && jump > 1.2 * around(diffs, k).front() && is_shaken(pics, k)) cuts.push_back(k);
+  }
+  std::ranges::sort(cuts);
+  cuts.erase(std::ranges::unique(cuts).begin(), cuts.end());
+  std::erase_if(cuts, [&](int cut) { return goes_on(pics, cut); });
+  return cuts;
 }
 
 std::vector<Trans> detect_transitions(const Pics& pics, std::span<const double> diffs,

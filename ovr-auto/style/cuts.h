@@ -18,9 +18,9 @@ std::vector<double> around(std::span<const double> diffs, int frame);
 // The first frames of new shots: where the picture jumps, and neither flashes nor just moves a lot.
 std::vector<int> detect_cuts(std::span<const double> diffs);
 
-// Whether the shot before a frame goes on in it, though the picture jumps: the camera jerked or
-// took in more light, or a text in a box appeared.
-bool goes_on(const Pics& pics, int frame);
+// The same in whole pictures, also where a hand shakes the camera; a jerk of it, more light and a
+// text in a box that appears are no cuts.
+std::vector<int> find_cuts(const Pics& pics, std::span<const double> diffs);
 
 struct Trans {
   std::string kind;                // "fade", "slide" or "whip"

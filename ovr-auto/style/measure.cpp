@@ -32,8 +32,7 @@ struct Found {
 
 Found find_all(const Pics& pics) {
   Found found{pics, diffs(pics), detect_titles(pics)};
-  auto cuts = detect_cuts(found.diffs);
-  std::erase_if(cuts, [&](int cut) { return goes_on(pics, cut); });
+  const auto cuts = find_cuts(pics, found.diffs);
   found.transitions = detect_transitions(pics, found.diffs, cuts);
   found.cuts = hard_cuts(cuts, found.transitions);
   found.captions = detect_captions(pics, found.cuts, found.titles);

@@ -8,6 +8,7 @@ namespace ovr::style {
 namespace {
 
 constexpr float kNoMatch = std::numeric_limits<float>::max();
+constexpr float kOther = 22;  // how far from each other pictures of two things are at least
 
 using Grey = std::span<const std::uint8_t>;
 
@@ -110,7 +111,7 @@ std::optional<Punch> punch_at(const Pics& pics, int cut, const Rows& captions) {
       }
     }
   }
-  if (best >= 0.6f * unchanged || best >= 22 || std::abs(scale - 1) <= 0.04) return {};
+  if (best >= 0.6f * unchanged || best >= kOther || std::abs(scale - 1) <= 0.04) return {};
   return Punch{scale, 1 - best / std::max(unchanged, 1e-9f)};
 }
 
@@ -171,7 +172,7 @@ bool has_moved(const Pics& pics, int before, int after) {
   look(16, 8, 2);
   look(1, 1, 1);
   look(0.5, 0.5, 0.5);
-  return least < 0.7f * unmoved;
+  return least < 0.7f * unmoved && least < kOther;
 }
 
 }  // namespace ovr::style

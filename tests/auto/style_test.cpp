@@ -297,6 +297,19 @@ TEST(Style, MorePicturesThanASumHasTerms) {
   EXPECT_EQ(read_file(folder / "seven.jpg").text, read_file(folder / "frame-7.jpg").text);
 }
 
+TEST(Style, AShakingHandHidesNoCut) {
+  for (const int width : {4, 8}) {
+    const std::string most = std::to_string(width);
+    const std::string shaken = ",crop=256:144:'32+" + most + "*(sin(n*0.9)+sin(n*0.37+1))':'18+" +
+                               most + "/2*(sin(n*0.7+2)+sin(n*0.23))',scale=320:180";
+    const Reference reference(join({lasting(2, kStars), lasting(2, kBars), lasting(2, kHills)}) +
+                              shaken);
+    const auto sheet = reference.analysed({30, 6, 320, 180});
+    ASSERT_TRUE(sheet) << sheet.error();
+    EXPECT_THAT(times((*sheet)["pace"]["cuts"]), ElementsAre(2, 4)) << width;
+  }
+}
+
 TEST(Style, OnlyWhatSomebodyBuiltIsAPanel) {
   const auto hills = [](const std::string& edge, int above) {
     return "color=gray:s=320x180:r=30:d=2,format=gray,geq=lum='if(lt(Y," + edge + ")," +
