@@ -1,7 +1,8 @@
 // The pieces of a film in shares that are saved side by side, each as a file of its own.
 
 const LONGEST = 600; // frames of a share
-const PIXELS = 16e6; // of all videos that one share reads: each keeps some pictures in memory
+const PIXELS = 16e6; // of all videos that one share reads: each keeps some pictures in memory,
+const LIST = 6e5; // and the list of all its pictures, which takes as much as these for an hour
 
 /** So many frames of a piece from its frame `first` on. */
 function partOf(piece, first, frames, fps) {
@@ -38,7 +39,10 @@ function grouped(pieces) {
   let room = 0;
   for (const piece of pieces) {
     const { layers = [] } = piece;
-    const need = layers.reduce((sum, { footage }) => sum + footage.width * footage.height, 0);
+    const need = layers.reduce(
+      (sum, { footage }) => sum + footage.width * footage.height + LIST,
+      0,
+    );
     if (need > room || !groups.length) {
       groups.push([]);
       room = PIXELS;
