@@ -31,7 +31,8 @@ const media = [
   const file = path.join(app.home, `${id}.${type}`);
   const isPhone = id === 'phone'; // it turns what it films, and uses all numbers for its colours
   const told = isPhone ? 'out_color_matrix=bt709:out_range=pc' : 'out_color_matrix=bt601';
-  const source = `testsrc2=s=${size}:r=${fps},format=gbrp,scale=${told},format=yuv420p`;
+  const shape = id === 'old' ? ',setsar=1279/1280' : ''; // not quite square, as some programs write it
+  const source = `testsrc2=s=${size}:r=${fps},format=gbrp,scale=${told},format=yuv420p${shape}`;
   const encoded = isPhone ? path.join(app.home, 'upright.mov') : file;
   ffmpeg('-f', 'lavfi', '-i', source, '-t', '3', ...how, encoded);
   if (isPhone) ffmpeg('-i', encoded, '-c', 'copy', '-metadata:s:v', 'rotate=90', file);
@@ -200,6 +201,38 @@ test('a film is drawn whole only where it has to be', async () => {
   }
 });
 
+test('fine grain in a dark picture stays where the stage draws', async () => {
+  const file = path.join(app.home, 'night.mp4');
+  const night =
+    "color=gray:s=640x360:r=24,format=yuv420p,geq=lum='24+X/30+Y/30':cb=130:cr=126,noise=c0s=4:c0f=t";
+  ffmpeg('-f', 'lavfi', '-i', night, '-t', '1', ...HD, '-crf', '6', file);
+  const facts = { duration: 1, width: 640, height: 360, fps: 24, hasVideo: true, hasAudio: false };
+  const film = await exported('night', {
+    canvas: { width: 640, height: 360, fps: 24 },
+    media: [{ id: 'night', kind: 'video', name: 'night', path: file, ...facts }],
+    clips: [clip('night', 0, 0.5, { rotation: 0.01 })],
+  });
+  /** How much pixels side by side differ. */
+  const grain = (of) => {
+    const top = [
+      '-vf',
+      'crop=640:100:0:0',
+      '-frames:v',
+      '1',
+      '-f',
+      'rawvideo',
+      '-pix_fmt',
+      'gray',
+      '-',
+    ];
+    const grey = ffmpeg('-ss', '0.25', '-i', of, ...top);
+    return (
+      grey.reduce((sum, v, i) => sum + (i % 640 ? (v - grey[i - 1]) ** 2 : 0), 0) / grey.length
+    );
+  };
+  assert.ok(grain(film) > 0.5 * grain(file), `${grain(film)} of ${grain(file)}`);
+});
+
 test('of footage of any rate and speed both ways show the frames of the player', async () => {
   const frames = 6;
   const film = { canvas: { width: 320, height: 180, fps: 30 }, media: [], clips: [] };
@@ -308,10 +341,10 @@ test('a quick film sounds like the whole page', async () => {
     start,
     ...more,
   });
-  // Ten hard cuts in a steady tone, each to another place of its wave.
-  const cuts = Array.from({ length: 11 }, (_, i) => {
+  // Hard cuts in a steady tone, each to another place of its wave, and more than are mixed at once.
+  const cuts = Array.from({ length: 33 }, (_, i) => {
     const from = 0.5 + ((i * 7) % 11) / 4 + i / 7000;
-    return heard('tone', i / 12, { id: `cut${i}`, in: from, out: from + 1 / 12, duration: 1 / 12 });
+    return heard('tone', i / 36, { id: `cut${i}`, in: from, out: from + 1 / 36, duration: 1 / 36 });
   });
   for (const [name, audio] of [
     ['quiet', [...cuts, heard('speech', 1, { volume: 0.8 }), heard('music', 1.2, { track: 'A3' })]],

@@ -43,7 +43,9 @@ export async function readFootage(file) {
   const matrix = told && told !== 'unknown' ? told : usual;
   const full = stream.color_range === 'pc' || pixels.startsWith('yuvj');
   const isHdr = ['smpte2084', 'arib-std-b67'].includes(stream.color_transfer);
-  const shape = stream.sample_aspect_ratio ?? '1:1';
+  const [wide, high] = (stream.sample_aspect_ratio ?? '').split(':').map(Number);
+  // Programs that crop write 1279:1280 and the like, which nobody sees.
+  const isSquare = !wide || !high || Math.abs(wide / high - 1) < 0.01;
   // In a WebM file that is a picture of its own, which its pixels do not tell of.
   const tagged = Object.entries(stream.tags ?? {}).some(
     ([name, value]) => /^alpha_mode$/i.test(name) && value === '1',
@@ -53,7 +55,7 @@ export async function readFootage(file) {
     (isHdr && 'HDR') ||
     (!MATRICES.includes(matrix) && 'unusual colours') ||
     (!/^yuv[ja]?4\d\dp/.test(pixels) && 'unusual pixels') ||
-    (!['1:1', '0:1', 'N/A'].includes(shape) && 'pixels that are not square');
+    (!isSquare && 'pixels that are not square');
   const plain = pixels === 'yuv420p' && !full && matrix === 'bt709';
   const turned = (stream.side_data_list ?? []).some(({ rotation = 0 }) => rotation % 180);
   const size = turned ? { width: height, height: width } : { width, height };

@@ -34,7 +34,7 @@ export async function savePictures({ path, at, speed = 1 }, out, { fps, count, i
   const shown = shownFrom({ file: path, at, speed, frames: count, footage }, fps);
   const decode = footage.decoder ? ['-c:v', footage.decoder] : [];
   const filter = [...shown.filters, ...filters].join(',');
-  const how = ['-vf', filter, '-q:v', '2', '-frames:v', String(count)];
+  const how = ['-vf', filter, '-qmin', '1', '-q:v', '1', '-frames:v', String(count)];
   const names = `${out.replaceAll('%', '%%')}-%d.${type}`; // a person's folder is no pattern
   await ffmpeg([...decode, ...shown.input, ...how, names]);
   return (i) => pathToFileURL(`${out}-${i + 1}.${type}`).href;

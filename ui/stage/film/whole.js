@@ -9,7 +9,7 @@ import { send } from './stream.js';
 import { putPictures, showMoment } from './still-page.js';
 
 const BATCH = 60; // frames whose footage is read at once, while those before are drawn
-const JPEG = { format: 'jpeg', quality: 95, optimizeForSpeed: true };
+const JPEG = { format: 'jpeg', quality: 98, optimizeForSpeed: true };
 
 /**
  * Opens the page `file` of the folder `dir` in a browser. Answers {draw(piece, stream, onDrawn), close()},
