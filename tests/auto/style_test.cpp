@@ -297,6 +297,16 @@ TEST(Style, MorePicturesThanASumHasTerms) {
   EXPECT_EQ(read_file(folder / "seven.jpg").text, read_file(folder / "frame-7.jpg").text);
 }
 
+TEST(Style, AVideoOfOneColourLooksLikeIt) {
+  for (const auto& [colour, luma] :
+       {std::pair{"white", 1.0}, {"black", 0.0}, {"0x3366CC", 0.385}}) {
+    const Reference reference("color=" + std::string(colour) + ":s=320x180:r=30:d=2");
+    const auto sheet = reference.analysed({30, 2, 320, 180});
+    ASSERT_TRUE(sheet) << sheet.error();
+    EXPECT_NEAR((*sheet)["colour"]["luma"], luma, 0.02) << colour;
+  }
+}
+
 TEST(Style, AShakingHandHidesNoCut) {
   for (const int width : {4, 8}) {
     const std::string most = std::to_string(width);
