@@ -97,6 +97,10 @@ std::vector<Item> free_items(const PageFacts& facts, const Clock& clock, const M
       continue;
 
     const auto id = node.id();
+    // Nor do the stage's filters and transitions mean anything to a person.
+    const std::string* classes = node.attr("class");
+    if (!text && !whole && id.empty() && classes && classes->starts_with("ovr") && !label_of(node))
+      continue;
     const bool leaf = !facts.doc.has_children(i);
     Item item;
     if (visual) {

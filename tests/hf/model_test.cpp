@@ -73,7 +73,7 @@ TEST(Model, WhatAPageShows) {
            {"a component, with those of its words that nothing draws anew",
             "<div data-ckey=k data-label='Ring gauge'><svg></svg><i class=k-plate></i>"
             "<b data-part=ovr-live-n><i>7</i></b><p>Sales</p><p class='k k-flag'>%</p></div>"
-            "<div data-ckey=k class=x><p>Views</p></div><hr id=h>",
+            "<div data-ckey=k class=x><p>Views</p></div><i class=ovr-trt></i><hr id=h>",
             "@2 image 'Ring gauge'\n@7 text 'Sales' text 'Sales'\n@9 image 'Component'\n"
             "@10 text 'Views' text 'Views'\nh shape 'h'\n"},
            {"a shift in percent is not one in pixels",
