@@ -48,6 +48,12 @@ const CASES = [
   ...FILTERS.map(({ id }) => clip(`filter ${id}`, { filter: { id, strength: 1 } })),
   ...Object.entries(GRADES).map(([name, grade]) => clip(`grade ${name}`, { grade })),
   ...LOOKS.map(({ id }) => clip(`look ${id}`, { vlook: vfxDefaults(id) })),
+  // Single dots are not seen there.
+  ...LOOKS.map(({ id }) => ({
+    ...clip(`small ${id}`, { vlook: vfxDefaults(id) }),
+    seen: 0.4,
+    most: 4,
+  })),
   clip('look with weave', { vlook: { id: 'duotone' }, vover: { id: 'film-edge', weave: 1 } }),
   clip('blur', { blur: 0.4 }),
   // The browser blurs with boxes, which shows where a bright edge fades out within a few pixels.
@@ -77,7 +83,7 @@ const CASES = [
 const TYPES = { '.js': 'text/javascript', '.css': 'text/css', '.svg': 'image/svg+xml' };
 const PAGE = `<!DOCTYPE html><meta charset="utf-8"><link rel="icon" href="data:,">
 <link rel="stylesheet" href="/ui/stage/stage.css">
-<style>body{margin:0;background:#000}#stage{width:${SIZE.width}px;height:${SIZE.height}px}</style>
+<style>body{margin:0;background:#000}#stage{transform-origin:0 0;width:${SIZE.width}px;height:${SIZE.height}px}</style>
 <script src="/node_modules/gsap/dist/gsap.min.js"></script><div id="stage" class="ovr-canvas"></div>`;
 
 const server = createServer(async ({ url }, answer) => {
@@ -124,8 +130,8 @@ function colourful({ width, height }) {
   return canvas.toDataURL('image/png');
 }
 
-/** Runs in the page: draws the project as film or preview. */
-async function show({ project, film, url }) {
+/** Runs in the page: draws the project as film or preview, which is `seen` in a smaller player. */
+async function show({ project, film, url, seen }) {
   const [{ stageMarkup }, { buildScene }, { maskSwapper }, { startFilterPreview }] =
     await Promise.all([
       import('/ui/stage/draw/tree.js'),
@@ -136,6 +142,7 @@ async function show({ project, film, url }) {
   window.stop?.();
   const stage = document.getElementById('stage');
   stage.innerHTML = stageMarkup(project, { mode: film ? 'render' : 'preview', asset: () => url });
+  stage.style.transform = film ? '' : `scale(${seen})`;
   stage.ovrMasks = film ? null : maskSwapper(window);
   await Promise.all([...stage.querySelectorAll('img')].map((img) => img.decode()));
   const { tl } = buildScene(stage, project, window.gsap);
@@ -144,20 +151,20 @@ async function show({ project, film, url }) {
   for (let i = 0; i < 3; i += 1) await new Promise(requestAnimationFrame);
 }
 
-/** Runs in the page: how far two screenshots are apart. */
+/** Runs in the page: how far two screenshots are apart, at the size of the second. */
 async function compare([a, b]) {
-  const [one, two] = await Promise.all(
-    [a, b].map(async (png) => {
-      const picture = await createImageBitmap(
-        await (await fetch(`data:image/png;base64,${png}`)).blob(),
-      );
-      const { width, height } = picture;
-      const g = new OffscreenCanvas(width, height).getContext('2d');
-      g.drawImage(picture, 0, 0);
-      return { data: g.getImageData(0, 0, width, height).data, width, height };
-    }),
+  const pictures = await Promise.all(
+    [a, b].map(async (png) =>
+      createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob()),
+    ),
   );
-  const { width, height } = one;
+  const { width, height } = pictures[1];
+  const [one, two] = pictures.map((picture) => {
+    const g = new OffscreenCanvas(width, height).getContext('2d');
+    g.imageSmoothingQuality = 'high';
+    g.drawImage(picture, 0, 0, width, height);
+    return g.getImageData(0, 0, width, height);
+  });
   let sum = 0;
   let worst = 0;
   let place = '';
@@ -188,9 +195,15 @@ try {
   page.on('console', (message) => message.type() === 'error' && console.error(message.text()));
   await page.goto(`http://127.0.0.1:${server.address().port}/`);
   const url = await page.evaluate(colourful, SIZE);
-  for (const { name, clip: fields, adjust, shape, block = BLOCK } of CASES.filter((one) =>
-    wanted.test(one.name),
-  )) {
+  for (const {
+    name,
+    clip: fields,
+    adjust,
+    shape,
+    block = BLOCK,
+    seen = 1,
+    most = MEAN,
+  } of CASES.filter((one) => wanted.test(one.name))) {
     const project = {
       canvas: { ...SIZE, fps: 30 },
       media: [{ id: 'm', kind: 'image', name: 'm.png', ...SIZE }],
@@ -201,14 +214,15 @@ try {
     };
     const shots = [];
     for (const film of [true, false]) {
-      await page.evaluate(show, { project, film, url });
-      shots.push(await page.screenshot());
+      await page.evaluate(show, { project, film, url, seen });
+      const [width, height] = [SIZE.width, SIZE.height].map((side) => side * (film ? 1 : seen));
+      shots.push(await page.screenshot({ clip: { x: 0, y: 0, width, height } }));
     }
     const { mean, worst, place } = await page.evaluate(
       compare,
       shots.map((png) => png.toString('base64')),
     );
-    const good = mean <= MEAN && worst <= block;
+    const good = mean <= most && worst <= block;
     if (!good) failed += 1;
     console.log(
       `${good ? 'ok  ' : 'FAIL'} ${name.padEnd(24)} mean ${mean.toFixed(2)}  worst block ${worst.toFixed(1)} at ${place}`,

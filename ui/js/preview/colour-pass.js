@@ -64,13 +64,16 @@ const sizeOf = (media) => ({
 const isReady = (media) =>
   media.nodeName === 'VIDEO' ? media.readyState >= READY : media.complete && media.naturalWidth > 0;
 
+/** Pixels of the screen per px of the box. */
+const seenScale = (box, W) =>
+  (box.getBoundingClientRect().width * (window.devicePixelRatio || 1)) / W;
+
 /**
- * Picture pixels per px of the box: as large as it is seen, never larger than the file can show. Looks of
+ * Picture pixels per px of the box: as large as it is `seen`, never larger than the file can show. Looks of
  * fine lines and dots are drawn whole, or half as large where time is short: at other sizes they would show
  * colours and patterns of their own. `detail` is the share that is to be drawn.
  */
-function scaleOf(box, media, W, H, fine, detail) {
-  const seen = (box.getBoundingClientRect().width * (window.devicePixelRatio || 1)) / W;
+function scaleOf(seen, media, W, H, fine, detail) {
   const own = media.offsetWidth ? sizeOf(media).w / media.offsetWidth : 1;
   const most = Math.min(2, Math.max(1, own || 1));
   const whole = Math.min(
@@ -147,7 +150,11 @@ export function startFilterPreview(root) {
     const [W, H] = [box.offsetWidth || 1080, box.offsetHeight || 1920];
     const spill = spillOf(box);
     const works = worksOf(box, root);
-    const k = scaleOf(box, media, W, H, isFine(works), detailOf(root));
+    const seen = seenScale(box, W);
+    const fine = isFine(works);
+    const k = scaleOf(seen, media, W, H, fine, detailOf(root));
+    // The browser would leave out lines and dots where it shows a canvas smaller than it is.
+    const shrink = fine && seen > 0 ? Math.min(1, seen / k) : 1;
     const view = {
       x: media.offsetLeft,
       y: media.offsetTop,
@@ -156,7 +163,7 @@ export function startFilterPreview(root) {
     };
     const { canvas, ctx } = canvasOf(box);
     const now = states.get(box);
-    const key = JSON.stringify([media.currentSrc, W, H, k, spill, works, view]);
+    const key = JSON.stringify([media.currentSrc, W, H, k, shrink, spill, works, view]);
     const tells = performance.now() - (told.get(media) ?? -Infinity) < TELLS;
     const time = video ? momentOf(media, root, tells) : 0;
     const moved = video && (watched.get(media) || time !== now.time);
@@ -188,10 +195,12 @@ export function startFilterPreview(root) {
       works,
     });
     if (!made.width) return 'WebGL draw gave nothing';
-    if (canvas.width !== made.width || canvas.height !== made.height)
-      Object.assign(canvas, { width: made.width, height: made.height });
-    else ctx.clearRect(0, 0, canvas.width, canvas.height);
-    ctx.drawImage(made, 0, 0);
+    const [width, height] = [made.width, made.height].map((side) => Math.ceil(side * shrink));
+    if (canvas.width !== width || canvas.height !== height)
+      Object.assign(canvas, { width, height });
+    else ctx.clearRect(0, 0, width, height);
+    ctx.imageSmoothingQuality = 'high';
+    ctx.drawImage(made, 0, 0, width, height);
     const pad = spill?.pad ?? 0;
     const place = { left: `${-pad}px`, top: `${-pad}px`, right: 'auto', bottom: 'auto' };
     const size = { width: `calc(100% + ${2 * pad}px)`, height: `calc(100% + ${2 * pad}px)` };
