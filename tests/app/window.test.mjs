@@ -182,15 +182,47 @@ test('the loudspeakers rest until something plays', async () => {
   assert.equal(await app.ended, 0);
 });
 
-test('a page that answers no more is opened anew, with the film that was in it', async () => {
+/** A hand that is on its way to its first click. */
+function moveMouse(t) {
+  let x = 300;
+  const move = () =>
+    spawn('xdotool', ['mousemove', String((x += 7) % 900), '300'], { env, stdio: 'ignore' });
+  const hand = setInterval(move, 500);
+  t.after(() => clearInterval(hand));
+}
+
+test('a page that answers no more is opened anew, with the film that was in it, but not one that waits for an answer', async (t) => {
   storeProject({ id: 'p-frozen', name: 'Frozen' });
   const app = await openWindow('p-frozen');
+  moveMouse(t);
   await app.run(`window.__old = true; setTimeout(() => { for (;;); }, 100)`);
-  // Nobody misses it before somebody does something, which may still have reached the page at first.
-  const clicks = ['click', '--repeat', '8', '--delay', '300', '1'];
-  spawnSync('xdotool', ['mousemove', '300', '300', ...clicks], { env });
   await until(() => app.run('return !!window.__S && !window.__old'), 'The new page');
   assert.equal(await app.run('return window.__S.root.name'), 'Frozen');
+
+  await app.run(`window.__old = true; setTimeout(() => alert('Read this'), 100)`);
+  await new Promise((resolve) => setTimeout(resolve, 20_000));
+  spawnSync('xdotool', ['mousemove', '550', '420', 'click', '1'], { env }); // "Close"
+  assert.equal(await app.run('return window.__old'), true);
+  await api('app.quit');
+  assert.equal(await app.ended, 0);
+});
+
+test('what freezes the page whenever it is opened gives way to the start page, which names it', async (t) => {
+  const folder = path.join(home, 'endless');
+  mkdirSync(folder);
+  writeFileSync(
+    path.join(folder, 'index.html'),
+    `<div data-composition-id="main" data-start="0" data-duration="1" data-width="320"
+      data-height="180"></div><script>for (;;);</script>`,
+  );
+  storeProject({ id: 'p-frozen', name: 'Frozen' });
+  const app = await openWindow('p-frozen');
+  moveMouse(t);
+  const { id, name } = await api('hf.add', { path: folder });
+  await app.run(`location.hash = '#/c/${id}'`);
+  const toast = `return document.querySelector('.home') && document.querySelector('.toast')?.textContent`;
+  const said = await until(() => app.run(toast), 'The start page');
+  assert.ok(said.includes(`The composition "${name}" stopped answering`), said);
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });

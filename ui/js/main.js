@@ -1,4 +1,5 @@
 import { ic } from '../icons/icons.js';
+import { api } from './api.js';
 import { $, el } from './dom.js';
 import { NO_DROP, bringsFiles, inWindow, paintChanges, undoTyping } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
@@ -127,6 +128,22 @@ window.addEventListener('drop', (event) => {
   if (!inWindow && bringsFiles(event)) toast(NO_DROP, { timeout: 9000 });
 });
 
+/** The window comes back here from what brought the page down twice: "#/left/c/<id>" names it. */
+async function tellLeft() {
+  const [, kind, id] = /^#\/left\/([pc])\/(.+)$/.exec(location.hash) ?? [];
+  if (!kind) return;
+  history.replaceState(null, '', '#/');
+  const [what, list] = kind === 'c' ? ['composition', 'hf.list'] : ['project', 'project.list'];
+  const known = await api(list).catch(() => []);
+  const name = known.find((one) => one.id === decodeURIComponent(id))?.name;
+  const help =
+    kind === 'c' ? ' Ask your AI assistant to look for a script in it that never ends.' : '';
+  toast(
+    `The ${what}${name ? ` "${name}"` : ''} stopped answering twice, so it was closed.${help}`,
+    { kind: 'err', timeout: 0 },
+  );
+}
+
 async function boot() {
   try {
     await import('../stage/model.js');
@@ -141,6 +158,7 @@ async function boot() {
   }
   window.addEventListener('hashchange', routeNext);
   await routeNext();
+  tellLeft();
   startUpdatePrompt();
 }
 

@@ -10,7 +10,10 @@
 namespace ovr::window {
 namespace {
 
-constexpr guint kLongestSilence = 15;  // s, after the three until WebKit tells of it
+// The page is asked every second. It may work hard for a while, but less so where it has just
+// frozen.
+constexpr int kPatience = 14, kPatienceAgain = 6;
+constexpr gint64 kAgain = 2 * 60 * G_USEC_PER_SEC;
 
 bool is_web_link(const std::string& url) {
   return url.starts_with("http://") || url.starts_with("https://") || url.starts_with("mailto:");
@@ -59,7 +62,10 @@ void Page::watch_loading() {
   g_signal_connect(view_, "load-changed",
                    G_CALLBACK(+[](WebKitWebView* view, WebKitLoadEvent event, Page* self) {
                      const std::string url = text_of(webkit_web_view_get_uri(view));
-                     if (event == WEBKIT_LOAD_STARTED) self->loaded_ = false;
+                     if (event == WEBKIT_LOAD_STARTED) {
+                       self->loaded_ = false;
+                       self->runs_ = true;
+                     }
                      if (event != WEBKIT_LOAD_FINISHED || !self->is_own(url)) return;
                      self->loaded_ = true;
                      if (self->events_.loaded) self->events_.loaded(url);
@@ -67,8 +73,7 @@ void Page::watch_loading() {
                    this);
   g_signal_connect(view_, "web-process-terminated",
                    G_CALLBACK(+[](WebKitWebView*, WebKitWebProcessTerminationReason, Page* self) {
-                     self->loaded_ = false;
-                     if (self->events_.died) self->events_.died();
+                     self->process_ended();
                    }),
                    this);
   // The window itself has asked before it loads the page again.
@@ -92,23 +97,53 @@ void Page::watch_loading() {
       nullptr);
 }
 
-// Two threads of WebKit can wait for each other for ever. Then only a new process helps.
+void Page::process_ended() {
+  loaded_ = runs_ = false;
+  const bool again = died_here();
+  death_ = {again ? "" : address(), g_get_monotonic_time()};
+  if (events_.died) events_.died(again);
+}
+
+std::string Page::address() const { return text_of(webkit_web_view_get_uri(view_)); }
+
+bool Page::died_here() const {
+  return death_.address == address() && g_get_monotonic_time() - death_.at < kAgain;
+}
+
+// A script may never end, and two threads of WebKit can wait for each other for ever. Then only a
+// new process helps.
 void Page::watch_answers() {
   if (webkit_settings_get_enable_developer_extras(webkit_web_view_get_settings(view_))) return;
-  // WebKit tells it when something that the person did has waited for three seconds.
-  const auto changed = +[](WebKitWebView* view, GParamSpec*, Page* self) {
-    if (self->silence_) g_source_remove(std::exchange(self->silence_, 0));
-    if (webkit_web_view_get_is_web_process_responsive(view)) return;
-    const auto too_long = +[](gpointer page) -> gboolean {
-      auto* const self = static_cast<Page*>(page);
-      self->silence_ = 0;
-      log("the page does not answer any more: ending its process");
-      webkit_web_view_terminate_web_process(self->view_);
-      return G_SOURCE_REMOVE;
-    };
-    self->silence_ = g_timeout_add_seconds(kLongestSilence, too_long, self);
+  const auto ask = +[](gpointer page) -> gboolean {
+    static_cast<Page*>(page)->ask_for_answer();
+    return G_SOURCE_CONTINUE;
   };
-  g_signal_connect(view_, "notify::is-web-process-responsive", G_CALLBACK(changed), this);
+  g_timeout_add_seconds(1, ask, this);
+}
+
+void Page::ask_for_answer() {
+  // All that is seen inside a web view are messages of its page, which waits for the person
+  // meanwhile.
+  bool waits = false;
+  const auto look = +[](GtkWidget* inside, gpointer found) {
+    if (gtk_widget_get_visible(inside)) *static_cast<bool*>(found) = true;
+  };
+  gtk_container_forall(GTK_CONTAINER(view_), look, &waits);
+  // Questions are counted, not time: a computer that slept has not waited.
+  if (!runs_ || waits) unanswered_ = 0;
+  if (unanswered_ >= (died_here() ? kPatienceAgain : kPatience)) {
+    log("the page does not answer any more: ending its process");
+    unanswered_ = 0;
+    return webkit_web_view_terminate_web_process(view_);
+  }
+  ++unanswered_;
+  const auto answered = +[](GObject* view, GAsyncResult* result, gpointer page) {
+    JSCValue* value =
+        webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+    if (value) g_object_unref(value);
+    static_cast<Page*>(page)->unanswered_ = 0;
+  };
+  webkit_web_view_evaluate_javascript(view_, "0", -1, nullptr, nullptr, nullptr, answered, this);
 }
 
 void Page::watch_links() {

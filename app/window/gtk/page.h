@@ -15,7 +15,9 @@ class Page {
  public:
   struct Events {
     std::function<void(const std::string& url)> loaded = {};
-    std::function<void()> died = {};
+    // The page's process crashed, or was ended since the page did not answer. `again`: the same
+    // address did so a moment ago.
+    std::function<void(bool again)> died = {};
     std::function<void(const std::vector<std::string>& paths)> dropped = {};
     std::function<void(const std::string& text)> message = {};  // window.ipc of the page
     // Whether the page may show an address that is not its own in a frame.
@@ -27,6 +29,7 @@ class Page {
   GtkWidget* widget() const { return GTK_WIDGET(view_); }
   void load(const std::string& url) { webkit_web_view_load_uri(view_, url.c_str()); }
   void reload() { webkit_web_view_reload(view_); }
+  std::string address() const;
   bool is_loaded() const { return loaded_; }
 
   void run(const std::string& script);
@@ -43,6 +46,9 @@ class Page {
  private:
   void watch_loading();
   void watch_answers();
+  void ask_for_answer();
+  void process_ended();
+  bool died_here() const;
   void watch_links();
   void watch_drops();
   void watch_messages();
@@ -53,7 +59,12 @@ class Page {
   Events events_;
   WebKitWebView* view_ = nullptr;
   bool loaded_ = false;
-  guint silence_ = 0;  // the timer while the page does not answer
+  bool runs_ = false;  // whether its process has begun to load something
+  int unanswered_ = 0;
+  struct {
+    std::string address;
+    gint64 at = 0;
+  } death_;  // the last one
   bool file_drop_ = false;
 };
 

@@ -90,11 +90,7 @@ class Shell {
     page_ = std::make_unique<Page>(
         base_url_,
         Page::Events{.loaded = [this](const std::string& url) { page_loaded(url); },
-                     .died =
-                         [this] {
-                           log("the page's process ended; loading the page again");
-                           after(500, [this] { page_->reload(); });
-                         },
+                     .died = [this](bool again) { page_died(again); },
                      .dropped =
                          [this](const std::vector<std::string>& paths) {
                            log(std::to_string(paths.size()) + " file(s) dropped on the window");
@@ -194,6 +190,18 @@ class Shell {
         " as asked before start");
     after(400, [this, what = *open_next_] { page_->dispatch("ovr-menu", what); });
     open_next_.reset();
+  }
+
+  // What brings its page down twice would do so for ever. The start page tells what it was.
+  void page_died(bool again) {
+    log(std::string("the page's process ended; loading ") + (again ? "the start" : "the") +
+        " page");
+    const std::string address = page_->address();
+    const auto place = address.find("#/");
+    const std::string left = place == std::string::npos ? "" : "#/left" + address.substr(place + 1);
+    after(500, [this, again, left] {
+      again ? page_->load(base_url_ + "index.html" + left) : page_->reload();
+    });
   }
 
   void splash_ended() {
