@@ -251,6 +251,27 @@ test('two pages, one project: each follows the other, and asks about what both t
   await two.close();
 });
 
+test('a second window of the same person is not called an assistant, whose changes it shows', async () => {
+  const id = await makeProject();
+  const one = await openEditor(id);
+  const [two] = await Promise.all([
+    one.waitForEvent('popup'),
+    one.evaluate(() => void window.open(location.href)),
+  ]);
+  await two.locator('.editor').waitFor();
+  const told = (page, who) => page.getByText(`Updated by your ${who}`).waitFor();
+  await app.api('agent.projectUpdate', {
+    projectId: id,
+    ops: [{ op: 'add-marker', args: { t: 1, name: 'mark' } }],
+  });
+  await Promise.all([told(one, 'AI assistant'), told(two, 'AI assistant')]);
+  await retype(two, 'From the other window');
+  await told(one, 'other window');
+  assert.equal(await one.evaluate(() => window.__S.lastUndoLabel), 'Change by your other window');
+  await two.close();
+  await one.close();
+});
+
 test('who closes the tab at once is asked only when the last change may be lost', async (t) => {
   const assistant = (id, op, args) =>
     app.api('agent.projectUpdate', { projectId: id, ops: [{ op, args }] });

@@ -46,9 +46,9 @@ function thingWords(root, { type, id, member, sequence, thing }) {
 }
 
 /** "You and your AI assistant both changed the text "Hello"." for the conflicts of `mergeProjects`. */
-export function conflictWords(root, conflicts) {
+export function conflictWords(root, conflicts, who) {
   const things = conflicts.slice(0, MOST).map((conflict) => thingWords(root, conflict));
   const more = conflicts.length - things.length;
   if (more) things.push(`${more} more`);
-  return `You and your AI assistant both changed ${inWords(things)}.`;
+  return `You and ${who} both changed ${inWords(things)}.`;
 }

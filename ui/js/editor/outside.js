@@ -2,6 +2,7 @@
 import { api } from '../api.js';
 import { esc } from '../dom.js';
 import { handHolds } from '../hand.js';
+import { ASSISTANT } from '../session/session.js';
 import { hasOverlay, openDialog } from '../ui.js';
 import { conflictWords } from './conflict-words.js';
 
@@ -15,16 +16,32 @@ export function watchFile(S) {
   let failed = 0; // looks since the last save failed
   let stopped = false;
 
+  // Windows of one's own tell each other which versions they wrote.
+  const windows = new BroadcastChannel(`ovr-saved:${S.id}`);
+  const own = new Set();
+  windows.onmessage = ({ data }) => {
+    own.add(data);
+    S.shared = true;
+  };
+  let taken = S.root.modified; // the last version that was read, not written
+  const stopTelling = S.on('save', (state) => {
+    const { modified } = S.root;
+    if (state === 'saved' && modified !== taken) windows.postMessage(modified);
+  });
+  const writerOf = ({ modified }) => (own.has(modified) ? 'your other window' : ASSISTANT);
+
   const newer = async () => {
     const disk = await api('project.open', { id: S.id, since: S.root.modified });
-    return disk.unchanged || disk.modified === S.root.modified ? null : disk;
+    if (disk.unchanged || disk.modified === S.root.modified) return null;
+    taken = disk.modified;
+    return disk;
   };
 
   /** Both changed the same thing: which change counts? Everything else of both stays. */
-  const ask = (conflicts) =>
+  const ask = (conflicts, who) =>
     openDialog({
       title: 'This project was changed somewhere else',
-      body: `<p class="modal-text">${esc(conflictWords(S.root, conflicts))} Which version of it do you want to go on with? All other changes stay.</p>`,
+      body: `<p class="modal-text">${esc(conflictWords(S.root, conflicts, who))} Which version of it do you want to go on with? All other changes stay.</p>`,
       dismissible: false,
       buttons: [
         { label: 'Use the new version', value: 'theirs' },
@@ -33,14 +50,15 @@ export function watchFile(S) {
     }).done;
 
   async function take(disk) {
-    const conflicts = S.replaceFromDisk(disk);
+    const who = writerOf(disk);
+    const conflicts = S.replaceFromDisk(disk, undefined, who);
     if (conflicts.length) {
-      const answer = await ask(conflicts);
+      const answer = await ask(conflicts, who);
       if (stopped) return false;
       // The file may have changed again while the question was open.
-      S.replaceFromDisk((await newer().catch(() => null)) ?? disk, answer);
+      S.replaceFromDisk((await newer().catch(() => null)) ?? disk, answer, who);
     }
-    S.tell('Updated by your AI assistant', { timeout: 3500 });
+    S.tell(`Updated by ${who}`, { timeout: 3500 });
     return true;
   }
 
@@ -82,6 +100,8 @@ export function watchFile(S) {
     stop() {
       stopped = true;
       clearInterval(timer);
+      stopTelling();
+      windows.close();
     },
   };
 }

@@ -11,7 +11,7 @@ import { Steps, isAsTold, jsonOf, sameTexts, textsOf } from './steps.js';
 
 const HISTORY_MAX = 100;
 const MERGE_TIME = 1500;
-const OUTSIDE = 'Change by your AI assistant';
+export const ASSISTANT = 'your AI assistant'; // whoever wrote the file, as long as nobody knows better
 const OUTSIDE_TIME = 30_000;
 const HURRY_TIME = 3000;
 
@@ -498,9 +498,9 @@ export class Session extends Selection {
   /**
    * Takes up what somebody else wrote into the file, as one undo step; what is not saved here yet stays
    * beside it. Where both changed the same thing, `prefer` ("mine" or "theirs") says which change
-   * counts. Without it nothing happens then, and the conflicts are answered.
+   * counts. Without it nothing happens then, and the conflicts are answered. `who` wrote it, in words.
    */
-  replaceFromDisk(raw, prefer) {
+  replaceFromDisk(raw, prefer, who = ASSISTANT) {
     this.end();
     const theirs = M.normalizeProject(raw);
     const { project, conflicts } = this.unsaved
@@ -511,7 +511,7 @@ export class Session extends Selection {
     this.root = project;
     const moved = this.#reopen();
     const same = equal(edited(M.normalizeProject(before)), edited(project));
-    if (!same) this.#outsideStep(textsOf(before));
+    if (!same) this.#outsideStep(`Change by ${who}`, textsOf(before));
     if (before.name !== project.name) this.#keepName();
     const texts = textsOf(theirs);
     this.#saver.read(texts, !equal(project, theirs));
@@ -523,11 +523,11 @@ export class Session extends Selection {
   }
 
   /** Changes of others that come one after the other are one step. What was undone can be redone after it. */
-  #outsideStep(before) {
+  #outsideStep(label, before) {
     const now = this.#services.now();
-    const goesOn = this.#lastKey === OUTSIDE && now - this.#lastTime < OUTSIDE_TIME;
-    if (!goesOn) this.undoStack.push(OUTSIDE, before, HISTORY_MAX);
-    this.#lastKey = OUTSIDE;
+    const goesOn = this.#lastKey === label && now - this.#lastTime < OUTSIDE_TIME;
+    if (!goesOn) this.undoStack.push(label, before, HISTORY_MAX);
+    this.#lastKey = label;
     this.#lastTime = now;
 
     const steps = this.redoStack.length;
