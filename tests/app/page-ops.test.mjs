@@ -181,6 +181,27 @@ for (const [rate, fps, duration] of [
     assert.deepEqual(seen, { cuts, atEnd: true, onMarkers: true });
   });
 
+test('a clip gets the file that was chosen for it, also when another sequence is open by then', async () => {
+  const file = { id: 'n1', kind: 'video', name: 'new.mp4', duration: 12, hasVideo: true };
+  const answers = {
+    'app.pickFiles': { paths: ['/new.mp4'] },
+    'media.import': { job: 'j' },
+    'jobs.get': { state: 'done', result: { media: [file] } },
+  };
+  for (const [method, data] of Object.entries(answers))
+    await page.route(`**/api/${method}`, (route) => route.fulfill({ json: { ok: true, data } }));
+  const played = await run(async () => {
+    const { replaceItemsFromMac } = await import('./js/replace/replace-ops.js');
+    const { S } = start({ nests: { n1: { name: 'One', duration: 3, clips: [] } } });
+    const [item] = S.root.clips;
+    const done = replaceItemsFromMac(S, {}, [{ type: 'clip', id: item.id, item }]);
+    S.openSequence('n1');
+    return [await done, S.root.clips[0].media, S.nestPath];
+  });
+  for (const method of Object.keys(answers)) await page.unroute(`**/api/${method}`);
+  assert.deepEqual(played, [true, 'n1', ['n1']]);
+});
+
 test('a new shape at the end of the footage ends with it; without any it comes behind the others', async () => {
   const made = await run(async () => {
     const { addShapeAtPlayhead } = await import('./js/items/shapes-add.js');

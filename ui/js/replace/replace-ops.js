@@ -1,5 +1,6 @@
 // Finding moved files again, and putting another file in the place of one or of picked items.
 import { api, renewMediaUrls } from '../api.js';
+import { seqIdOf } from '../captions/captions-gate.js';
 import { handHolds } from '../hand.js';
 import { runJob } from '../jobs.js';
 import { step } from '../ops/step.js';
@@ -212,8 +213,8 @@ export const replaceableOf = (list) =>
       item.kind !== 'sfx',
   );
 
-/** Gives the items {type, id, item} the file `media`, as one undo step. */
-export function applyToItems(S, ctx, list, media) {
+/** Gives the items {type, id, item} the file `media`, as one undo step; `sequence` is theirs where it may not be open. */
+export function applyToItems(S, ctx, list, media, sequence) {
   const items = replaceableOf(list);
   if (!items.length) {
     toast('Select a clip, picture or sound first.');
@@ -225,7 +226,7 @@ export function applyToItems(S, ctx, list, media) {
   const ids = items.map(({ id }) => id);
   let r = null;
   const change = (project) => (r = M.replaceItemMedia(project, ids, file, { in: from }));
-  if (!step(S, CLIP, change)) return false;
+  if (!step(S, CLIP, change, { sequence })) return false;
   const sounds = items.every(({ type }) => type === 'audio');
   const kind = sounds ? 'audio' : file.kind === 'image' ? 'image' : 'video';
   toast([clipReplacedText(items.length, [kind], file.name), ...r.notes].join(' '), {
@@ -240,12 +241,13 @@ export function applyToItems(S, ctx, list, media) {
 /** Asks for a file of the disk, adds it to the project and gives it to the items. */
 export async function replaceItemsFromMac(S, ctx, list) {
   const items = replaceableOf(list);
+  const sequence = seqIdOf(S.project);
   const sounds = items.length > 0 && items.every(({ type }) => type === 'audio');
   const path = await ask(sounds ? 'audio' : 'media');
   if (!path) return false;
   const args = { paths: [path] };
   const done = await runFileJob(S, ctx, 'Adding the file…', 'media.import', args, ({ media }) =>
-    media?.[0] ? applyToItems(S, ctx, items, media[0]) : false,
+    media?.[0] ? applyToItems(S, ctx, items, media[0], sequence) : false,
   );
   return !!done;
 }
