@@ -403,6 +403,39 @@ test('while files come in, nobody is asked for more', async () => {
   await page.unroute('**/api/media.importUrl');
 });
 
+test('clips that play backwards play forwards again, as one step', async () => {
+  await start({ clips: [{ id: 'c1', in: 0, out: 3 }, { id: 'c2', in: 3, out: 6 }] }); // prettier-ignore
+  await page.evaluate(async () => {
+    const { M } = await import('./js/stage-api.js');
+    const S = window.__S;
+    S.edit('Reverse', (project) => ['c1', 'c2'].forEach((one) => M.setReversed(project, one, {})));
+    S.selectMany([{ type: 'clip', id: 'c1' }, { type: 'clip', id: 'c2' }]); // prettier-ignore
+  });
+  const before = await steps();
+  await page.mouse.click(...(await at('V1', 1)), { button: 'right' });
+  await page.getByText('Play forwards again').click();
+  await stored();
+  const backwards = app.stored(id).clips.filter((clip) => clip.reverse);
+  assert.deepEqual([backwards, (await steps()) - before], [[], 1]);
+});
+
+test('a frozen frame is the one that was asked for, though its layer moved meanwhile', async () => {
+  const overlays = [{ id: 'o1', start: 0, duration: 4, in: 0, track: 'V2' }];
+  await start({ clips: [{ id: 'c1', in: 0, out: 9 }], overlays });
+  await page.evaluate(() => window.__S.seek(1));
+  let letGo;
+  const held = new Promise((resolve) => (letGo = resolve));
+  await page.route('**/api/media.freezeFrame', (route) => held.then(() => route.continue()));
+  await page.mouse.click(...(await at('V2', 3)), { button: 'right' });
+  await page.getByText('Freeze frame here').click();
+  await drag(await at('V2', 3), await at('V2', 5));
+  letGo();
+  await until(() => page.evaluate(() => window.__S.root.overlays.length === 3), 'It is frozen');
+  await page.unroute('**/api/media.freezeFrame');
+  const pieces = (await stored()).overlays.toSorted((a, b) => a[1] - b[1]);
+  close(pieces, [['V2', 2, 1], ['V2', 3, 2], ['V2', 5, 3]]); // prettier-ignore
+});
+
 test('a song that outlasts the pictures can end with them', async () => {
   const audio = [{ id: 'a1', kind: 'sfx', sfx: 'x', start: 1, duration: 4, in: 0, track: 'A2' }];
   await start({ clips: [{ id: 'c1', in: 0, out: 3 }], audio });

@@ -24,7 +24,7 @@ const fail = (error, what) => {
 export async function reverseItems(S, copies, items) {
   const ids = items.map(({ id }) => id).filter((id) => !copies.isWaiting(id));
   const there = (project) => ids.filter((id) => M.findItem(project, id));
-  if (there(S.project).every((id) => M.findItem(S.project, id).reverse))
+  if (there(S.project).every((id) => M.findItem(S.project, id).item.reverse))
     return step(S, 'Play forwards', (project) => {
       for (const id of there(project)) M.setReversed(project, id, null);
     });
@@ -56,6 +56,9 @@ export async function freezeHere(S, type, id, seconds = 2) {
     return false;
   }
   const at = roundMs(Math.max(0, momentOf(item, t - start)));
+  const startIn = (project) =>
+    M.layout(project).clips.find(({ clip }) => clip.id === id)?.start ??
+    M.findItem(project, id).item.start;
   let media = null;
   const ready = api('media.freezeFrame', { projectId: S.id, mediaId: item.media, at }).then(
     (answer) => {
@@ -70,7 +73,7 @@ export async function freezeHere(S, type, id, seconds = 2) {
     if (!M.findItem(project, id)) return;
     const root = project.root ?? project;
     if (!root.media.some((known) => known.id === media.id)) root.media = [...root.media, media];
-    M.insertFreeze(project, id, t, media.id, seconds);
+    M.insertFreeze(project, id, startIn(project) + t - start, media.id, seconds);
   };
   if (!(await stepLater(S, ready, 'Freeze frame', freeze))) return false;
   const list = type === 'clip' ? S.project.clips : S.project.overlays;
