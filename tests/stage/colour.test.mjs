@@ -371,7 +371,11 @@ test('a tint colours the part of the picture that it is named after', () => {
   const kinds = ['shadowsTint', 'midtonesTint', 'highlightsTint'];
   for (const [i, key] of kinds.entries()) {
     const redness = [0.1, 0.5, 0.9].map((light) => {
-      const [r, , b] = gradeColor({ [key]: { color: '#FF0000', amount: 1 } }, [light, light, light]);
+      const [r, , b] = gradeColor({ [key]: { color: '#FF0000', amount: 1 } }, [
+        light,
+        light,
+        light,
+      ]);
       return r - b;
     });
     assert.equal(redness.indexOf(Math.max(...redness)), i, `${key}: ${redness}`);
