@@ -176,29 +176,36 @@ Area box_of(std::span<const float> values, const Area& area) {
           down * static_cast<float>(bottom + 1 - top)};
 }
 
-// Whether all that an answer holds within a box is known from others: the finder may guess twice
-// where one person is, or between two.
+// Whether an answer says what another one did, within a box, or hardly more than all others
+// together: the finder may guess twice where one person is, or between two.
 bool is_known(const Answer& answer, const Area& box, std::span<const Answer> others) {
   constexpr int kPoints = 48;
-  const float across = box.width / kPoints, down = box.height / kPoints;
+  const auto body = [&](const Answer& from) {
+    std::array<float, kPoints * kPoints> values{};
+    for (int y = 0; y < kPoints; ++y) {
+      const float at = box.top + (static_cast<float>(y) + 0.5f) * box.height / kPoints;
+      from.onto(values.data() + y * kPoints, kPoints, box.width / kPoints, at, box.left);
+    }
+    std::array<bool, kPoints * kPoints> is_body{};
+    std::ranges::transform(values, is_body.begin(), [](float value) { return value > 0.5f; });
+    return is_body;
+  };
+  const auto own = body(answer);
+  std::array<bool, kPoints * kPoints> seen{};
+  for (const Answer& other : others) {
+    const auto now = body(other);
+    int either = 0, both = 0;
+    for (std::size_t i = 0; i < own.size(); ++i) {
+      either += own[i] || now[i];
+      both += own[i] && now[i];
+      seen[i] = seen[i] || now[i];
+    }
+    if (10 * both > 8 * either) return true;
+  }
   int all = 0, known = 0;
-  for (int y = 0; y < kPoints; ++y) {
-    const auto line = [&](const Answer& from) {
-      std::array<float, kPoints> values{};
-      from.onto(values.data(), kPoints, across, box.top + (static_cast<float>(y) + 0.5f) * down,
-                box.left);
-      return values;
-    };
-    const auto own = line(answer);
-    std::array<bool, kPoints> seen{};
-    for (const Answer& other : others) {
-      const auto values = line(other);
-      for (std::size_t x = 0; x < kPoints; ++x) seen[x] = seen[x] || values[x] > 0.5f;
-    }
-    for (std::size_t x = 0; x < kPoints; ++x) {
-      all += own[x] > 0.5f;
-      known += own[x] > 0.5f && seen[x];
-    }
+  for (std::size_t i = 0; i < own.size(); ++i) {
+    all += own[i];
+    known += own[i] && seen[i];
   }
   return 100 * known > 97 * all;
 }
