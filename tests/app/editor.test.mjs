@@ -265,8 +265,12 @@ test('a second window of the same person is not called an assistant, whose chang
     ops: [{ op: 'add-marker', args: { t: 1, name: 'mark' } }],
   });
   await Promise.all([told(one, 'AI assistant'), told(two, 'AI assistant')]);
+  await one.locator('.bar-name').focus();
+  await two.evaluate(() => window.__S.edit('Name', (p) => (p.name = 'New'), { history: false }));
   await retype(two, 'From the other window');
   await told(one, 'other window');
+  await one.locator('.bar-name').blur(); // where nothing was typed
+  assert.equal(await one.evaluate(() => window.__S.root.name), 'New');
   assert.equal(await one.evaluate(() => window.__S.lastUndoLabel), 'Change by your other window');
   await two.close();
   await one.close();

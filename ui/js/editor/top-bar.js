@@ -87,6 +87,7 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
   });
 
   const name = $('.bar-name', bar);
+  let shown; // in the field, until somebody types
   const fitName = () =>
     (name.style.width = `${Math.min(34, Math.max(8, name.value.length + 2))}ch`);
   name.addEventListener('input', fitName);
@@ -119,8 +120,8 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
     save.replaceChildren('Not saved', again);
   }
   function paint() {
-    if (document.activeElement !== name) {
-      name.value = S.root.name;
+    if (document.activeElement !== name || name.value === shown) {
+      name.value = shown = S.root.name;
       fitName();
     }
     putText($('.bar-canvas', bar), canvasText(S.project.canvas));
