@@ -167,6 +167,30 @@ for (const [signals, how, err] of [
   });
 }
 
+test('a film whose page never answers ends with a reason, but not one that is drawn slowly', async (t) => {
+  const home = newHome(t);
+  plantTitles(home, 'p-1');
+  const waits = (seconds, framesCompleted) => {
+    const state = { message: 'stage still running', framesCompleted };
+    return `[INFO] [Render:trace] ${JSON.stringify({ ...state, stageElapsedMs: 1000 * seconds })}`;
+  };
+  const slow = [waits(120, 0), waits(240, 3), waits(360, 9)];
+  const run = start(home, ['render', 'p-1'], { app: withSlowRenderer(home, slow) });
+  t.after(() => run.child.kill('SIGKILL'));
+  const renderer = await rendererIn(home);
+  await until(() => run.text.err.includes('Still waiting for the first picture…'), 'it says so');
+  assert.ok(isAlive(renderer));
+  run.child.kill('SIGINT');
+  assert.equal((await run.ended).code, 130);
+
+  const other = newHome(t);
+  plantTitles(other, 'p-1');
+  const app = withSlowRenderer(other, [waits(120, 0), waits(240, 0)]);
+  const told = await start(other, ['render', 'p-1'], { app }).ended;
+  assert.equal(told.code, 1);
+  assert.match(told.err, /No picture came for four minutes.* A script in the video may never end/);
+});
+
 test('without an app or a display, open says what is in the way', async (t) => {
   const home = newHome(t);
   const nowhere = { DISPLAY: undefined, WAYLAND_DISPLAY: undefined };

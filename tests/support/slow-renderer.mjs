@@ -11,8 +11,10 @@ import path from 'node:path';
 import { program } from '../app/harness.mjs';
 import { plantProject, until } from './home.mjs';
 
-/** A copy of the program whose renderer reports some progress, notes its process id, and waits. */
-export function withSlowRenderer(home) {
+const captured = (pct) => `@hf-progress ${JSON.stringify({ code: 'capture', pct })}`;
+
+/** A copy of the program whose renderer reports some progress, or `lines`, notes its process id, and waits. */
+export function withSlowRenderer(home, lines = [10, 30, 20].map(captured)) {
   const app = path.join(home, 'app');
   const engine = path.join(app, 'Resources/engine/node_modules');
   const place = (file, text) => {
@@ -26,7 +28,7 @@ export function withSlowRenderer(home) {
   place(
     'hyperframes/bin/hyperframes.mjs',
     `import { writeFileSync } from 'node:fs';
-    for (const pct of [10, 30, 20]) console.log('@hf-progress ' + JSON.stringify({ code: 'capture', pct }));
+    for (const line of ${JSON.stringify(lines)}) console.log(line);
     writeFileSync(${JSON.stringify(path.join(home, 'renderer'))}, String(process.pid));
     setInterval(() => {}, 1000);`,
   );
