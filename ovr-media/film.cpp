@@ -3,11 +3,16 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <fstream>
+#include <vector>
 
+#include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
+#include "ovr-core/names.h"
 #include "ovr-core/numbers.h"
+#include "ovr-core/parallel.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
 #include "ovr-media/film_place.h"
@@ -220,6 +225,13 @@ std::optional<std::string> fault_of_page(std::string_view told) {
          "). Press Check to see more, or ask your AI assistant to mend it.";
 }
 
+// Browsers show these, but ffmpeg does not know them.
+bool is_moving_webp(const fs::path& file) {
+  std::array<char, 21> head{};
+  std::ifstream(file, std::ios::binary).read(head.data(), head.size());
+  return std::string_view(head.data(), head.size()).substr(8, 8) == "WEBPVP8X" && (head[20] & 2);
+}
+
 }  // namespace
 
 std::string why_failed(const Tools& tools, const Composed& page, const LastLines& last,
@@ -247,6 +259,24 @@ std::string why_failed(const Tools& tools, const Composed& page, const LastLines
 
 std::string missing(std::string_view name) {
   return "This file is missing: " + std::string(name) + ". Put it back, then export again.";
+}
+
+Result<void> check_pictures(const Tools& tools, const fs::path& dir,
+                            const std::map<std::string, std::string>& names) {
+  if (!tools.ffprobe) return fail(kNoVideoTools);
+  std::vector<std::pair<fs::path, std::string>> pictures;
+  for (const auto& [file, name] : names) {
+    const FileKind* kind = file_kind(extension_of(file));
+    if (kind && kind->kind == "image") pictures.emplace_back(dir / file, name);
+  }
+  std::vector<char> good(pictures.size());
+  in_parallel(pictures.size(), [&](std::size_t i) {
+    const fs::path& file = pictures[i].first;
+    good[i] = probe_info(tools, file).has_value() || is_moving_webp(file);
+  });
+  const auto bad = std::ranges::find(good, false);
+  if (bad == good.end()) return {};
+  return fail(unreadable(pictures[static_cast<std::size_t>(bad - good.begin())].second));
 }
 
 FilmPlan plan_film(const Options& options, std::uint32_t width, std::uint32_t height) {

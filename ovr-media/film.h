@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -36,6 +37,11 @@ Cut plan_cut(const std::optional<Window>& range, double film, double fps);
 std::string why_failed(const Tools& tools, const Composed& page, const LastLines& last,
                        const char* otherwise);
 std::string missing(std::string_view name);  // the sentence for a file that is not there
+
+// Fails with the sentence for a picture of a page's folder that can not be read; `names` tells what
+// the person calls each file. Whatever draws a film leaves such a picture out without a word.
+Result<void> check_pictures(const Tools& tools, const std::filesystem::path& dir,
+                            const std::map<std::string, std::string>& names);
 
 Result<Saved> make_film(const Tools& tools, const Composed& page,
                         const std::filesystem::path& target, const Options& options, double from,

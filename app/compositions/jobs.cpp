@@ -302,12 +302,12 @@ Result<Json> hf_render(App& app, const Json& args) {
   if (auto good = check_page(app, *folder); !good) return fail(good.error());
   const auto files = files_of(app)(*folder);
   const Look look = look_at(*page, files);
-  const auto sources = sources_in(*folder, files, *page).paths;
+  const Sources sources = sources_in(*folder, files, *page);
   const render::Composed composed{.dir = *folder,
                                   .duration = look.model.duration,
                                   .width = look.model.canvas.width,
                                   .height = look.model.canvas.height,
-                                  .names = media_among(sources),
+                                  .names = media_among(sources.paths),
                                   .written = true};
   const auto place = render::see_through_place(*options, *folder, known->name);
   const fs::path target =
@@ -315,14 +315,17 @@ Result<Json> hf_render(App& app, const Json& args) {
   const auto may_replace =
       see_through ? render::may_replace(target) : render::may_replace(*options, target);
   if (!may_replace) return fail(may_replace.error());
-  if (auto may = render::may_write(target, used_files(*folder, sources)); !may) {
+  if (auto may = render::may_write(target, used_files(*folder, sources.paths)); !may) {
     return fail(may.error());
   }
   if (auto may = spare_footage(app, target); !may) return fail(may.error());
   return app.jobs.start(
       "render", s(args, "id"),
-      [tools, composed, place, target, see_through, options = *options,
-       lasting = look.lasting](const Ctx& job) -> Result<Json> {
+      [tools, composed, place, target, see_through, options = *options, lasting = look.lasting,
+       needed = media_among(sources.needed)](const Ctx& job) -> Result<Json> {
+        if (auto good = render::check_pictures(tools, composed.dir, needed); !good) {
+          return fail(good.error());
+        }
         job.progress(0.02, "Preparing the video…");
         return draw_composition(
             composed.dir, lasting, true, job.cancel, [&](const fs::path& dir) -> Result<Json> {

@@ -38,6 +38,8 @@ Sources sources_in(const fs::path& folder, const hf::model::Files& files, std::s
       there = there || !path || is_file(folder / *path);  // or elsewhere
       if (!path) continue;
       sources.paths.insert(*path);
+      // Of several, the browser may show another one.
+      if (named.needed && named.addresses.size() == 1) sources.needed.insert(*path);
       if (name.empty()) name = file_name(*path);
     }
     if (sources.missing.empty() && named.needed && !there) sources.missing = name;

@@ -12,8 +12,9 @@ namespace ovr {
 
 // The files of a composition that its page names, with its scenes and style sheets.
 struct Sources {
-  std::set<std::string> paths;  // in the folder
-  std::string missing;          // the first that is not there, though the film shows or plays it
+  std::set<std::string> paths;   // in the folder
+  std::set<std::string> needed;  // those of them that the film shows or plays
+  std::string missing;           // the first such file that is not there
 };
 Sources sources_in(const std::filesystem::path& folder, const hf::model::Files& files,
                    std::string_view page);

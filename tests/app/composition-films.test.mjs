@@ -104,15 +104,21 @@ test('a film that can not be made names the file that is to blame', async () => 
   mkdirSync(place);
   writeFileSync(path.join(place, 'bad.mp4'), 'no film');
   copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'tone.wav'));
-  const video = (source) =>
-    `<video src="${source}" muted data-start="0" data-duration="1" data-track-index="2"></video></div><script>`;
+  writeFileSync(path.join(place, 'bad.png'), 'no picture');
+  const shown = (source) => {
+    const kind = source.endsWith('.png') ? 'img' : 'video';
+    const end = kind === 'img' ? '' : '</video>';
+    return `<${kind} src="${source}" muted data-start="0" data-duration="1" data-track-index="2">${end}</div><script>`;
+  };
   const show = (source) =>
-    writeFileSync(path.join(place, 'index.html'), page(1).replace('</div><script>', video(source)));
+    writeFileSync(path.join(place, 'index.html'), page(1).replace('</div><script>', shown(source)));
   show('bad.mp4');
   const broken = (await app.api('hf.add', { path: place })).id;
   for (const [source, transparent, sentence] of [
     ['clips/my%20film.mp4', true, /^This file is missing: my film\.mp4\. /],
     ['bad.mp4', false, /^The file "bad\.mp4" could not be read\. /],
+    ['bad.png', false, /^The file "bad\.png" could not be read\. /],
+    ['bad.png', true, /^The file "bad\.png" could not be read\. /],
   ]) {
     show(source);
     const options = { transparent, quality: 'draft', outPath: path.join(folder, 'none.mp4') };

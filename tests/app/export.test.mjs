@@ -19,7 +19,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { loudness } from '../support/footage.mjs';
 import { ssim } from '../support/stage-pages.mjs';
 import { until } from '../support/home.mjs';
-import { program, startApp } from './harness.mjs';
+import { program, root, startApp } from './harness.mjs';
 import { commands } from './processes.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-export-'));
@@ -401,6 +401,30 @@ test('a file that is gone is told before any work', async () => {
     (await render(app, id, { outPath: stand('x.mp4') })).message,
     'This file is missing: gone.mp4. Put it back, or right-click it in Project and choose Locate file.',
   );
+});
+
+test('a picture that would be a hole in the film is named, one that is shown in part is not', async () => {
+  const good = readFileSync(path.join(root, 'tests/support/portrait.jpg'));
+  writeFileSync(stand('go'), '');
+  for (const [name, bytes, isShown] of [
+    ['text.jpg', 'no picture', false],
+    ['empty.png', '', false],
+    ['half.jpg', good.subarray(0, good.length / 2), true],
+  ]) {
+    const file = stand(name);
+    writeFileSync(file, bytes);
+    const media = { id: 'm1', kind: 'image', name, path: file, width: 320, height: 180 };
+    const ready = { id: 'm0', kind: 'video', path: stand('ready.mp4'), duration: 1 };
+    const id = await project(app, [], {
+      media: [ready, media],
+      clips: [{ id: 'c0', media: 'm0', in: 0, out: 1 }],
+      overlays: [{ id: 'o0', media: 'm1', track: 'V2', start: 0, duration: 1 }],
+    });
+    const { message } = await render(app, id, { outPath: stand('pictures.mp4') });
+    const blamed = `The file "${name}" could not be read. `;
+    assert.ok(message.startsWith(isShown ? 'Done.' : blamed), `${name}: ${message}`);
+  }
+  rmSync(stand('go'));
 });
 
 test('when a film fails, the person reads which file is to blame, and the log why', async () => {
