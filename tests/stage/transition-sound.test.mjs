@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { Session } from '../../ui/js/session/session.js';
 import * as M from '../../ui/stage/model.js';
 import { OPS } from '../../ui/stage/ops/run.js';
 import { SOUND_FACTS } from '../../ui/stage/sound-facts.js';
@@ -290,4 +291,24 @@ test('in a film that an older version saved, whooshes that it left behind find t
   const opened = M.normalizeProject(JSON.parse(JSON.stringify(p)));
   M.settle(opened);
   assert.deepEqual(heardAt(opened), [2, 5]);
+});
+
+for (const [who, edit] of [
+  ['a person', (p) => { const S = new Session(p); S.edit('Trim', (now) => M.trimItem(now, 'c0', { end: 2 })); return S.project; }], // prettier-ignore
+  ['an assistant', (p) => OPS['set-item'](p, { id: 'c0', out: 4 })[0]],
+])
+  test(`a whoosh moved by hand in an older version stays beside its cut when ${who} moves that`, () => {
+    const p = row(3);
+    M.moveItems(p, [p.audio[1].id], { dt: 0.4 }); // that version did not note it
+    assert.deepEqual(heardAt(edit(p)), [2, 5.4]);
+  });
+
+test('a whoosh ends with the film when that becomes shorter behind its cut', () => {
+  const p = row(2);
+  M.trimItem(p, 'c1', { end: 3.1 });
+  M.settle(p);
+  assert.equal(M.layout(p).duration, 3.1);
+  M.trimItem(p, 'c1', { end: 6 });
+  M.settle(p);
+  assert.deepEqual(p.audio, row(2).audio.map((whole) => ({ ...whole, id: p.audio[0].id })), 'and rings on again'); // prettier-ignore
 });

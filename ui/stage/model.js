@@ -106,7 +106,7 @@ export { cutPauses } from './model/pauses.js';
 export { addShape, SEQUENCE_THROUGH, setItemFields } from './model/fields.js';
 export { SEQUENCE_SPEED, setDenoise, setDisabled, setReversed, setSpeed } from './model/speed.js';
 export { fixReversed, reversedPart } from './model/reversed.js';
-export { settle, settleAll } from './model/settle.js';
+export { noteBefore, settle, settleAll } from './model/settle.js';
 export { linkSound, unlinkSound } from './model/sound-links.js';
 export { addMarker, moveMarker, removeMarker } from './model/markers.js';
 export { clearRenderRange, setRenderRange } from './model/render-range.js';

@@ -2,11 +2,12 @@
 // sound item; the transition only notes which one it brought and how it was put down. A person who
 // changes that item owns it from then on.
 import {
-  SAME,
   awaitCut,
   cutSounds,
   forgetSound,
+  hasCutMoved,
   isAtCut,
+  near,
   noteCutSounds,
   soundOf,
   soundsAtCuts,
@@ -208,6 +209,14 @@ function putDown(p, clip, key) {
   return { item };
 }
 
+/** Where a sound goes now, an entry of `cutSounds`; null where it has no cut, or nothing worth hearing is left. */
+function placeNow(laid, { clip, index, item, touched }) {
+  if (touched || !soundKnown(item.sfx))
+    return { start: roundMs(Math.max(0, laid.clips[index].start + clip.transition.sound.off)) };
+  const cut = cutBefore(laid, index);
+  return cut && placeSound(item.sfx, cut);
+}
+
 /**
  * Lays sounds of transitions where their clips begin now; `own` are entries of `cutSounds`. All leave their places
  * first, so that they stay on their layers. Without room one stays, unless layers may be added.
@@ -221,13 +230,9 @@ function layAtCuts(p, own, { add = true } = {}) {
   const spots = spotFinder(p);
   const prefer = soundTracks(p).map(({ id }) => id);
   const gone = new Set();
-  for (const { clip, index, item, touched } of own) {
-    const { start } = laid.clips[index];
-    const cut = cutBefore(laid, index);
-    const place =
-      soundKnown(item.sfx) && !touched
-        ? cut && placeSound(item.sfx, cut)
-        : { start: roundMs(Math.max(0, start + clip.transition.sound.off)) };
+  for (const one of own) {
+    const { clip, index, item, touched } = one;
+    const place = placeNow(laid, one);
     // Without a cut, before the first clip or after empty time, there is no transition to be heard.
     if (!place) {
       gone.add(item);
@@ -238,28 +243,37 @@ function layAtCuts(p, own, { add = true } = {}) {
     const track = spots.find('audio', at, duration, { prefer: [item.track, ...prefer], add });
     if (track) Object.assign(item, place);
     spots.put(item, track ?? item.track);
-    writeNote(clip, item, start, touched);
+    writeNote(clip, item, laid.clips[index].start, touched);
   }
   p.audio = all.filter((item) => !gone.has(item));
 }
 
+/** The film as it is laid out without these sounds. */
+function layoutWithout(p, sounds) {
+  const all = p.audio;
+  p.audio = all.filter((item) => !sounds.has(item));
+  const laid = layout(p);
+  p.audio = all;
+  return laid;
+}
+
 /**
- * After any edit: the sounds of transitions are where their cuts are, and those that somebody changed as far from
- * them as before. A sound that moved while its cut did not was moved by hand.
+ * After any edit: the sounds of transitions are where their cuts are, and end with the film; those that somebody
+ * changed are as far from their cuts as before. A sound that moved while its cut did not was moved by hand.
  */
 export function followTheirCuts(p) {
-  const laid = layout(p);
-  const moving = [];
-  for (const own of cutSounds(p)) {
-    const { sound: note } = own.clip.transition;
-    const cutMoved = Math.abs(own.start - (note.start - note.off)) > SAME;
-    if (cutMoved) own.touched = own.changed;
-    const away = Math.abs(own.start + note.off - own.item.start) > SAME;
-    const goes = own.touched
-      ? away && cutMoved && isAtCut(own)
-      : away || !cutBefore(laid, own.index);
-    if (goes && !own.locked) moving.push(own);
-  }
+  const all = cutSounds(p).map((own) => {
+    const cutMoved = hasCutMoved(own);
+    return { ...own, cutMoved, touched: cutMoved ? own.changed : own.touched };
+  });
+  if (!all.length) return;
+  const following = all.filter(({ touched }) => !touched).map(({ item }) => item);
+  const laid = layoutWithout(p, new Set(following));
+  const moving = all.filter((own) => {
+    if (own.locked || (own.touched && !(own.cutMoved && isAtCut(own)))) return false;
+    const place = placeNow(laid, own);
+    return !place || Object.keys(place).some((k) => !near(place[k], own.item[k] ?? 0));
+  });
   layAtCuts(p, moving);
   noteCutSounds(p);
 }

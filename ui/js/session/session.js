@@ -1,4 +1,3 @@
-import { noteCaptions } from '../../stage/captions-used.js';
 import { frameAt, frameFrom, nearestFrame } from '../../stage/model/frames.js';
 import { mergeProjects } from '../../stage/model/merge.js';
 import { equal } from '../../stage/model/three-way.js';
@@ -204,7 +203,7 @@ export class Session extends Selection {
       live = false;
       key ||= `after ${label}`;
     }
-    if (!drag) noteCaptions(project);
+    if (!drag) M.noteBefore(project);
     const before = drag ? drag.texts : textsOf(this.root);
     const name = this.root.name;
     try {
@@ -341,7 +340,7 @@ export class Session extends Selection {
   /** Starts a drag: everything until `end()` is one undo step. */
   begin(label) {
     if (this.#drag) return;
-    noteCaptions(this.project);
+    M.noteBefore(this.project);
     const letGo = takeHold();
     this.#drag = { label, texts: textsOf(this.root), sent: this.#saver.sent, letGo };
     this.#lastKey = '';

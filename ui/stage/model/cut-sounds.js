@@ -5,7 +5,7 @@ import { itemsOf } from './items.js';
 import { roundMs } from './numbers.js';
 import { mainLayout } from './time.js';
 
-export const SAME = 0.0015;
+const SAME = 0.0015;
 
 const MARKS = [
   'keys',
@@ -29,7 +29,7 @@ function printOf(item) {
   return [sfx, ...numbers, track, ...marks].join('|');
 }
 
-const near = (a, b) => Math.abs(a - b) <= SAME;
+export const near = (a, b) => Math.abs(a - b) <= SAME;
 const AT_CUT = 0.5; // seconds; a sound that is further from its cut was taken elsewhere
 
 /**
@@ -69,6 +69,12 @@ export function isAtCut({ clip, index, item, touched }) {
   return !touched || (index > 0 && off <= AT_CUT && off + item.duration >= -AT_CUT);
 }
 
+/** Whether the cut of a sound is no longer where it was when the sound was noted. */
+export function hasCutMoved({ clip, start }) {
+  const { sound: note } = clip.transition;
+  return !near(start, note.start - note.off);
+}
+
 /** Those that are heard at their cuts. */
 export const soundsAtCuts = (project) =>
   cutSounds(project).filter((own) => !own.locked && isAtCut(own));
@@ -106,6 +112,16 @@ export function noteCutSounds(project) {
     else if (near(item.start - start, note.off) && note.start !== roundMs(start + note.off))
       changeNote(clip, { start: roundMs(start + note.off) });
   }
+}
+
+/**
+ * Notes which sounds lie beside cuts that are where they were: somebody moved them by hand, which an older version
+ * did not write down, and which nobody can see any more once the cuts move, too.
+ */
+export function noteMovedSounds(project) {
+  for (const own of cutSounds(project))
+    if (own.touched && !own.locked && !hasCutMoved(own))
+      writeNote(own.clip, own.item, own.start, true);
 }
 
 /** Runs a change that moves sounds to make room: they stay those of their transitions. */

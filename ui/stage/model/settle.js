@@ -1,6 +1,7 @@
 // What every finished edit leaves behind, whoever made it: a person, an assistant or the program.
 import { noteCaptions } from '../captions-used.js';
 import { bringSoundsBack, dropGoneSounds, followTheirCuts } from '../transition-sound.js';
+import { noteMovedSounds } from './cut-sounds.js';
 import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { nameReversed } from './reversed.js';
 import { openNest, refreshNest } from './sequences.js';
@@ -21,6 +22,12 @@ function completeLayers(project) {
   const lies = (type) => (item) => kinds.get(item.track) === ITEM[type].kind;
   if (!LAYER_TYPES.every((type) => itemsOf(project, type).every(lies(type))))
     layItems(project, project.tracks);
+}
+
+/** Notes before an edit what the edit may take away. */
+export function noteBefore(project) {
+  noteCaptions(project);
+  noteMovedSounds(project);
 }
 
 /**

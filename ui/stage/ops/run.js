@@ -1,5 +1,4 @@
 // Runs operations on a project: which ones there are, where they work and what follows each of them.
-import { noteCaptions } from '../captions-used.js';
 import { nameItems } from '../model/clean-items.js';
 import { withTracks } from '../model/clean.js';
 import { eachItem, findNest } from '../model/items.js';
@@ -7,7 +6,7 @@ import { isPlain } from '../model/numbers.js';
 import { keepPictures } from '../model/pan.js';
 import { TrackError } from '../model/refuse.js';
 import { openNest, refreshNest } from '../model/sequences.js';
-import { settle, settleAll } from '../model/settle.js';
+import { noteBefore, settle, settleAll } from '../model/settle.js';
 import { sequencesOf } from '../model/usage.js';
 import { ANY, fail, isMissing, OpError } from './args.js';
 import { captionOps } from './captions.js';
@@ -148,7 +147,7 @@ export function change(project, op, args = {}) {
     const target = inside === null ? project : openNest(project, [inside]);
     withTracks(target);
     fillIn(target);
-    noteCaptions(target);
+    noteBefore(target);
     const before = inside === null ? null : sharedLook(project);
     const answer = keepPictures(target, () => CHANGES[op](target, self ? args : rest));
     settle(target);
