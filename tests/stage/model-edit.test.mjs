@@ -368,6 +368,19 @@ test('a frozen moment on a video layer takes the separated sound behind it along
   ]);
 });
 
+for (const [at, order] of [
+  [1, [['in'], ['out']]],
+  [3, [['in'], [], ['out']]],
+  [5, [['in'], ['out']]],
+])
+  test(`a moment of a video layer frozen at ${at} s comes and goes as the whole did`, () => {
+    const motion = { in: { id: 'fade' }, out: { id: 'fade' } };
+    const project = make({ overlays: [{ id: 'o1', media: 'v', start: 1, duration: 4, motion }] });
+    M.insertFreeze(project, 'o1', at, 'p', 3);
+    const inOrder = project.overlays.toSorted((a, b) => a.start - b.start);
+    assert.deepEqual(inOrder.map((item) => Object.keys(item.motion ?? {})), order); // prettier-ignore
+  });
+
 for (const [why, fields, sentence] of [
   ['a field of another kind', { fadeIn: 1 }, 'A title has no field "fadeIn".'],
   ['an inherited name', { constructor: 1 }, 'A title has no field "constructor".'],

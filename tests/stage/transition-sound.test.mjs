@@ -217,6 +217,7 @@ for (const [why, edit, want] of [
   ['pulled away from the one before', (p) => M.moveItems(p, ['c3'], { dt: 2 }), [3, 6]],
   ['pulled away, and back', (p) => [2, -2].forEach((dt) => { M.moveItems(p, ['c3'], { dt }); M.settle(p); }), [3, 6, 9]], // prettier-ignore
   ['moved to another place', (p) => M.moveClip(p, 'c3', 0.5), [3, 6, 9]],
+  ['held as a picture at its beginning', (p) => { M.insertFreeze(p, 'c1', 3, 'i', 2); }, [3, 8, 11]], // prettier-ignore
   ['cut off at its beginning', (p) => M.deleteItems(p, M.splitItems(p, ['c1'], 4).left), [3, 5, 8]], // prettier-ignore
   ['gone with its file', (p) => M.removeMediaFiles(p, ['m']), []],
 ])

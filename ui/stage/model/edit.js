@@ -5,9 +5,10 @@ import { clampNum, roundMs } from './numbers.js';
 import { withTracks } from './clean.js';
 import { clipEffect, effectZoom } from './clips.js';
 import { copiesOf } from './copies.js';
-import { dropCutSounds } from './cut-sounds.js';
+import { dropCutSounds, passTransition } from './cut-sounds.js';
 import { cardOf } from './drawn.js';
 import { keepEdges } from './edges.js';
+import { passMotion, putMotion } from './effects.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, dropItems, eachItem, itemIndex, itemsOf } from './items.js';
 import {
@@ -240,6 +241,7 @@ function freezeMain(project, clip, t, picture) {
   if (atStart) {
     setGap(still, clipGap(clip));
     setGap(clip, 0);
+    passTransition(clip, still);
   }
   project.clips.splice(project.clips.indexOf(clip) + (atStart ? 0 : 1), 0, still);
   followClips(project, before, { gentle: true });
@@ -280,6 +282,13 @@ function freezeOverlay(project, item, t, { media, out: length }) {
     volume: 0,
     ...seen,
   };
+  // At an edge it comes or goes in place of the item.
+  const side = atStart ? 'in' : at > end - EDGE_TOL ? 'out' : null;
+  if (side) {
+    const found = { type: 'overlay', item };
+    passMotion(found, still, side);
+    putMotion(found, side, null);
+  }
   project.overlays.push(still);
   return still;
 }
