@@ -205,6 +205,11 @@ test('what the film would draw, play or do otherwise than asked is refused, with
       /lasts \(out - in\) \/ speed\. Set "out" or "speed"\.$/,
     ],
     ['set-item', { id, x: 0 }, new RegExp(`add "sequence": "${inner.nest}" to the args\\.$`)],
+    [
+      'set-words',
+      { media: 'm1', words: [word], sound: 'all' },
+      /^"sound" must be a list of {start, end}/,
+    ],
     ['set-words', { words: [word] }, /^Word has no "media"; .* "free": true .* \(words\[0\] w1\)$/],
   ])
     assert.throws(() => change(structuredClone(project), op, args), { message: sentence }, op);

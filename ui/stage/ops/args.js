@@ -89,6 +89,14 @@ export function checkedFields(type, fields) {
   return { ...fields, ...Object.fromEntries(checked) };
 }
 
+/** Stretches of a file: a list of {start, end}. */
+export function spansOf(v, name) {
+  const isSpan = (span) => Number.isFinite(span?.start) && Number.isFinite(span?.end);
+  if (!Array.isArray(v) || !v.every(isSpan))
+    fail(`"${name}" must be a list of {start, end} spans in source seconds.`);
+  return v;
+}
+
 /** `t` or `time`, in timeline seconds. */
 export const timeOf = (a, name = 't', low = 0) => num(a[name] ?? a.time, name, low);
 

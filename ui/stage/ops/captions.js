@@ -15,6 +15,7 @@ import {
   num,
   op,
   r3,
+  spansOf,
 } from './args.js';
 import { wordProblems } from './validate-captions.js';
 
@@ -145,6 +146,7 @@ function setWords(project, a) {
     fail('Every word must be {id, text, start, end}.');
   if (Array.isArray(a.words) && !isMissing(a.media)) {
     if (!M.findMedia(project, a.media)) fail(`There is no media "${a.media}".`);
+    if (!isMissing(a.sound)) spansOf(a.sound, 'sound');
     const words = M.replaceWords(project, a.media, a);
     checkWords({ media: project.media, captions: { words } });
     return { words: words.length };

@@ -15,6 +15,7 @@ import {
   numOr,
   op,
   r3,
+  spansOf,
   timeOf,
 } from './args.js';
 
@@ -27,9 +28,7 @@ function applyKeep(project, a) {
   if (isMissing(media)) fail('Say which media the keep list is for ("media").');
   const file = M.findMedia(project, media) ?? fail(`There is no media "${media}".`);
   if (!isMedia(file)) fail(noPicture(file));
-  const spans = Array.isArray(a.keep) ? a.keep : [null];
-  if (!spans.every((span) => Number.isFinite(span?.start) && Number.isFinite(span?.end)))
-    fail('"keep" must be a list of {start, end} spans in source seconds.');
+  const spans = spansOf(a.keep, 'keep');
   const fillers = a.fillers ?? null;
   if (fillers && !Array.isArray(fillers)) fail('"fillers" must be a list of word ids.');
   if (a.only && project.clips.some((clip) => clip.media === media)) {
