@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
 import { copySequence } from '../../ui/js/sequences/rules.js';
+import { change } from '../../ui/stage/ops/run.js';
 
 // Three captions of three words, "one two three" | "four five six" | "seven eight nine".
 function project() {
@@ -96,6 +97,21 @@ test('a caption whose first word is taken out stands alone, as and where it was'
   M.joinCaptionWithNext(p, 'w0');
   assert.deepEqual(words(p), ['one two three five six', 'seven eight nine']);
 });
+
+for (const [why, edit] of [
+  ['translated', (p) => M.setTranslation(p, { lang: 'de', lines: [{ word: 'w4', text: 'fünf' }] })],
+  ['grouped', (p) => change(p, 'set-caption-groups', { groups: [['w4', 'w5']] })],
+  ['moved', (p) => M.setCaptionLine(p, 'w4', { x: 0.4 })],
+])
+  test(`a caption without its first word keeps its place and text when it is ${why}, also when the word comes back`, () => {
+    const p = project();
+    M.setCaptionLine(p, 'w3', { y: 0.2, text: 'typed' });
+    p.captions.words[3].off = true;
+    edit(p);
+    assert.deepEqual([captions(p)[1].y, captions(p)[1].line.text], [0.2, 'typed']);
+    p.captions.words[3].off = false;
+    assert.deepEqual(captions(p).map(({ line }) => line?.text), [undefined, undefined, 'typed', undefined]); // prettier-ignore
+  });
 
 test('a caption that is taken out whole leaves nothing to the next one', () => {
   const p = project();

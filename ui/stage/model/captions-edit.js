@@ -65,7 +65,7 @@ function keepTogether({ project, words }, ids, next) {
 }
 
 function keepGroup(open, { group, groups, i }) {
-  ownTranslation(open.project, group);
+  ownChanges(open.project, group);
   keepTogether(open, group.source, groups[i + 1]);
 }
 
@@ -230,10 +230,16 @@ function storeTranslated(project, changes) {
   translation.lines = Object.fromEntries(lines);
 }
 
-/** A caption whose first word was turned off still has that word's translation; it becomes its own. */
-function ownTranslation(project, { first, said }) {
-  if (!said || said === first) return;
-  const text = translationOf(project, said);
+/** A caption whose first word was turned off still has that word's changes and translation; they become its own. */
+export function ownChanges(project, { first, after, said }) {
+  if (!after) return;
+  const [old, own] = [after, first].map((id) =>
+    project.captions.words.find((word) => word.id === id),
+  );
+  if (old.line && !own.line) own.line = old.line;
+  delete old.line;
+  const text = said === after && translationOf(project, said);
+  if (!text) return;
   storeTranslated(project, [
     [said, null],
     [first, text],
@@ -262,13 +268,13 @@ export function joinCaptionWithNext(project, wordId) {
   const [a, b] = [group, next].map(({ first }) => open.words.get(first));
   const texts = [group, next].map((g) => g.line?.text ?? spokenText(open, g));
   const typed = group.line?.text || next.line?.text;
+  for (const one of [group, next]) ownChanges(project, one);
   storeLine(a, {
     ...group.line,
     text: typed ? texts.join(' ') : undefined,
     endBy: next.line?.endBy,
   });
   delete b.line;
-  for (const one of [group, next]) ownTranslation(project, one);
   const translated = [a.id, b.id].map((id) => translationOf(project, id)).filter(Boolean);
   storeTranslated(project, [
     [b.id, null],
@@ -308,6 +314,7 @@ export function splitCaptionAt(project, wordId) {
   const [first, second] = [source[0], source[k]].map((id) => open.words.get(id));
   const line = group.line ?? {};
   const texts = line.text ? cut(line.text) : [];
+  ownChanges(project, group);
   storeLine(first, { ...line, text: texts[0], endBy: undefined });
   storeLine(second, {
     x: line.x,
@@ -317,7 +324,6 @@ export function splitCaptionAt(project, wordId) {
     endBy: line.endBy,
     text: texts[1],
   });
-  ownTranslation(project, group);
   const translated = translationOf(project, first.id);
   if (translated) {
     const parts = cut(translated);

@@ -303,8 +303,9 @@ function captionTexts(run, looks) {
     const first = spoken[0].id;
     const line = normalizeCaptionLine(run[from].word.line);
     const track = layers.has(line?.track) ? line.track : looks.home;
-    const own = [first, run[from].word.after];
-    const said = own.find((id) => Object.hasOwn(translated, id) && translated[id]) ?? null;
+    const { after = null } = run[from].word;
+    const said =
+      [first, after].find((id) => Object.hasOwn(translated, id) && translated[id]) ?? null;
     const text = (show !== false && said && translated[said]) || line?.text || null;
     const typed = text ? parseCaptionText(text) : [];
     const words = typed.length ? typed : spoken;
@@ -312,6 +313,7 @@ function captionTexts(run, looks) {
     const { mode, lines, roles } = looks.linesOf(words, keyIndex, looks.geo ? 'stack' : 'caption');
     const fixed = {
       first,
+      after, // the word that its changes stand on, when that is turned off
       source: spoken.map(({ id }) => id),
       track,
       line,
