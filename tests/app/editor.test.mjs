@@ -286,7 +286,12 @@ test('who closes the tab at once is asked only when the last change may be lost'
   for (const [why, prepare, asked] of [
     ['a small change of a long film arrives', () => {}, false],
     [
-      'an assistant wrote the same film',
+      'an assistant wrote the film for the first time',
+      (_, id) => assistant(id, 'add-marker', { t: 1, name: 'new' }),
+      true,
+    ],
+    [
+      'an assistant has long been writing the same film',
       async (page, id) => {
         await followed(page, id);
         await assistant(id, 'add-marker', { t: 2, name: 'not seen yet' });
@@ -320,7 +325,7 @@ test('who closes the tab at once is asked only when the last change may be lost'
       await prepare(page, id);
       await page.evaluate(() => {
         window.__S.edit('Name', (project) => (project.name = 'Last'));
-        setTimeout(() => location.assign('about:blank'));
+        setTimeout(() => location.assign('about:blank'), 200);
       });
       if (!asked) await page.waitForURL('about:blank');
       else {

@@ -24,9 +24,13 @@ export function watchFile(S) {
     S.shared = true;
   };
   let taken = S.root.modified; // the last version that was read, not written
+  let before = S.saveState;
   const stopTelling = S.on('save', (state) => {
     const { modified } = S.root;
     if (state === 'saved' && modified !== taken) windows.postMessage(modified);
+    // Who closes the page before this change is saved wants to know by then whether it can be.
+    if (state === 'dirty' && before === 'saved') newer().catch(() => {});
+    before = state;
   });
   const writerOf = ({ modified }) => (own.has(modified) ? 'your other window' : ASSISTANT);
 
@@ -34,6 +38,7 @@ export function watchFile(S) {
     const disk = await api('project.open', { id: S.id, since: S.root.modified });
     if (disk.unchanged || disk.modified === S.root.modified) return null;
     taken = disk.modified;
+    S.shared = true;
     return disk;
   };
 
@@ -73,7 +78,6 @@ export function watchFile(S) {
       return true; // The program still refuses to write over a newer file.
     }
     if (stopped || !disk || S.root.modified !== since) return true;
-    S.shared = true;
     // What is being dragged would be gone; the next look comes soon.
     if (handHolds()) return false;
     taking ??= take(disk).finally(() => (taking = null));
