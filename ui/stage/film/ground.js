@@ -165,37 +165,101 @@ function followed(list) {
 
 /** Whether a piece only goes on with what the one before it shows. */
 function goesOn(last, next, fps) {
+  if (last.drawn || next.drawn) return last.drawn === next.drawn;
   const isNext = (one, i) => {
     const other = last.layers[i];
     const at = other.at + (last.frames / fps) * other.speed;
     return one.clip === other.clip && one.speed === other.speed && Math.abs(one.at - at) < NEXT;
   };
   return (
-    last?.layers?.length === next.layers.length &&
-    !last.layers.some(({ poses }) => poses) &&
-    !next.layers.some(({ poses }) => poses) &&
+    last.layers.length === next.layers.length &&
+    ![...last.layers, ...next.layers].some(({ poses }) => poses) &&
     !last.covers === !next.covers &&
     !last.flash === !next.flash &&
     next.layers.every(isNext)
   );
 }
 
+/** The same pieces in as few as possible. */
+function joined(pieces, fps) {
+  const all = [];
+  for (const piece of pieces) {
+    const last = all.at(-1);
+    if (!last || !goesOn(last, piece, fps)) {
+      all.push(piece);
+      continue;
+    }
+    last.frames += piece.frames;
+    last.covers?.push(...piece.covers);
+    last.flash?.opacity.push(...piece.flash.opacity);
+  }
+  return all;
+}
+
+/** What ffmpeg lays down in some `frames` from `frame` on: these `runs`, in the transition `pass` if there is one. */
+function laidPiece(runs, pass, { frame, frames, fps }) {
+  const moments = pass?.moments.slice(frame - pass.from, frame - pass.from + frames) ?? [];
+  const layers = runs.map(({ from, index, file, at, speed, picture, window, colour }) => {
+    const poses = moments.map((moment) => moment[index === pass.i ? 'in' : 'out']);
+    return {
+      clip: index,
+      file,
+      at: at + ((frame - from) / fps) * speed,
+      speed,
+      picture,
+      window,
+      colour: colour.id,
+      corners: colour.corners,
+      ...(poses.some(Boolean) ? { poses } : {}),
+    };
+  });
+  const piece = { frames, layers };
+  if (layers.length > 1) piece.covers = moments.map(({ cover }) => cover);
+  const color = moments.find(({ flash }) => flash)?.flash.color;
+  if (color) piece.flash = { color, opacity: moments.map(({ flash }) => flash?.opacity ?? 0) };
+  return piece;
+}
+
+/** The pieces of a film, as `groundOf` tells them: what is seen changes only where one of these lists says so. */
+function piecesOf({ from, to, fps }, { whole, runs, passes }) {
+  const edges = [...whole, ...runs, ...passes].flatMap((one) => [one.from, one.to]);
+  const inside = edges.filter((frame) => frame > from && frame < to);
+  const steps = [...new Set([from, ...inside, to])].sort((a, b) => a - b);
+  const [drawnIn, shownAt, passingAt] = [whole, runs, passes].map(followed);
+  const pieces = steps.slice(1).map((until, i) => {
+    const frame = steps[i];
+    const frames = until - frame;
+    if (drawnIn(frame).length) return { frames, drawn: true };
+    return laidPiece(shownAt(frame), passingAt(frame)[0], { frame, frames, fps });
+  });
+  return joined(pieces, fps);
+}
+
 /**
- * The ground of a drawn project as a film of `fps`, from frame `from` to `to`: {pieces, over, corners, colours, drawn}, with {why} when the stage draws all of it. The
- * pieces, one after the other, are {frames, drawn} when they are the stage's, else {frames, layers}: what is
- * seen of the main clips, the lower one first, each {file, at (second of the file), speed (0 for one picture), picture,
- * window, colour (an id), corners, poses (of each frame, or none)}. Of two, `covers` tells for each frame how much the upper one covers, and `flash`,
- * {color, opacity: of each frame}, lies over them, but `corners` over all without it. `over` tells whether something else does, `colours` what each id
- * does to a colour, and `drawn` when the stage draws whole pictures. `footage` gives {file, at, speed} of a main
- * clip by the id of its tag.
+ * The ground of a drawn project as a film {from, to (frames), fps}. `footage` gives {file, at, speed} of a main
+ * clip by the id of its tag. Answers
+ * - pieces: one after the other; those of the stage are {frames, drawn}, the others as below
+ * - over: whether anything lies over the ground
+ * - corners: those of the whole film, if it has any
+ * - colours: what each colour of a layer does, by its id
+ * - drawn: when the stage draws whole pictures, as [{in, out}]
+ * - why: the reason when it draws all of them
+ *
+ * A piece that ffmpeg lays down has, from the bottom to the top,
+ * - frames: how many
+ * - layers: what is seen of one main clip, or of two in a transition, as {file, at (its second), speed (0 for one
+ *   picture), picture, window, colour, corners, poses (how it is moved in each frame, if it is)}
+ * - covers: how much of the lower layer the upper one covers in each frame, where there are two
+ * - flash: a light over all of it, {color, opacity (in each frame)}, where there is one
  */
-export function groundOf(P, footage, { from, to, fps }) {
+export function groundOf(P, footage, film) {
+  const { from, to, fps } = film;
   const L = layout(P);
   const clips = L.clips
     .filter(({ clip }) => !clip.disabled)
     .map((seg) => ({ ...seg, ...plainPlace(P, seg.clip) }));
   const passes = passings(P, L, fps);
-  const whole = wholeStretches(wholeTimes(P, clips, passes), { from, to }, fps);
+  const whole = wholeStretches(wholeTimes(P, clips, passes), film, fps);
   const isAll = whole[0]?.from === from && whole[0].to === to;
   const why = allNeed(P) || (isAll ? whole[0].why : '');
   if (why) {
@@ -205,48 +269,12 @@ export function groundOf(P, footage, { from, to, fps }) {
 
   const plain = clips.filter((clip) => !clip.why);
   const runs = runsOf(P, L, plain, { footage, fps });
-  const colours = new Map();
-  for (const { colour } of plain) if (colour.id) colours.set(colour.id, colour.change);
-  const pieces = [];
-  const [drawnIn, shownAt, passingAt] = [whole, runs, passes].map(followed);
-  const add = (frame, until) => {
-    const frames = until - frame;
-    const last = pieces.at(-1);
-    if (drawnIn(frame).length) {
-      if (last?.drawn) last.frames += frames;
-      else pieces.push({ frames, drawn: true });
-      return;
-    }
-    const [pass] = passingAt(frame);
-    const moments = pass?.moments.slice(frame - pass.from, until - pass.from) ?? [];
-    const layers = shownAt(frame).map((run) => {
-      const { index, file, speed, picture, window, colour } = run;
-      const at = run.at + ((frame - run.from) / fps) * speed;
-      const { id, corners } = colour;
-      const poses = moments.map((moment) => moment[index === pass.i ? 'in' : 'out']);
-      const moved = poses.some(Boolean) ? { poses } : {};
-      return { clip: index, file, at, speed, picture, window, colour: id, corners, ...moved };
-    });
-    const piece = { frames, layers };
-    if (layers.length > 1) piece.covers = moments.map(({ cover }) => cover);
-    const flash = moments.find((one) => one.flash)?.flash;
-    if (flash) {
-      const opacity = moments.map((one) => one.flash?.opacity ?? 0);
-      piece.flash = { color: flash.color, opacity };
-    }
-    if (!goesOn(last, piece, fps)) {
-      pieces.push(piece);
-      return;
-    }
-    last.frames += frames;
-    last.covers?.push(...piece.covers);
-    last.flash?.opacity.push(...piece.flash.opacity);
+  const coloured = plain.filter(({ colour }) => colour.id);
+  return {
+    pieces: piecesOf(film, { whole, runs, passes }),
+    over: hasOver(P),
+    corners: gradeCorners(P.look?.grade),
+    colours: new Map(coloured.map(({ colour }) => [colour.id, colour.change])),
+    drawn: whole.map((one) => ({ in: one.from / fps, out: one.to / fps })),
   };
-  const edges = [...whole, ...runs, ...passes].flatMap((one) => [one.from, one.to]);
-  const inside = edges.filter((frame) => frame > from && frame < to);
-  const steps = [...new Set([from, ...inside, to])].sort((a, b) => a - b);
-  steps.slice(1).forEach((until, i) => add(steps[i], until));
-  const drawn = whole.map((one) => ({ in: one.from / fps, out: one.to / fps }));
-  const corners = gradeCorners(P.look?.grade);
-  return { pieces, over: hasOver(P), corners, colours, drawn };
 }
