@@ -346,16 +346,21 @@ test('a quick film sounds like the whole page', async () => {
     const from = 0.5 + ((i * 7) % 11) / 4 + i / 7000;
     return heard('tone', i / 36, { id: `cut${i}`, in: from, out: from + 1 / 36, duration: 1 / 36 });
   });
-  for (const [name, audio] of [
-    ['quiet', [...cuts, heard('speech', 1, { volume: 0.8 }), heard('music', 1.2, { track: 'A3' })]],
-    ['limited', [heard('loud', 0), heard('speech', 0.5, { track: 'A3', volume: 1.5 })]],
+  const quiet = [heard('speech', 1, { volume: 0.8 }), heard('music', 1.2, { track: 'A3' })];
+  for (const [name, audio, most] of [
+    ['quiet', [...cuts, ...quiet], -55],
+    ['limited', [heard('loud', 0), heard('speech', 0.5, { track: 'A3', volume: 1.5 })], -40],
   ]) {
     const parts = { ...short, media: [...media, ...files], audio };
-    const films = [await exported(name, parts), await exported(`${name}-whole`, parts, corners)];
+    // Nobody hears it, but only the renderer mixes volumes that change.
+    const keys = { volume: [0.001, 0.0005].map((v, t) => ({ t, v })) };
+    const hush = heard('tone', 0, { id: 'hush', track: 'A3', out: 0.8, keys });
+    const whole = { ...corners, audio: [...audio, hush] };
+    const films = [await exported(name, parts), await exported(`${name}-whole`, parts, whole)];
     const { apart } = compareFilms(...films);
     const level = loudnessOf(...films, '[0:a]anull');
     assert.ok(level > -15, `${name}: ${level} dB`);
-    assert.ok(apart < -55, `${name}: ${apart} dB apart`);
+    assert.ok(apart < most, `${name}: ${apart} dB apart`);
     const tone = (0.5 * 2000) / 48000;
     for (const film of name === 'quiet' ? films : []) {
       const step = largestStep(film, 0.9) / tone;

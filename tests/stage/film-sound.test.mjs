@@ -1,0 +1,63 @@
+// The sounds of a long film are mixed in groups, and are heard as if each were laid down by itself.
+import assert from 'node:assert/strict';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { after, test } from 'node:test';
+import { saveWave } from '../../ui/stage/film/sound.js';
+import { ffmpeg } from '../support/footage.mjs';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'ovr-sound-'));
+after(() => rmSync(folder, { recursive: true }));
+
+const RATE = 48000;
+const LATE = 3600; // seconds
+const tones = [
+  ['one.wav', 'aevalsrc=0.02*sin(1900*t):s=44100:d=2'],
+  ['two.wav', 'aevalsrc=0.02*sin(3000*t)|0.02*sin(700*t):s=48000:d=2'],
+].map(([name, source]) => {
+  ffmpeg('-f', 'lavfi', '-i', source, path.join(folder, name));
+  return name;
+});
+
+/** Mixes sounds from one second to another: the samples of both channels, in turn. */
+async function mixed(name, sounds, from, to) {
+  const out = path.join(folder, `${name}.wav`);
+  assert.equal(await saveWave(folder, sounds, { from, to }, out), true);
+  const bytes = ffmpeg('-i', out, '-f', 'f32le', '-');
+  return Float32Array.from({ length: bytes.length / 4 }, (_, i) => bytes.readFloatLE(4 * i));
+}
+
+const plain = { length: 0.3, at: 0.1, volume: 1, come: 0.003, go: 0.003 };
+const sounds = Array.from({ length: 40 }, (_, i) => ({
+  ...plain,
+  file: tones[i % 2],
+  start: LATE + 0.0371 * i,
+  volume: 0.5 + i / 50,
+  ...(i % 7 === 0 && { length: 0.2381, come: 0.3, go: 0.4 }), // its fades meet
+  ...(i % 11 === 0 && { at: 1.8, length: 1 }), // it is longer than its file
+}));
+
+test('each of many sounds is heard at its time, as loud as alone', async () => {
+  const all = await mixed('all', sounds, LATE, LATE + 3);
+  const alone = sounds.map((one, i) => mixed(`own-${i}`, [{ ...one, start: 0 }], 0, 1));
+  const sum = new Float32Array(all.length);
+  for (const [i, own] of (await Promise.all(alone)).entries()) {
+    const first = (2 * RATE * (Math.round(1000 * sounds[i].start) - 1000 * LATE)) / 1000;
+    own.forEach((value, k) => (sum[first + k] += value));
+  }
+  let worst = 0;
+  for (const i of all.keys())
+    if (Math.abs(all[i] - sum[i]) > Math.abs(all[worst] - sum[worst])) worst = i;
+  assert.ok(all.some((value) => value > 0.05));
+  const off = Math.abs(all[worst] - sum[worst]);
+  assert.ok(off < 1e-5, `${off} at ${worst / 2 / RATE} s`);
+});
+
+test('a mix that can not be saved leaves nothing behind', async () => {
+  const out = path.join(folder, 'taken.wav');
+  mkdirSync(out);
+  const before = readdirSync(folder);
+  await assert.rejects(saveWave(folder, sounds, { from: LATE, to: LATE + 3 }, out));
+  assert.deepEqual(readdirSync(folder), before);
+});
