@@ -9,6 +9,7 @@ import {
   readFileSync,
   readlinkSync,
   rmSync,
+  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -99,6 +100,18 @@ test('a changed file of the same size is copied again', () => {
   const gsap = put('engine/node_modules/gsap/dist/gsap.min.js', 'GSAP');
   utimesSync(gsap, new Date(), new Date(Date.now() + 5000));
   assert.equal(readFileSync(join(run().out, 'lib/gsap.min.js'), 'utf8'), 'GSAP');
+});
+
+test('scripts and settings that came with the project are not run', () => {
+  clip('m', put('m.mp4'));
+  const given = ['index.html', 'lib/gsap.min.js', '.hyperframes/a.json', 'package.json', 'gsap.js'];
+  const { mtime } = statSync(join(folder, 'engine/node_modules/gsap/dist/gsap.min.js'));
+  for (const name of given) utimesSync(put(`p/build/${name}`, 'evil'), mtime, mtime);
+  const { out } = run();
+  const left = readdirSync(out, { recursive: true, withFileTypes: true }).filter(
+    (one) => one.isFile() && readFileSync(join(one.parentPath, one.name), 'utf8') === 'evil',
+  );
+  assert.deepEqual(left, []);
 });
 
 test('the film reads the best copy of a file, and sound needs none for its looks', () => {

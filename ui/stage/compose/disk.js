@@ -70,7 +70,7 @@ export function readParts(path, work) {
 }
 
 const here = (path) => attempt(() => lstatSync(path));
-export const remove = (path) => rmSync(path, { recursive: true, force: true });
+const remove = (path) => rmSync(path, { recursive: true, force: true });
 
 /** Makes a real folder; a link or a file in its place goes. */
 export function makeFolder(path) {

@@ -23,7 +23,6 @@ import {
   link,
   makeFolder,
   readText,
-  remove,
   writeFile,
 } from './disk.js';
 import { writeFonts } from './fonts.js';
@@ -193,7 +192,10 @@ export function compose(projectFile, out, options) {
   const { slowed } = isFilm ? slow : {};
   const markup = page.markup(options.soundOnly ? 'sound' : undefined, { footage, slowed });
   refuseBroken(markup);
-  for (const folder of ['', 'lib', 'lib/vendor', 'assets']) makeFolder(join(out, folder));
+  makeFolder(out);
+  // Who sent the project could have put scripts and settings there, which the renderer would run.
+  keepOnly(out, new Set(['assets']));
+  for (const folder of ['lib', 'lib/vendor', 'assets']) makeFolder(join(out, folder));
   for (const [name, { source, as }] of files) {
     if (options.keep && as !== 'copy') keep(source, join(out, name), projectDir);
     else PLACE[as](source, join(out, name), dirname(out));
@@ -224,19 +226,15 @@ export function compose(projectFile, out, options) {
   const ground = isFilm ? planGround(shown, footage, parts?.[0], rate) : null;
   if (ground) {
     if (ground.over) write('over.html', page.markup('over'), { more: SEE_THROUGH });
-    else remove(join(out, 'over.html'));
     const sound = quiet ? silentTag(parts[0].in) : page.markup('sound');
     write('sound.html', sound, { small: true });
     const { colours, drawn: whole, why, ...plan } = ground;
     if (whole.length) write('whole.html', withoutVideos(page.markup('picture', { parts: whole })));
-    else remove(join(out, 'whole.html'));
     for (const [id, change] of colours)
       writeFile(join(out, colourFile(id)), colourToCube(change, { title: id }));
     const film = { ...plan, width, height, silent: silent && !quiet };
     writeFile(join(out, 'film.json'), JSON.stringify(film));
-  } else
-    for (const name of ['over.html', 'sound.html', 'whole.html', 'film.json'])
-      remove(join(out, name));
+  }
   writeFile(join(out, 'hyperframes.json'), rendererSettings());
   return {
     ok: true,
