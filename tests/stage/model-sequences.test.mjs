@@ -151,8 +151,9 @@ test('a silent file takes the separated sound away, and says so', () => {
   ]);
 });
 
-test('a separated sound gets another sound file, and its clip goes on showing its own', () => {
-  const project = M.normalizeProject({ media: [media('a')], clips: [clip('c1')] });
+test('a separated sound gets another sound file, and its clip goes on showing its own, with captions', () => {
+  const captions = { words: [{ id: 'w', media: 'a', text: 'Hi', start: 0, end: 1 }] };
+  const project = M.normalizeProject({ media: [media('a')], clips: [clip('c1')], captions });
   const { id } = M.unlinkSound(project, 'c1');
   const done = M.replaceItemMedia(project, [id], media('b', { kind: 'audio' }));
   assert.deepEqual([project.clips[0].media, project.audio[0].media, done.notes], ['a', 'b', []]);

@@ -277,7 +277,9 @@ export function replaceItemMedia(project, selection, newMedia, opts = {}) {
   const fitted = [...picked, ...served];
   for (const found of [...fitted, ...gone]) checkOpen(project, found);
 
-  const oldIds = new Set(fitted.map(({ item }) => item.media));
+  // Captions follow the main clips.
+  const clips = fitted.filter(({ type }) => type === 'clip');
+  const oldIds = new Set(clips.map(({ item }) => item.media));
   const oldNames = [...oldIds].filter((id) =>
     (main.captions?.words ?? []).some((word) => word.media === id),
   );
