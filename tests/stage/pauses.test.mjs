@@ -118,6 +118,21 @@ test('what lies on other layers stays over its words, and the song ends with the
   );
 });
 
+for (const [where, first, second] of [
+  ['before', clip('a', 0, 2.7), clip('b', 2.7, 5, { gap: 2 })],
+  ['behind', clip('a', 0, 2), clip('b', 2, 5, { gap: 2 })],
+  ['on both sides of', clip('a', 0, 2.35), clip('b', 2.35, 5, { gap: 2 })],
+])
+  test(`empty time with a title stays as long as it is when there is a pause ${where} it`, () => {
+    const project = make([first, second], {
+      titles: [{ id: 't', text: 'Part 2', start: first.out + 0.1, duration: 1.8 }],
+    });
+    const { seconds } = M.cutPauses(project, 'v', keep);
+    const [a, b] = M.layout(project).clips;
+    assert.deepEqual([seconds, a.end, b.gap, b.end], [0.7, 2, 2, 6.3]);
+    assert.equal(project.titles[0].start, 2.1);
+  });
+
 const read = (start, end, more) => ({ id: `w${start}`, free: true, text: 'typed', start, end, br: true, ...more }); // prettier-ignore
 const card = (start, duration, more) => ({ id: 't', text: 'Two', start, duration, ...more });
 for (const [why, more, texts] of [

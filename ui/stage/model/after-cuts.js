@@ -46,27 +46,19 @@ export function endWithFilm(project, ids) {
  * what is gone keeps its length, but does not make the film longer.
  */
 function newTimes(project, before) {
-  const laid = mainLayout(project);
-  const now = new Map(laid.clips.map((entry) => [entry.clip.id, entry]));
+  const { clips, mainEnd } = mainLayout(project);
+  const kept = new Set(clips.map(({ clip }) => clip.id));
+  const gone = before.filter(({ clip }) => !kept.has(clip.id));
+  const lastEnd = before.at(-1).end;
   const at = (t) => {
-    const i = before.findIndex(({ end }) => t < end - EDGE_TOL);
-    const entry = before[i];
-    if (!entry) return laid.mainEnd + t - before.at(-1).end;
-    if (t >= entry.start - EDGE_TOL && !now.has(entry.clip.id)) {
-      const next = before.slice(i).find(({ clip }) => now.has(clip.id));
-      return next ? now.get(next.clip.id).start : laid.mainEnd;
-    }
-    const kept = now.has(entry.clip.id) ? entry : null;
-    const last = kept ?? before.slice(0, i).findLast((e) => now.has(e.clip.id));
-    if (!last) return t;
-    const { start, end } = now.get(last.clip.id);
-    return Math.max(0, t + (kept ? start - last.start : end - last.end));
+    if (t >= lastEnd - EDGE_TOL) return mainEnd + t - lastEnd;
+    return gone.reduce((now, { start, end }) => now - Math.max(0, Math.min(t, end) - start), t);
   };
   const span = (start, end) => {
     const from = at(start);
     const left = at(end) - from;
     const length = left > 0.1 * (end - start) ? left : end - start;
-    const over = end <= before.at(-1).end + EDGE_TOL ? from + length - laid.mainEnd : 0;
+    const over = end <= before.at(-1).end + EDGE_TOL ? from + length - mainEnd : 0;
     const to = Math.max(0, from - Math.max(0, over));
     return { start: to, end: to + length };
   };

@@ -27,8 +27,11 @@ import { dropLoneTies, withMembers } from './ties.js';
 import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { SPLIT_MIN, EDGE_TOL } from './limits.js';
 
-/** Deletes items with all that goes with them; answers the ids. Who was popped out of a clip goes without it. */
-export function deleteItems(project, ids) {
+/**
+ * Deletes items with all that goes with them, main clips as `clipsWithout` does; answers the ids. Who was popped out
+ * of a clip goes without it.
+ */
+export function deleteItems(project, ids, opts) {
   withTracks(project);
   const picked = [ids].flat().filter((id) => needItem(project, id));
   const index = itemIndex(project);
@@ -46,7 +49,7 @@ export function deleteItems(project, ids) {
   dropCutSounds(project, clips);
   dropItems(project, (item) => gone.has(item.id));
   if (itemsOf(project, 'clip').some((clip) => gone.has(clip.id)))
-    storeClips(project, clipsWithout(project, gone));
+    storeClips(project, clipsWithout(project, gone, opts));
   dropLoneTies(project);
   return all;
 }

@@ -108,19 +108,21 @@ export function placeBlock(project, block, start, { exact = false } = {}) {
 
 /**
  * The main clips without some of them, as a new list. What followed a removed clip directly closes
- * up; what stood after empty time keeps its place.
+ * up; what stood after empty time keeps its place, or with `closeUp` the empty time its length.
  */
-export function clipsWithout(project, ids) {
+export function clipsWithout(project, ids, { closeUp = false } = {}) {
   const gone = new Set(ids);
   const kept = [];
   let run = null;
   for (const { clip, gap } of mainLayout(project).clips) {
     if (gone.has(clip.id)) {
-      run ??= { gap, length: -gap };
+      run ??= { gap, length: -gap, empty: 0 };
       run.length += gap + clipDuration(clip);
+      run.empty += gap;
     } else if (run) {
       const copy = { ...clip };
-      setGap(copy, gap > 0 ? run.gap + run.length + gap : run.gap);
+      if (closeUp) setGap(copy, run.empty + gap);
+      else setGap(copy, gap > 0 ? run.gap + run.length + gap : run.gap);
       kept.push((copy.gap ?? 0) === (clip.gap ?? 0) ? clip : copy);
       run = null;
     } else kept.push(clip);

@@ -85,7 +85,7 @@ export function cutPauses(project, mediaId, keep, fillers = null) {
     const before = itemsOf(p, 'clip').reduce((sum, clip) => sum + clipDuration(clip), 0);
     const laid = mainLayout(p).clips;
     const songs = soundsInFilm(p);
-    deleteItems(p, [...ids]);
+    deleteItems(p, [...ids], { closeUp: true });
     besideCutSounds(p, () => {
       followCuts(p, laid);
       endWithFilm(p, songs);
