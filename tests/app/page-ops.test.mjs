@@ -417,6 +417,23 @@ test('a caption is copied to other speech only where nothing is said yet', async
   ]);
 });
 
+test('a copy of a typed caption leaves others that show at the same time as they are', async () => {
+  const captions = await run(() => {
+    const { S, ops, groups } = start();
+    const typed = (text, at) =>
+      text.split(' ').map((one, i) => {
+        const times = { start: at + i / 2, end: at + i / 2 + 0.5 };
+        return { id: `${one}${at}`, media: '', text: one, ...times, free: true, br: !i, nb: !!i };
+      });
+    S.edit('Words', (project) => {
+      project.captions.words = [...typed('one two six', 1), ...typed('ONE TWO SIX', 1.2)];
+    });
+    ops.copyItems(S, [{ type: 'caption', id: groups(S)[1].id }], { dt: -1.1 });
+    return groups(S).map(({ words }) => words.map(({ text }) => text).join(' '));
+  });
+  assert.deepEqual(captions, ['ONE TWO SIX', 'one two six', 'ONE TWO SIX']);
+});
+
 test('a pop-out copy is deleted alone; its clip stays and is linked to nothing', async () => {
   const left = await run(() => {
     const { S, ops } = start();

@@ -108,14 +108,17 @@ function copyWords(project, group, dt) {
 
 /** Adds copied words; the word that follows them starts a caption of its own. */
 function addWords(project, copies) {
-  const last = copies.at(-1);
-  const next = project.captions.words
-    .filter((word) => word.media === last.media && !word.off && word.start >= last.end - 0.01)
+  const { words } = project.captions;
+  const [first, last] = [copies[0], copies.at(-1)];
+  // Typed captions may overlap: their words follow each other in the list, whatever their times.
+  const next = M.wordsHere(project)
+    .filter((word) => word.media === last.media && !word.off && !(word.free && word.nb))
+    .filter(({ start }) => start >= last.end - 0.01)
     .sort((a, b) => a.start - b.start)[0];
-  if (next) next.br = true;
-  project.captions.words = [...project.captions.words, ...copies].sort((a, b) =>
-    a.media === b.media ? a.start - b.start : 0,
-  );
+  if (next) Object.assign(next, { br: true, nb: false });
+  const isLater = ({ media, start }) => media === first.media && start > first.start;
+  const later = first.free ? -1 : words.findIndex(isLater);
+  project.captions.words = words.toSpliced(later < 0 ? words.length : later, 0, ...copies);
 }
 
 /** Copies {type, id} items to `dt` seconds later; main clips go in at the cut nearest to `dropT`. */
