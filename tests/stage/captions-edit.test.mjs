@@ -403,3 +403,17 @@ for (const [why, prepare, change, sentence] of [
     assert.throws(() => change(p), { name: 'TrackError', message: sentence });
     assert.deepEqual(p, before);
   });
+
+test('an assistant groups a typed caption anew while another one shows', () => {
+  const typed = (id, i, start) => ({ id, text: id, start, end: start + 0.5, free: true, br: !i, nb: !!i }); // prettier-ignore
+  const p = M.normalizeProject({
+    captions: {
+      words: [
+        ...['a', 'b', 'c'].map((id, i) => typed(id, i, 1 + i / 2)),
+        ...['x', 'y', 'z'].map((id, i) => typed(id, i, 1.2 + i / 2)),
+      ],
+    },
+  });
+  change(p, 'set-caption-groups', { groups: [['x'], ['y', 'z']] });
+  assert.deepEqual(words(p), ['a b c', 'x', 'y z']);
+});

@@ -114,6 +114,20 @@ function shownOf(entries) {
   });
 }
 
+/**
+ * Words of one file, {start, free, nb}, in the order in which they are said. Two typed captions may be on screen at
+ * once, and their words do not mix.
+ */
+export function inSaidOrder(words) {
+  const captions = [];
+  for (const word of words) {
+    if (word.free && word.nb && captions.length) captions.at(-1).push(word);
+    else captions.push([word]);
+  }
+  const byStart = (a, b) => a.start - b.start;
+  return captions.sort(([a], [b]) => byStart(a, b)).flatMap((caption) => caption.sort(byStart));
+}
+
 /** The shown words of each file, in order, with a quick way to those of a stretch. */
 function spokenWords(words) {
   const files = new Map();
@@ -126,23 +140,15 @@ function spokenWords(words) {
     // What is kept for the next time must not change with the project.
     const { id, key, line } = word;
     const own = { id, text: word.text, key, line: line && structuredClone(line) };
-    const entry = { word: own, text: String(word.text), start, end, br: word.br, nb: word.nb };
+    const { br, nb, free } = word;
+    const entry = { word: own, text: String(word.text), start, end, br, nb, free };
     entry.hidden = !isShownWord(word);
     entry.middle = (start + end) / 2;
     entry.moment = wordMoment({ start, end, heard: word.heard });
-    // Two typed captions may be on screen at once, and their words do not mix.
-    entry.first = word.free && word.nb && list.length ? list.at(-1).first : entry;
     list.push(entry);
   }
   for (const [media, list] of files) {
-    const place = new Map(list.map((entry, i) => [entry, i]));
-    list.sort(
-      (a, b) =>
-        a.first.start - b.first.start ||
-        place.get(a.first) - place.get(b.first) ||
-        a.start - b.start,
-    );
-    const shown = shownOf(list);
+    const shown = shownOf(inSaidOrder(list));
     shown.forEach((entry, i) => (entry.order = i));
     files.set(media, shown);
   }

@@ -1,5 +1,6 @@
 // Operations on captions: their look, the words, where they break, and single captions.
 import * as M from '../model.js';
+import { inSaidOrder } from '../model/captions.js';
 import { readNumber } from '../model/item-fields.js';
 import { isPlain } from '../model/numbers.js';
 import {
@@ -166,9 +167,8 @@ function setWords(project, a) {
 
 /** The words as they are spoken: file by file, as the files first occur. */
 function spokenOrder(words) {
-  const files = new Map();
-  for (const { media } of words) if (!files.has(media)) files.set(media, files.size);
-  return [...words].sort((a, b) => files.get(a.media) - files.get(b.media) || a.start - b.start);
+  const files = [...new Set(words.map(({ media }) => media))];
+  return files.flatMap((file) => inSaidOrder(words.filter(({ media }) => media === file)));
 }
 
 const needWord = (places, id) => places.get(id) ?? fail(`There is no word "${id}".`);
