@@ -14,7 +14,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
-import { CAPTION_STYLES, captionSettings, titleStyleOf } from '../../ui/stage/model.js';
+import {
+  CAPTION_STYLES,
+  captionSettings,
+  findItem,
+  normalizeProject,
+  titleStyleOf,
+} from '../../ui/stage/model.js';
 import { describe } from '../../ui/stage/ops/describe.js';
 import { change, OPEN_NAMES } from '../../ui/stage/ops/run.js';
 import { validate } from '../../ui/stage/ops/validate.js';
@@ -351,6 +357,25 @@ test('empty time opens at a cut and nowhere else', () => {
     [8, 12],
   );
 });
+
+for (const [type, op, track, fields] of [
+  ['title', 'add-title', 'T1', { text: 'Hi', style: 'label' }],
+  ['overlay', 'add-overlay', 'V2', { media: 'm2' }],
+  ['sound', 'add-sound', 'A2', { media: 'm2' }],
+])
+  test(`a new ${type} that is put at a cut looks and sounds like one that is added`, () => {
+    const item = { ...fields, duration: 2 };
+    const made = [
+      [op, { ...item, start: 0, track }],
+      ['insert-items', { track, at: 0, item: { type, ...item } }],
+    ].map(([name, args]) => {
+      const project = normalizeProject(base());
+      const { id } = change(project, name, args);
+      const { id: _, ...rest } = findItem(normalizeProject(project), id).item;
+      return rest;
+    });
+    assert.deepEqual(made[1], made[0]);
+  });
 
 const captions = () =>
   ops('describe').project.captions.lines.map((line) => line.words.map(({ id }) => id));

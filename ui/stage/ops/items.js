@@ -30,7 +30,7 @@ import { FIELDS } from '../model/fields.js';
 import { fieldOf, readField } from '../model/item-fields.js';
 import { present } from '../model/numbers.js';
 import { speedOf } from '../model/time.js';
-import { wholeSound } from '../transition-sound.js';
+import { SOUND_VOLUME, wholeSound } from '../transition-sound.js';
 
 /** The longest that an added video lasts by itself, in seconds. */
 const OVERLAY_LEN_DEFAULT = 4;
@@ -39,6 +39,14 @@ const pick = (a, names) =>
   Object.fromEntries(names.filter((k) => a[k] !== undefined).map((k) => [k, a[k]]));
 
 // ---- new items ------------------------------------------------------------------------------
+
+/** What a new item of a type has unless something else is said, where that is not what a stored item without it has. */
+export const USUAL = {
+  title: ({ style }) => ({ color: M.titleStyleOf(style ?? 'hook').color }),
+  sound: ({ sfx }) => ({ volume: isMissing(sfx) ? 0.3 : SOUND_VOLUME }),
+  // Shown at once, without the soft fade of older projects.
+  overlay: () => ({ cut: true }),
+};
 
 function addTitle(project, args) {
   const a = fontArgs(args);
@@ -67,7 +75,7 @@ function addTitle(project, args) {
     anim,
     y: fieldOr(a, 'y', 'title', titlePlace(style)),
     size: number('size'),
-    color: colourOr(a.color, 'color') ?? M.titleStyleOf(style).color,
+    color: colourOr(a.color, 'color') ?? USUAL.title(a).color,
     ...present(pick(a, ['animOut', 'animDir', 'animOutDir', ...M.TITLE_FONT_FIELDS])),
   };
   item.track = placeOn(project, 'text', a.track, start, duration);
@@ -100,7 +108,7 @@ function addSound(project, a) {
       start,
       in: whole.in,
       duration: r3(number('duration', whole.duration)),
-      volume: number('volume', 0.8),
+      volume: number('volume', USUAL.sound(a).volume),
       fadeIn: 0,
       fadeOut: 0,
     };
@@ -116,7 +124,7 @@ function addSound(project, a) {
       start,
       in: from,
       duration: r3(readField('duration', 'sound', a.duration ?? rest)),
-      volume: number('volume', 0.3),
+      volume: number('volume', USUAL.sound(a).volume),
       fadeIn: number('fadeIn', 0),
       fadeOut: number('fadeOut', 0),
     };
@@ -168,8 +176,7 @@ function addOverlay(project, a) {
     ...part,
     mode,
     volume,
-    // Shown at once, without the soft fade of older projects.
-    cut: true,
+    ...USUAL.overlay(),
   });
   return { id, track, start, duration: part.duration };
 }

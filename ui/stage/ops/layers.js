@@ -17,6 +17,7 @@ import {
   timeOf,
 } from './args.js';
 import { aside, EXACT, readFilter } from './clips.js';
+import { USUAL } from './items.js';
 
 const needId = (id) => (isMissing(id) ? fail('Say which layer ("id").') : id);
 const needLayer = (project, id) => M.trackById(project, id) ?? fail(`There is no layer "${id}".`);
@@ -131,7 +132,7 @@ function insertItems(project, a) {
     if (!isPlain(a.item)) fail('"item" is an object {type, ...fields}.');
     const { type, ...given } = a.item;
     const named = type === 'title' ? fontArgs({ ...given, fontList: a.fontList }) : given;
-    const item = checkedFields(type, named);
+    const item = { ...USUAL[type]?.(named), ...checkedFields(type, named) };
     if (item.filter !== undefined) item.filter = readFilter(item.filter);
     if (type === 'sound') item.kind = isMissing(item.sfx) ? 'music' : 'sfx';
     return M.insertItems(project, { type, item }, a.track, at);
