@@ -414,6 +414,9 @@ test('an assistant groups a typed caption anew while another one shows', () => {
       ],
     },
   });
+  M.moveCaptions(p, 'x', M.addTrack(p, 'captions').id);
+  const { track } = captions(p)[1];
   change(p, 'set-caption-groups', { groups: [['x'], ['y', 'z']] });
   assert.deepEqual(words(p), ['a b c', 'x', 'y z']);
+  assert.deepEqual(captions(p).map((caption) => caption.track), ['C', track, track]); // prettier-ignore
 });

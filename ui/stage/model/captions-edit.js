@@ -231,7 +231,7 @@ function storeTranslated(project, changes) {
 }
 
 /** A caption whose first word was turned off still has that word's changes and translation; they become its own. */
-export function ownChanges(project, { first, after, said }) {
+function ownChanges(project, { first, after, said }) {
   if (!after) return;
   const [old, own] = [after, first].map((id) =>
     project.captions.words.find((word) => word.id === id),
@@ -244,6 +244,20 @@ export function ownChanges(project, { first, after, said }) {
     [said, null],
     [first, text],
   ]);
+}
+
+/** The part of a caption's changes that both halves have after a split. */
+const placeOf = ({ x, y, shift, track }) => ({ x, y, shift, track });
+
+/** Before captions start at words with these ids: each stands where the one stands that it was part of. */
+export function keepPlaces(project, starts) {
+  const { places, words } = openCaptions(project);
+  for (const { group } of places) {
+    const [first, ...others] = group.source;
+    if (starts.has(first)) ownChanges(project, group);
+    for (const id of others.filter((one) => starts.has(one)))
+      storeLine(words.get(id), placeOf(group.line ?? {}));
+  }
 }
 
 const spokenText = ({ words }, { source }) => source.map((id) => words.get(id).text).join(' ');
@@ -317,10 +331,7 @@ export function splitCaptionAt(project, wordId) {
   ownChanges(project, group);
   storeLine(first, { ...line, text: texts[0], endBy: undefined });
   storeLine(second, {
-    x: line.x,
-    y: line.y,
-    shift: line.shift,
-    track: line.track,
+    ...placeOf(line),
     endBy: line.endBy,
     text: texts[1],
   });

@@ -220,8 +220,7 @@ function setCaptionGroups(project, a) {
     fail('Give "groups" ([[wordId, ...], ...]) or "breakBefore" ([wordId, ...]).');
   const { starts, from, to, lock } =
     a.groups === undefined ? fromBreaks(project, a, places) : fromGroups(a.groups, places);
-  for (const group of M.captionGroups(project))
-    if (starts.has(group.first)) M.ownChanges(project, group);
+  M.keepPlaces(project, starts);
   let changed = 0;
   const mark = (word, br, nb) => {
     if (!!word.br !== br || !!word.nb !== nb) changed++;
