@@ -7,8 +7,8 @@ const SPEED = 0.45; // px per frame for each px beyond that line
 
 let current = null;
 
-/** Ends the drag under way as if Escape had been pressed. */
-export const cancelDrag = () => current?.finish('cancel');
+/** Ends the drag under way as if the pointer had been let go. */
+export const dropDrag = () => (current?.moved ? current.drop() : current?.finish(''));
 
 const cover = document.createElement('div');
 cover.className = 'drag-cover';
@@ -53,12 +53,12 @@ export const edgePull = (at, from, to, edge = EDGE) =>
  * answers whether it did. `holds: false` is for what changes neither the film nor where it is put.
  */
 export function startDrag(press, on, { threshold = 4, scroll, cursor = '', holds = true } = {}) {
-  cancelDrag();
+  current?.finish('cancel');
   const letGo = holds ? takeHold() : () => {};
   const from = { x: press.clientX, y: press.clientY };
   let at = { event: press, ...from, dx: 0, dy: 0 };
   let frame = 0;
-  const drag = { moved: threshold === 0, finish };
+  const drag = { moved: threshold === 0, drop, finish };
   current = drag;
 
   function scrollStep() {
@@ -99,15 +99,19 @@ export function startDrag(press, on, { threshold = 4, scroll, cursor = '', holds
     frame ||= requestAnimationFrame(step);
   }
 
-  function release(event) {
-    if (event.pointerId !== press.pointerId) return;
-    at = { ...at, event };
+  function drop() {
     if (drag.moved && frame) {
       cancelAnimationFrame(frame);
       frame = 0;
       on.move?.(at);
     }
     finish(drag.moved ? 'drop' : 'click');
+  }
+
+  function release(event) {
+    if (event.pointerId !== press.pointerId) return;
+    at = { ...at, event };
+    drop();
   }
 
   const lost = (event) => {

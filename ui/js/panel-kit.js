@@ -52,7 +52,10 @@ export function txSlider(S, parent, o) {
       givenUp = true;
       field.set(o.current());
     };
+    // It may have been let go where nobody told us.
+    const move = (event) => event.pointerType === 'mouse' && !event.buttons && release();
     const release = () => {
+      window.removeEventListener('pointermove', move, true);
       window.removeEventListener('pointerup', release, true);
       window.removeEventListener('pointercancel', release, true);
       window.removeEventListener('keydown', escape, true);
@@ -64,6 +67,7 @@ export function txSlider(S, parent, o) {
         open = givenUp = false;
       });
     };
+    window.addEventListener('pointermove', move, true);
     window.addEventListener('pointerup', release, true);
     window.addEventListener('pointercancel', release, true);
     window.addEventListener('keydown', escape, true);

@@ -1,6 +1,6 @@
 // Nothing that a person did may be lost when the page goes away.
 import { api, endsWithPage } from '../api.js';
-import { cancelDrag } from '../drag.js';
+import { dropDrag } from '../drag.js';
 import { flushSettings, saveSettings } from '../settings.js';
 import { BEFORE_RESTART, flushBeforeRestart } from '../updates/upd-flush.js';
 
@@ -53,8 +53,8 @@ export function listenToLeaving({ hidden, gone, closing = gone, restart }) {
 /** What is still being typed, picked or dragged counts as done. */
 export function finish(S) {
   document.activeElement?.blur?.();
+  dropDrag();
   S.end();
-  cancelDrag();
 }
 
 /** Saves a session whenever the page may go away. Answers the function that ends it. */
