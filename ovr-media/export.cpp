@@ -92,7 +92,6 @@ Result<Saved> export_project(const Tools& tools, const ProjectDir& dir, const fs
       },
       cancel);
   if (!page) return fail(page.error());
-  if (auto good = check_pictures(tools, page->dir, page->names); !good) return fail(good.error());
   report(start, "Preparing the video…");
   return (options.sound_only() ? make_sound : make_film)(tools, *page, target, options, start,
                                                          report, cancel);

@@ -5,6 +5,7 @@
 #include "ovr-core/files.h"
 #include "ovr-core/log.h"
 #include "ovr-media/cutout/copies.h"
+#include "ovr-media/film.h"
 #include "ovr-media/make_file.h"
 
 namespace ovr::render {
@@ -71,7 +72,10 @@ Result<Composed> film_page(const Tools& tools, const ProjectDir& dir, const Snap
   job.made = std::move(*made);
   if (!job.sound_only) drop_old_cutouts(dir, snapshot.project(), plan->cutouts);
   if (report) report(reached, "Preparing the video…");
-  return compose_page(tools, job, cancel);
+  auto page = compose_page(tools, job, cancel);
+  if (!page) return page;
+  if (auto good = check_pictures(tools, page->dir, page->names); !good) return fail(good.error());
+  return page;
 }
 
 }  // namespace ovr::render

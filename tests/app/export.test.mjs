@@ -423,6 +423,10 @@ test('a picture that would be a hole in the film is named, one that is shown in 
     const { message } = await render(app, id, { outPath: stand('pictures.mp4') });
     const blamed = `The file "${name}" could not be read. `;
     assert.ok(message.startsWith(isShown ? 'Done.' : blamed), `${name}: ${message}`);
+    if (isShown) continue;
+    const stills = await app.api('project.snapshot', { projectId: id, at: [0.5] });
+    const { error } = await app.job(stills);
+    assert.ok(error?.startsWith(blamed), `still pictures, ${name}: ${error}`);
   }
   rmSync(stand('go'));
 });
