@@ -48,9 +48,9 @@ try {
   const more = ['-stream_loop', String(SECONDS / 60), '-i', minute, '-c', 'copy', file];
   execFileSync('ffmpeg', ['-v', 'error', ...more]);
 
+  const { id } = await app.api('project.create', { name: 'Talk' });
+  await app.job(await app.api('media.import', { projectId: id, paths: [file], add: true }));
   for (const count of [100, 2000]) {
-    const { id } = await app.api('project.create', { name: 'Talk' });
-    await app.job(await app.api('media.import', { projectId: id, paths: [file], add: true }));
     const stored = await app.api('project.open', { id });
     const each = Math.round((1000 * (SECONDS - count * 0.02)) / count) / 1000;
     const clips = Array.from({ length: count }, (_, i) => {
