@@ -154,10 +154,15 @@ test('a plain chart looks the same in player and film, and comes into a project 
 
 test('drawn words are typed on the picture too, lists and numbers in the card', async () => {
   const page = await open(await create('Drawn'));
+  const press = async (word) => {
+    const drawn = page.locator(`.pv-host [data-word="${word}"]`).first();
+    await drawn.waitFor(); // it comes with the next picture
+    await drawn.dblclick({ force: true });
+  };
   const twice = async (name, word) => {
     await card(page, name).first().click();
     await page.evaluate(() => window.__S.seek(3));
-    await page.locator(`.pv-host [data-word="${word}"]`).first().dblclick({ force: true });
+    await press(word);
   };
   await twice('Scene title', 'title');
   await page.locator('.comp-typing').fill('Hello');
@@ -168,7 +173,7 @@ test('drawn words are typed on the picture too, lists and numbers in the card', 
   // The same when it is picked by this very double-click, and its settings are folded away.
   await page.locator('.comp-set .fxc-fold').click();
   await page.evaluate(() => window.__S.select(null));
-  await page.locator('.pv-host [data-word="data"]').first().dblclick({ force: true });
+  await press('data');
   await page.locator('.comp-row textarea:focus').press('Control+End');
   await page.keyboard.type('\nJune, 9');
   await twice('Number roll', 'value');
