@@ -420,3 +420,23 @@ test('an assistant groups a typed caption anew while another one shows', () => {
   assert.deepEqual(words(p), ['a b c', 'x', 'y z']);
   assert.deepEqual(captions(p).map((caption) => caption.track), ['C', track, track]); // prettier-ignore
 });
+
+test('a typed caption is joined with the next one after it, not with one that shows at the same time', () => {
+  const typed = (text, start) =>
+    text.split(' ').map((one, i) => {
+      const at = start + i / 2;
+      return { id: one, text: one, start: at, end: at + 0.5, free: true, br: !i, nb: !!i };
+    });
+  const p = M.normalizeProject({ captions: { words: typed('a b c', 1) } });
+  M.addTypedCaption(p, typed('x y z', 1.2));
+  M.addTypedCaption(p, typed('d e', 4));
+  M.splitCaptionAt(p, 'c');
+  for (const want of [
+    ['a b c', 'x y z', 'd e'],
+    ['a b c d e', 'x y z'],
+  ]) {
+    // prettier-ignore
+    M.joinCaptionWithNext(p, 'a');
+    assert.deepEqual(words(p), want);
+  }
+});

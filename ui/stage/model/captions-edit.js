@@ -1,6 +1,6 @@
 // Captions fixed by hand. A caption is not stored: it is named by a word of it, and its changes
 // live on its first word. Every function here refuses before it changes anything.
-import { captionRuns } from './captions.js';
+import { captionRuns, typedTogether } from './captions.js';
 import { GROUP_HARD_MAX } from './captions-breaks.js';
 import { keepWords } from './captions-heard.js';
 import { captionSettings } from './captions-settings.js';
@@ -262,12 +262,30 @@ export function keepPlaces(project, starts) {
 
 const spokenText = ({ words }, { source }) => source.map((id) => words.get(id).text).join(' ');
 
+/** The caption that a caption is joined with: typed ones may show at the same time as others. */
+function nextOf({ words }, { group, groups, i }) {
+  const later = groups.slice(i + 1);
+  if (!words.get(group.first).free) return later[0];
+  const after = later.filter((one) => !meet(group, one));
+  return after.find(({ track }) => track === group.track) ?? after[0];
+}
+
+/** Puts the words of a typed caption behind those of another one. */
+function putBehind(project, { source }, next) {
+  const { words } = project.captions;
+  const moving = new Set(typedTogether(words).find((list) => list.some(({ id }) => id === next.first))); // prettier-ignore
+  const rest = words.filter((word) => !moving.has(word));
+  const at = rest.findIndex(({ id }) => id === source.at(-1)) + 1;
+  project.captions.words = rest.toSpliced(at, 0, ...moving);
+}
+
 /** Makes a caption and the next one of the same clip one. */
 export function joinCaptionWithNext(project, wordId) {
   const open = openCaptions(project);
-  const { group, groups, i } = findCaption(open, wordId);
+  const place = findCaption(open, wordId);
+  const { group, groups } = place;
   needOpen(project, group.track);
-  const next = groups[i + 1];
+  const next = nextOf(open, place);
   if (!next) refuse('There is no caption after this one in the same clip to join with.');
   needOpen(project, next.track);
   const source = [...group.source, ...next.source];
@@ -294,7 +312,8 @@ export function joinCaptionWithNext(project, wordId) {
     [b.id, null],
     [a.id, translated.join(' ')],
   ]);
-  keepTogether(open, source, groups[i + 2]);
+  if (a.free) putBehind(project, group, next);
+  keepTogether(open, source, groups[groups.indexOf(next) + 1]);
   const joined = captionRuns(project)
     .flatMap((run) => run.groups)
     .find(({ first }) => first === group.first);

@@ -115,17 +115,23 @@ function shownOf(entries) {
 }
 
 /**
- * Words of one file, {start, free, nb}, in the order in which they are said. Two typed captions may be on screen at
- * once, and their words do not mix.
+ * Words that are to stay together, as lists: those of a typed caption follow each other, whatever their times, since
+ * two such captions may be on screen at once. Spoken ones stand alone.
  */
-export function inSaidOrder(words) {
-  const captions = [];
+export function typedTogether(words) {
+  const lists = [];
   for (const word of words) {
-    if (word.free && word.nb && captions.length) captions.at(-1).push(word);
-    else captions.push([word]);
+    if (word.free && word.nb && !word.br && lists.length) lists.at(-1).push(word);
+    else lists.push([word]);
   }
+  return lists;
+}
+
+/** Words of one file in the order in which they are said. */
+export function inSaidOrder(words) {
   const byStart = (a, b) => a.start - b.start;
-  return captions.sort(([a], [b]) => byStart(a, b)).flatMap((caption) => caption.sort(byStart));
+  const captions = typedTogether(words).sort(([a], [b]) => byStart(a, b));
+  return captions.flatMap((caption) => caption.sort(byStart));
 }
 
 /** The shown words of each file, in order, with a quick way to those of a stretch. */
