@@ -270,13 +270,16 @@ function nextOf({ words }, { group, groups, i }) {
   return after.find(({ track }) => track === group.track) ?? after[0];
 }
 
-/** Puts the words of a typed caption behind those of another one. */
-function putBehind(project, { source }, next) {
+/** Puts the words of a typed caption behind those of another one, also the words that are turned off. */
+function putBehind(project, group, next) {
   const { words } = project.captions;
-  const moving = new Set(typedTogether(words).find((list) => list.some(({ id }) => id === next.first))); // prettier-ignore
-  const rest = words.filter((word) => !moving.has(word));
-  const at = rest.findIndex(({ id }) => id === source.at(-1)) + 1;
-  project.captions.words = rest.toSpliced(at, 0, ...moving);
+  const together = typedTogether(words);
+  const [own, moving] = [group, next].map(({ first }) =>
+    together.find((list) => list.some(({ id }) => id === first)),
+  );
+  if (own === moving) return;
+  const rest = words.filter((word) => !moving.includes(word));
+  project.captions.words = rest.toSpliced(rest.indexOf(own.at(-1)) + 1, 0, ...moving);
 }
 
 /** Makes a caption and the next one of the same clip one. */
