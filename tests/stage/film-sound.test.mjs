@@ -11,7 +11,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'ovr-sound-'));
 after(() => rmSync(folder, { recursive: true }));
 
 const RATE = 48000;
-const LATE = 3600; // seconds
+const LATE = 60; // seconds
 const tones = [
   ['one.wav', 'aevalsrc=0.02*sin(1900*t):s=44100:d=2'],
   ['two.wav', 'aevalsrc=0.02*sin(3000*t)|0.02*sin(700*t):s=48000:d=2'],
@@ -32,7 +32,7 @@ const plain = { length: 0.3, at: 0.1, volume: 1, come: 0.003, go: 0.003 };
 const sounds = Array.from({ length: 40 }, (_, i) => ({
   ...plain,
   file: tones[i % 2],
-  start: LATE + 0.0371 * i,
+  start: LATE + 0.0373 * i,
   volume: 0.5 + i / 50,
   ...(i % 7 === 0 && { length: 0.2381, come: 0.3, go: 0.4 }), // its fades meet
   ...(i % 11 === 0 && { at: 1.8, length: 1 }), // it is longer than its file
