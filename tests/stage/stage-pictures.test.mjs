@@ -144,6 +144,53 @@ test('words and letters that are boxes of their own are read in order', async ()
   assert.equal(await seen('.ovr-w'), 'iPhone|15|עולם');
 });
 
+test('texts whose words and letters are boxes look like plain text', async () => {
+  const texts = [
+    'אייפון (iPhone) 15 היום',
+    'מבצע: -20% על iPhone 15!',
+    'ה-iPhone (15) ו-50₪',
+    'Say (שלום) 5 times, 50% off',
+    'We say "שלום עולם, טוב" 5 times',
+    'خصم 50% اليوم و10-20 غدا',
+    'رقم #1 في USB 3.0 $5',
+  ];
+  for (const id of ['none', 'words-rise', 'letters-rise']) {
+    const titles = texts.map((text, i) => {
+      const look = { style: 'plain', size: 0.5, y: 0.1 + 0.12 * i, motion: { in: { id } } };
+      return { id: `t${i}`, text, track: `T${i}`, start: 0, duration: 3, ...look };
+    });
+    const { page, at } = await stage.open({ canvas: { width: 960, height: 540, fps: 30 }, titles });
+    await at(2.5);
+    const seen = await page.$$eval('[data-title]', (all) => {
+      /** The letters and signs in an element, from left to right. */
+      const order = (el) => {
+        const found = [];
+        const walk = document.createTreeWalker(el, NodeFilter.SHOW_TEXT);
+        while (walk.nextNode())
+          for (const { index, 0: sign } of walk.currentNode.data.matchAll(/\S/g)) {
+            const range = document.createRange();
+            range.setStart(walk.currentNode, index);
+            range.setEnd(walk.currentNode, index + 1);
+            const { left, right } = range.getBoundingClientRect();
+            found.push([left + right, sign]);
+          }
+        return found.sort(([a], [b]) => a - b).map(([, sign]) => sign);
+      };
+      return all.map((el) => {
+        const plain = document.createElement('p');
+        plain.dir = 'auto';
+        plain.textContent = el.textContent;
+        document.body.append(plain);
+        const both = [order(el), order(plain)];
+        plain.remove();
+        return both.map((signs) => signs.join(''));
+      });
+    });
+    assert.equal(seen.length, texts.length);
+    for (const [own, plain] of seen) assert.equal(own, plain, id);
+  }
+});
+
 test('a word that is read in two directions stands in order, and moves and lights up as one', async () => {
   const text = 'ב-iPhone 15';
   const motion = { in: { id: 'words-rise', dur: 1 } };

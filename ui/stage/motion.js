@@ -7,7 +7,7 @@ import { titleAnimIn, titleAnimOut } from './model/titles.js';
 import { CLOSEST, bezierValue } from './motion/bezier.js';
 import { PRESET_TABLE, VECTORS } from './motion/preset-table.js';
 
-export { boxesOf, inReadingOrder, textDirection } from './motion/reading-order.js';
+export { boxesOf, inReadingOrder, textDirection, wholeBoxesOf } from './motion/reading-order.js';
 
 export const DUR_MIN = 0.05;
 export const DUR_MAX = 5;

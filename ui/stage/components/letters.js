@@ -30,8 +30,7 @@ export function cleanText(value, { max, lines = 1, case: letterCase }) {
 const direction = (text) => (textDirection(text) === 'rtl' ? ' dir="rtl"' : '');
 
 /** The words and gaps of a line; a word that is read in two directions can be several. */
-const boxesIn = (line) =>
-  boxesOf(line.split(GAPS).filter(Boolean), textDirection(line)).map(({ text }) => text);
+const boxesIn = (line) => boxesOf(line.split(GAPS).filter(Boolean), textDirection(line));
 
 /**
  * Cuts a text into pieces for motion: {html, count, pieces}. `mode` is "letter", "word" or "line",
@@ -50,12 +49,12 @@ export function splitText(text, mode, { layers = [] } = {}) {
   const word = (letters, dir) => {
     // Letters that join lose their form when they stand alone.
     const parts = JOINED_SCRIPT.test(letters) ? [letters] : graphemes(letters);
-    const made = parts.map((text) => ({ text, html: () => piece(text) }));
+    const made = boxesOf(parts, dir).map(({ text, depth }) => ({ depth, html: () => piece(text) }));
     return `<span class="ovrcw">${inReadingOrder(made, dir)}</span>`;
   };
   const line = (words) => {
-    const parts = boxesIn(words).map((text) => ({
-      text,
+    const parts = boxesIn(words).map(({ text, depth }) => ({
+      depth,
       html(dir) {
         if (GAPS.test(text)) return markupText(text);
         return mode === 'letter' ? word(text, dir) : piece(text);
@@ -78,7 +77,9 @@ export function countPieces(text, mode, layers) {
   const lines = text.replace(/\r\n?/g, '\n').split('\n');
   const made = (pieces, more = 0) => ({ pieces, elements: pieces * (1 + layers) + more });
   if (mode === 'line') return made(lines.length);
-  const words = lines.flatMap((one) => boxesIn(one).filter((token) => !GAPS.test(token)));
+  const words = lines.flatMap((one) =>
+    boxesIn(one).flatMap(({ text: token }) => (GAPS.test(token) ? [] : [token])),
+  );
   if (mode === 'word') return made(words.length);
   const count = (one) => (JOINED_SCRIPT.test(one) ? 1 : graphemes(one).length);
   return made(

@@ -6,7 +6,7 @@ import { captionStyleOf } from '../model/captions-styles.js';
 import { captionGroups, captionShowTimes } from '../model/captions.js';
 import { isWithin, ON_FRAME } from '../model/frames.js';
 import { clamp } from '../model/numbers.js';
-import { boxesOf, inReadingOrder, textDirection } from '../motion.js';
+import { boxesOf, inReadingOrder, textDirection, wholeBoxesOf } from '../motion.js';
 import { captionEase, captionState, flickerAt, REST } from './caption-motion.js';
 import { clockOf, putStyle } from './clock.js';
 import { attr, esc, num } from './markup.js';
@@ -39,11 +39,9 @@ function blockMarkup(group, style) {
     const dir = textDirection(words.map(({ text }) => text).join(' '));
     const texts = words.flatMap(({ text }, k) => (k ? [' ', text] : [text]));
     // A word that can be changed by itself stays one box.
-    const boxes = words.some(({ el }) => el)
-      ? texts.map((text, of) => ({ text, of }))
-      : boxesOf(texts, dir);
-    const parts = boxes.map(({ text, of }) => ({
-      text,
+    const boxes = (words.some(({ el }) => el) ? wholeBoxesOf : boxesOf)(texts, dir);
+    const parts = boxes.map(({ text, of, depth }) => ({
+      depth,
       html: () =>
         of % 2 ? ' ' : wordMarkup(text, { key: words[of / 2].id === group.key, of: of / 2 }),
     }));

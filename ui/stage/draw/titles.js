@@ -57,9 +57,14 @@ const SLANT = `display:inline-block;transform:skewX(-${FAKE_SLANT_DEG}deg);trans
 
 function textMarkup(t, kinds, font) {
   const classes = kinds.inline ? 'ovr-mu ovr-mu--i' : 'ovr-mu';
-  const letter = (text) => ({ text, html: () => `<span class="${classes}">${esc(text)}</span>` });
+  const letter = ({ text, depth }) => ({
+    depth,
+    html: () => `<span class="${classes}">${esc(text)}</span>`,
+  });
   const word = (text, dir, of) => {
-    let inner = kinds.letter ? inReadingOrder(graphemes(text).map(letter), dir) : esc(text);
+    let inner = kinds.letter
+      ? inReadingOrder(boxesOf(graphemes(text), dir).map(letter), dir)
+      : esc(text);
     if (font?.fakeItalic) inner = `<span style="${SLANT}">${inner}</span>`;
     return `<span class="ovr-tw" data-of="${of}">${inner}</span>`;
   };
@@ -68,8 +73,8 @@ function textMarkup(t, kinds, font) {
     .map((line) => {
       const dir = textDirection(line);
       const texts = line.trim().match(/\s+|\S+/g) ?? [];
-      const parts = boxesOf(texts, dir).map(({ text, of }) => ({
-        text,
+      const parts = boxesOf(texts, dir).map(({ text, of, depth }) => ({
+        depth,
         html: (around) => (/\s/.test(text) ? ' ' : word(text, around, of)),
       }));
       const rtl = dir === 'rtl' ? ' dir="rtl"' : '';
