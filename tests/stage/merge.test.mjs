@@ -52,6 +52,15 @@ const CASES = [
     ['tumn', false],
   ],
   [
+    'both type a caption for the same moment',
+    { captions: {} },
+    (p) => M.addTypedCaption(p, [word('m', 'mine', { free: true, br: true, media: '' })]),
+    (p) =>
+      M.addTypedCaption(p, [word('n', 'theirs', { free: true, br: true, media: '', start: 1.5 })]),
+    (p) => new Set(M.captionGroups(p).map(({ y }) => Math.round(10 * y))).size,
+    2,
+  ],
+  [
     'what one deletes and the other changes stays',
     {},
     remove('t'),

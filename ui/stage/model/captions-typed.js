@@ -52,10 +52,14 @@ export function addTypedCaption(project, words) {
     for (const side of ['start', 'end']) word[side] = roundMs(word[side] - back);
   project.captions.words.push(...words);
   project.captions.enabled = true;
+  besideOthers(project, words[0].id);
+}
 
+/** Puts a caption, named by a word of it, where no other one shows at the same time, and on a layer that shows. */
+export function besideOthers(project, wordId) {
   const find = () => {
     const groups = captionGroups(project);
-    const own = groups.find((group) => group.source.includes(words[0].id));
+    const own = groups.find((group) => group.source.includes(wordId));
     return { own, others: groups.filter((one) => one !== own && shown(one) && meet(own, one)) };
   };
   const layers = layersOf(project).filter(({ kind }) => kind === 'captions');
@@ -68,7 +72,7 @@ export function addTypedCaption(project, words) {
       ({ id, hidden }) => !hidden && !taken.has(id) && !trackLockReason(project, id),
     );
     if (!free) made = addTrack(project, 'captions', { before: homeCaptionTrack(project)?.id });
-    moveCaptions(project, words[0].id, (free ?? made).id);
+    moveCaptions(project, wordId, (free ?? made).id);
   }
   const now = find().own;
   const across = others.some(
@@ -77,5 +81,5 @@ export function addTypedCaption(project, words) {
   if (!across) return;
   const y = besides(project, now, others);
   if (made) made.y = y;
-  else setCaptionLine(project, words[0].id, { y });
+  else setCaptionLine(project, wordId, { y });
 }

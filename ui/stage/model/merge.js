@@ -1,10 +1,14 @@
 // A person and an assistant changed the same project at the same time: one project with all changes.
+import { captionGroups } from './captions.js';
+import { besideOthers } from './captions-typed.js';
 import { normalizeProject } from './clean.js';
 import { notByHandIn, withOldCutSounds } from './cut-sounds.js';
-import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, itemsOf } from './items.js';
+import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, findNest, itemsOf } from './items.js';
+import { trackLockReason } from './layers.js';
 import { NEST_DEPTH_MAX, SPLIT_MIN } from './limits.js';
 import { nestDepth, shownIn } from './nests.js';
 import { roundMs } from './numbers.js';
+import { openNest } from './sequences.js';
 import { settleAll } from './settle.js';
 import {
   byMember,
@@ -261,6 +265,20 @@ function joinCaptions(was, own, other, clash, tell) {
   return { ...out, words: joinWords(was, own, other, clash, tell) };
 }
 
+/** Captions that both sides typed do not lie over each other; what is on a locked layer stays there. */
+function partCaptions(project, was, own, other) {
+  const known = new Set(listOf(was.captions, 'words').map(({ id }) => id));
+  const typed = ({ captions }) =>
+    listOf(captions, 'words').filter((word) => word.free && !word.nb && !word.off && !known.has(word.id)); // prettier-ignore
+  if (!typed(own).length) return;
+  const mine = new Set(typed(own).map(({ id }) => id));
+  for (const { id, seq } of typed(other).filter((word) => !mine.has(word.id))) {
+    const sequence = findNest(project, seq) ? openNest(project, [seq]) : project;
+    const group = captionGroups(sequence).find(({ source }) => source.includes(id));
+    if (group && !trackLockReason(sequence, group.track)) besideOthers(sequence, id);
+  }
+}
+
 // ------------------------------------------------------------ the whole project
 
 const QUIET = ['view', 'safeArea', 'previewQuality', 'version', 'captionsUsed', 'duration'];
@@ -351,6 +369,7 @@ export function mergeProjects(base, mine, theirs, prefer = 'mine') {
   // Where both put something, things make way for each other.
   notByHandIn(project, joined);
   for (const [id, nest] of Object.entries(joined.nests ?? {})) notByHandIn(project.nests[id], nest);
+  partCaptions(joined, was, own, other);
   settleAll(joined);
   return { project: joined, conflicts };
 }
