@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <utility>
 
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
@@ -40,6 +41,7 @@ std::optional<Rec> read_rec(const Json& value) {
       if (file.is_string()) (*rec.links)[link] = file.get<std::string>();
     }
   }
+  rec.removed = flag(value, "removed");
   return rec;
 }
 
@@ -66,6 +68,7 @@ Result<void> save(const fs::path& data, const std::vector<Rec>& recs) {
   OrderedJson all = OrderedJson::array();
   for (const auto& rec : recs) {
     all.push_back({{"id", rec.id}, {"name", rec.name}, {"path", rec.path}, {"added", rec.added}});
+    if (rec.removed) all.back()["removed"] = true;
     if (!rec.links) continue;
     auto& links = all.back()["links"] = OrderedJson::object();
     for (const auto& [link, file] : *rec.links) links[link.string()] = file.string();
@@ -166,7 +169,9 @@ void add_files(const fs::path& folder, int depth, std::size_t& left, FileTimes& 
 
 std::vector<Rec> load(const fs::path& data) {
   const auto text = read_file(list_file(data)).text;
-  return text ? read_recs(*text).all : std::vector<Rec>();
+  auto recs = text ? read_recs(*text).all : std::vector<Rec>();
+  std::erase_if(recs, &Rec::removed);
+  return recs;
 }
 
 Json entry(const Rec& rec, const FilesOf& files_of) {
@@ -217,8 +222,9 @@ Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& fil
     const auto same = std::ranges::find_if(
         recs, [&](const Rec& rec) { return fs::path(rec.path) / "" == folder / ""; });
     if (same != recs.end()) {
+      const bool returns = std::exchange(same->removed, false);
       listed = *same;
-      return false;
+      return returns;
     }
     const std::string name = to_utf8(folder.filename().string());
     listed = {.id = "c-" + random_hex(4),
@@ -245,7 +251,12 @@ Result<void> keep_links(const fs::path& data, std::string_view id, const given::
 Result<void> remove(const fs::path& data, std::string_view id) {
   bool found = false;
   const auto updated = update(data, [&](std::vector<Rec>& recs) {
-    return found = std::erase_if(recs, [&](const Rec& rec) { return rec.id == id; }) > 0;
+    const auto rec = std::ranges::find(recs, id, &Rec::id);
+    found = rec != recs.end() && !rec->removed;
+    if (!found) return false;
+    rec->removed = true;
+    if (rec->links && rec->links->empty()) recs.erase(rec);
+    return true;
   });
   if (updated && !found) return fail("This video is not in the list.");
   return updated;

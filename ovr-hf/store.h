@@ -21,6 +21,7 @@ struct Rec {
   std::string id, name, path, added;
   // What the program linked there; none for an entry that is older than such lists.
   std::optional<given::Links> links;
+  bool removed = false;  // from the list; its links are remembered for when it comes back
 };
 
 // What is known about the files of a folder.

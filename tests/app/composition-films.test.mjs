@@ -464,6 +464,14 @@ test('a handed-over project shows its linked footage, also one that is older tha
   cpSync(place, moved, { recursive: true, verbatimSymlinks: true });
   rmSync(place, { recursive: true });
   const { id: again } = await app.api('hf.add', { path: moved });
-  const { page: address } = await app.api('hf.open', { id: again });
-  assert.equal((await fetch(new URL('assets/walk.mp4', address))).status, 200, 'moved by hand');
+  const isShown = async (id, why) => {
+    const { page: address } = await app.api('hf.open', { id });
+    assert.equal((await fetch(new URL('assets/walk.mp4', address))).status, 200, why);
+  };
+  await isShown(again, 'moved by hand');
+  await app.api('project.delete', { id: projectId });
+  for (const id of [own, again]) await app.api('hf.remove', { id });
+  const listed = await app.api('hf.list');
+  assert.ok(!listed.some(({ id }) => id === again), 'removed from the list');
+  await isShown((await app.api('hf.add', { path: moved })).id, 'put on the list again');
 });
