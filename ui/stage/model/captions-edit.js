@@ -273,7 +273,7 @@ function nextOf({ words }, { group, groups, i }) {
 /** Puts the words of a typed caption behind those of another one, also the words that are turned off. */
 function putBehind(project, group, next) {
   const { words } = project.captions;
-  const together = typedTogether(words);
+  const together = typedTogether(words.filter((word) => word.free));
   const [own, moving] = [group, next].map(({ first }) =>
     together.find((list) => list.some(({ id }) => id === first)),
   );
