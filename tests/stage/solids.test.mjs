@@ -106,6 +106,7 @@ test('typed data gives as many solids as fit', () => {
       { Miete: 1500, Essen: 350.5, Umsatz: 1234567 },
     ],
     ['Miete, 1.500; Strom: 80 € im Monat', { Miete: 1500, Strom: 80 }, 'dot'],
+    ['Flat, 85 m2; Car, 120 g CO2/km', { Flat: 85, Car: 120 }],
     ['Pi, 3.142; Disk, 1,250 GB; Nothing', { Pi: 3.142, Disk: 1250 }],
   ]) {
     const read = barsOf(data, sep).map(({ label, value }) => [label, value]);

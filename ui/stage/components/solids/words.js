@@ -52,7 +52,7 @@ export const listOf = (text, max = STEPS_MAX) => entriesOf(text, ';').slice(0, m
 
 // The value is what follows the first comma or colon behind which only a number stands, and maybe its unit.
 const ENTRY =
-  /^(.*?)\s*[,:]\s*((?:[-+−]?\s?\p{Sc}?|\p{Sc}\s?[-+−]?)\s?[.,]?\d+(?:[.,'’]\d+|\s\d{3}(?!\d))*)[^\d,:]*$/u;
+  /^(.*?)\s*[,:]\s*((?:[-+−]?\s?\p{Sc}?|\p{Sc}\s?[-+−]?)\s?[.,]?\d+(?:[.,'’]\d+|\s\d{3}(?!\d))*)(?:[^\d,:]|(?<=\p{L})\d)*$/u;
 const DOT_PARTS = /\..*[.,]|,(?!\d{3}$)\d+$/; // "1.234.567", "350,50"
 
 /**
@@ -69,7 +69,7 @@ export function parseData(text, max = BARS_MAX, sep = 'comma') {
   const dots = sep === 'dot' || found.some(({ value }) => DOT_PARTS.test(value));
   return found
     .map(({ label, value }) => ({ label, value: typedNumber(value, undefined, dots ? '.' : ',') }))
-    .filter(({ value }) => !Number.isNaN(value))
+    .filter(({ value }) => Number.isFinite(value))
     .map(({ label, value }) => ({ label, value: Math.max(0, value) }))
     .slice(0, max);
 }
