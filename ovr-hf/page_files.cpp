@@ -20,20 +20,6 @@ std::string folder_of(std::string_view file) {
   return std::string(file.substr(0, slash == std::string_view::npos ? 0 : slash));
 }
 
-std::vector<std::string> addresses_in(std::string_view value) {
-  std::vector<std::string> found;
-  for (auto at = value.find("url("); at != std::string_view::npos; at = value.find("url(")) {
-    value = trim(value.substr(at + 4));
-    // What is written into the page may hold addresses of its own.
-    const bool quoted = value.starts_with('"') || value.starts_with('\'');
-    const auto end = std::min(quoted ? value.find(value[0], 1) : value.find(')'), value.size());
-    const auto address = trim(value.substr(quoted, end - quoted));
-    if (!address.starts_with("data:")) found.emplace_back(address);
-    value.remove_prefix(end);
-  }
-  return found;
-}
-
 class Reader {
  public:
   explicit Reader(const model::Files& files) : files_(files) {}
@@ -72,7 +58,7 @@ class Reader {
     if (decl.name.starts_with("font") || decl.name.starts_with("--")) {
       asked_ += lower_ascii(decl.value) + "\n";
     }
-    for (auto& address : addresses_in(decl.value)) add({std::move(address)}, base, needed);
+    for (const auto address : addresses_in(decl.value)) add({std::string(address)}, base, needed);
   }
 
   // Sheets from elsewhere hold rules for much that a page does not have: of those only fonts count.
@@ -93,10 +79,10 @@ class Reader {
       font = rule;
       if (decl.name == "font-family") family = css::unquote(decl.value);
       if (decl.name != "src") continue;
-      auto addresses = addresses_in(decl.value);
+      const auto addresses = addresses_in(decl.value);
       if (addresses.empty()) continue;
       files.push_back(all_.size());
-      add(std::move(addresses), base, !decl.value.contains("local("));
+      add({addresses.begin(), addresses.end()}, base, !decl.value.contains("local("));
     }
     end();
   }
@@ -178,6 +164,20 @@ bool leads_out(std::string_view address, std::string_view base) {
 }
 
 }  // namespace
+
+std::vector<std::string_view> addresses_in(std::string_view value) {
+  std::vector<std::string_view> found;
+  for (auto at = value.find("url("); at != std::string_view::npos; at = value.find("url(")) {
+    value = trim(value.substr(at + 4));
+    // What is written into the page may hold addresses of its own.
+    const bool quoted = value.starts_with('"') || value.starts_with('\'');
+    const auto end = std::min(quoted ? value.find(value[0], 1) : value.find(')'), value.size());
+    const auto address = trim(value.substr(quoted, end - quoted));
+    if (!address.starts_with("data:")) found.push_back(address);
+    value.remove_prefix(end);
+  }
+  return found;
+}
 
 std::vector<Named> named_files(std::string_view page, const model::Files& files) {
   return Reader(files).read(page);

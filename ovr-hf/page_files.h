@@ -16,6 +16,9 @@ struct Named {
   bool drawn = false;   // or may be drawn with something else in its place
 };
 
+// What a value of a style sheet names with "url(…)", as parts of it, but for what it holds itself.
+std::vector<std::string_view> addresses_in(std::string_view value);
+
 // All that a page names, with its scenes and style sheets as far as `files` can read them.
 std::vector<Named> named_files(std::string_view page, const model::Files& files = {});
 

@@ -140,10 +140,15 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
         .runtime = door + std::string(kRuntime),
         .files = files};
   }
-  const auto serving = [&](std::string_view video) {
+  const auto serving = [&](std::string_view name) {
     Serving how;
+    const std::string own = is_main ? "" : std::string(folder_of(rel));
+    const auto beside = own.empty() || name.starts_with('/') ? std::nullopt : resolve(own, name);
+    if (beside && beside->starts_with(own + "/") && comp_file(app.tools(), folder, *beside)) {
+      how.beside = percent_encoded(own) + "/";
+    }
     for (const std::string_view base : {folder_of(rel), std::string_view()}) {
-      const auto path = resolve(base, video);
+      const auto path = resolve(base, name);
       if (!path) continue;
       how.own = how.own || comp_file(app.tools(), folder, *path).has_value();
       how.copy = how.copy || (now.swap_names && is_webm(*path) &&
@@ -212,6 +217,10 @@ Door composition_door(App& app, std::uint16_t port) {
     auto served = serve_file(app, *id, path, address);
     if (served) served = guarded(app, std::move(*served));
     return served;
+  };
+  // "/logo.png" is in the composition's folder, as it is for the renderer.
+  door.top = [](std::string_view token) {
+    return "/" + std::string(token) + "/hf/" + tokens().owner(token).value_or("");
   };
   return door;
 }

@@ -7,8 +7,10 @@
 #include "app/compositions/see_through.h"
 #include "ovr-core/log.h"
 #include "ovr-core/text.h"
+#include "ovr-hf/css.h"
 #include "ovr-hf/html.h"
 #include "ovr-hf/model.h"
+#include "ovr-hf/page_files.h"
 
 namespace ovr::preview {
 namespace {
@@ -51,8 +53,8 @@ Pointed point_at_videos(const Doc& doc, const std::function<Serving(std::string_
     const Node& video = node.tag == "source" && node.parent ? doc.nodes[*node.parent] : node;
     const Serving how = serving(path);
     const bool silent = how.own && video.tag == "video" && video.has("muted");
-    if (!how.copy && !silent) continue;
-    std::string served(path);
+    if (!how.copy && !silent && how.beside.empty()) continue;
+    std::string served = how.beside + std::string(path);
     if (how.copy) served += kCopySuffix;
     if (silent) served += kPictureSuffix;
     served += address.substr(rest);
@@ -65,19 +67,26 @@ Pointed point_at_videos(const Doc& doc, const std::function<Serving(std::string_
   return pointed;
 }
 
-// "/logo.png" is in the composition's folder for the renderer, and in none for the player.
-std::string with_own_addresses(const std::string& page) {
-  const Doc doc = Doc::parse(page);
-  std::vector<Patch> patches;
-  for (const Node& node : doc.nodes) {
-    for (const char* name : {"src", "poster", "data-composition-src", "href"}) {
-      const std::string* address = node.attr(name);
-      const bool loads = std::string_view(name) != "href" || node.tag == "link";
-      if (!address || !loads || !address->starts_with('/') || address->starts_with("//")) continue;
-      patches.push_back(*hf::html::set_attr(doc.src, node, name, address->substr(1)));
+// A scene becomes a part of the main page, from where the files beside it have other names.
+void name_from_top(const Doc& doc, const std::function<Serving(std::string_view)>& serving,
+                   std::vector<Patch>& patches) {
+  for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
+    const Node& node = doc.nodes[i];
+    const std::string* src = node.attr("src");
+    if (src && node.tag != "video" && node.tag != "source") {
+      const std::string address(trim(*src)), beside = serving(address).beside;
+      auto patch = hf::html::set_attr(doc.src, node, "src", beside + address);
+      if (patch && !beside.empty()) patches.push_back(std::move(*patch));
+    }
+    if (node.tag != "style") continue;
+    for (const auto& [rule, decl, in_font] : hf::css::sheet_decls(doc.inner(i))) {
+      for (const auto address : hf::addresses_in(decl.value)) {
+        const auto at = static_cast<std::size_t>(address.data() - doc.src.data());
+        const std::string beside = serving(address).beside;
+        if (!beside.empty()) patches.push_back({at, at, beside});
+      }
     }
   }
-  return hf::html::apply(page, std::move(patches)).value_or(page);
 }
 
 // Elements without an id are found by a mark that names their place.
@@ -106,10 +115,9 @@ std::string beginning(const Additions& add) {
 
 }  // namespace
 
-std::optional<PlayedPage> played_page(const std::string& written,
+std::optional<PlayedPage> played_page(const std::string& text,
                                       const std::optional<Additions>& additions,
                                       const std::function<Serving(std::string_view)>& serving) {
-  const std::string text = additions ? with_own_addresses(written) : written;
   const Doc doc = Doc::parse(text);
   std::vector<Patch> patches;
   std::string note;
@@ -119,7 +127,9 @@ std::optional<PlayedPage> played_page(const std::string& written,
     patches.push_back({place, place, beginning(*additions)});
   }
   // Also of scenes, which are parts of the main page.
-  if (text.find("data-composition-id") != std::string::npos) name_any_fonts(doc, patches);
+  const bool is_part = text.find("data-composition-id") != std::string::npos;
+  if (is_part) name_any_fonts(doc, patches);
+  if (is_part && !additions) name_from_top(doc, serving, patches);
   const Pointed pointed = point_at_videos(doc, serving, patches);
   if (pointed.copies > 0) tell("see-through copies (" + std::to_string(pointed.copies) + ")");
   if (pointed.pictures > 0) tell("videos without sound (" + std::to_string(pointed.pictures) + ")");

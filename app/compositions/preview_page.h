@@ -24,16 +24,17 @@ struct PlayedPage {
   std::string note;  // what was changed, in a few words
 };
 
-// How a video can be served that a page in this folder names.
+// How a file can be served that a page in this folder names.
 struct Serving {
-  bool own = false;   // it lies in the folder
-  bool copy = false;  // it has a prepared copy
+  bool own = false;    // it lies in the folder
+  bool copy = false;   // it is a video with a prepared copy
+  std::string beside;  // the folder of the scene, "scenes/", when it lies there
 };
 
 // A page as it is served; its file stays as it is. None when nothing has to be changed.
 std::optional<PlayedPage> played_page(
     const std::string& text, const std::optional<Additions>& additions,
-    const std::function<Serving(std::string_view video)>& serving);
+    const std::function<Serving(std::string_view file)>& serving);
 
 // What stands behind a video's name in the address of its prepared copy, and behind both in that of
 // its picture without sound.

@@ -183,9 +183,10 @@ std::string_view folder_of(std::string_view page) {
 
 std::optional<std::string> resolve(std::string_view base, std::string_view reference) {
   const std::string written = hf::html::decode(trim(reference));
-  if (written.starts_with('/') || written.find_first_of("\\:") != std::string::npos) {
+  if (written.starts_with("//") || written.find_first_of("\\:") != std::string::npos) {
     return std::nullopt;
   }
+  if (written.starts_with('/')) base = "";
   const auto plain = unescaped(std::string_view(written).substr(0, written.find_first_of("?#")));
   if (!plain) return std::nullopt;
   std::vector<std::string_view> parts;

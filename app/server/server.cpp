@@ -203,6 +203,9 @@ class Exchange {
     const std::string_view rest = slash == std::string_view::npos ? "" : path.substr(slash + 1);
 
     const unsigned refusal = !comes_from_here() ? 403 : !door_.opens(token) ? 404 : 0;
+    if (const auto top = refusal == 404 ? top_of_page() : ""; !top.empty()) {
+      return plain_answer(307, "", {{"Location", top + std::string(path)}});
+    }
     if (refusal != 0) {
       log_refusal(std::string(view(request().method_string())) + " request for " +
                   cut_chars(to_utf8(masked(path, door_)), 200) + " (" + std::to_string(refusal) +
@@ -227,6 +230,16 @@ class Exchange {
     if (view(request()[http::field::host]) != host) return false;
     const auto origin = request().find(http::field::origin);
     return origin == request().end() || view(origin->value()) == "http://" + host;
+  }
+
+  // What the page that asks sees as the top of its site; empty when it is none of this door.
+  std::string top_of_page() const {
+    std::string_view page = view(request()[http::field::referer]);
+    const std::string here = "http://127.0.0.1:" + std::to_string(port_) + "/";
+    if (!door_.top || !page.starts_with(here)) return "";
+    page.remove_prefix(here.size());
+    const std::string_view token = page.substr(0, page.find('/'));
+    return door_.opens(token) ? door_.top(token) : "";
   }
 
   bool answer_api(std::string_view method) {

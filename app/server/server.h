@@ -22,6 +22,8 @@ struct Door {
   std::function<std::string(std::string_view method, std::string_view body)> api;
   // Answers GET for a decoded and checked path behind a token that opens the door.
   std::function<std::optional<Served>(std::string_view path, std::string_view token)> file;
+  // Where "/" leads for the pages behind a token; not set: nowhere.
+  std::function<std::string(std::string_view token)> top;
 };
 
 class Listener;  // a bound socket

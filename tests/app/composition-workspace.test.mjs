@@ -2,7 +2,7 @@
 // shows reaches nothing else.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { builtinDef } from '../../ui/stage/components-builtin.js';
@@ -86,6 +86,30 @@ test('words are as wide as in the film, which has fonts of its own', async () =>
   assert.equal(wide[2], wide[3]);
   assert.equal(wide[4], wide[1]);
   assert.notEqual(wide[0], wide[2]);
+  await page.close();
+});
+
+test('pictures are found where the film finds them: from the top of the folder, and beside their scene', async () => {
+  const { id, folder } = await compose(
+    GREEN.replace('#due{', '#root{background-image:url(/top.svg)}$&').replace(
+      '<div class="line"',
+      '<div data-composition-id="s" data-composition-src="scenes/s.html" data-start="0" data-duration="1"></div>$&',
+    ),
+  );
+  mkdirSync(path.join(folder, 'scenes'));
+  const svg = (width) => `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"/>`;
+  writeFileSync(path.join(folder, 'top.svg'), svg(10));
+  writeFileSync(path.join(folder, 'scenes/own.svg'), svg(20));
+  writeFileSync(
+    path.join(folder, 'scenes/s.html'),
+    `<template><div data-composition-id="s"><style>b{background:url(own.svg),url('/top.svg')}</style>
+<b>x</b><img src="/top.svg"><img src="own.svg"><img src="../top.svg"></div></template>`,
+  );
+  const page = await open(id);
+  const widths = () =>
+    inside(page, id).evaluate(() => [...document.images].map((one) => one.naturalWidth).join());
+  await until(async () => (await widths()) === '10,20,10', 'The pictures');
+  assert.deepEqual(page.errors, []); // of the rules, too
   await page.close();
 });
 

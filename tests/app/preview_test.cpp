@@ -24,9 +24,6 @@ TEST(Preview, ScriptsOfTheEditorRunBeforeThoseOfThePage) {
            Case{"no head", "<!doctype html><html><body>x", "<!doctype html><html>|<body>x"},
            Case{"a head in a comment is none", "<!-- <head> --><p>", "<!-- <head> -->|<p>"},
            Case{"nothing but text", "x", "x|"},
-           Case{"an address from the top means the folder, as in films",
-                "<html><img src='/a.png'><a href='/b'><img src='//x/a.png'>",
-                "<html>|<img src='a.png'><a href='/b'><img src='//x/a.png'>"},
        }) {
     std::string want = c.played;
     want.replace(want.find('|'), 1, in);
@@ -81,7 +78,8 @@ TEST(Preview, ReferencesStayInTheFolder) {
            Case{"", " ./a&amp;b.webm ", "a&b.webm"},
            Case{"", "../a.webm", ""},
            Case{"", "%2e%2e/a.webm", ""},
-           Case{"", "/etc/a.webm", ""},
+           Case{"scenes", "/etc/a.webm", "etc/a.webm"},
+           Case{"", "//x/a.webm", ""},
            Case{"", "http://x/a.webm", ""},
            Case{"", "a\\b.webm", ""},
            Case{"", ".ovr/a.webm", ""},
