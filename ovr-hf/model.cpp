@@ -104,8 +104,15 @@ std::optional<html::Patch> length_patch(const html::Doc& doc, const Model& model
   const html::Node& root = doc.nodes[*model.root];
   const std::string length = fmt_num(3, model.duration);
   if (model.is_open()) {
+    std::size_t place = root.inner_end;
+    if (doc.src.find("last-child") != std::string_view::npos) {
+      // Rules for the last thing of the page are not meant for this one.
+      for (const auto& node : doc.nodes) {
+        if (node.parent == model.root) place = node.start;
+      }
+    }
     // An empty scene: the video lasts until then, or as long as the script moves something.
-    return html::Patch{root.inner_end, root.inner_end,
+    return html::Patch{place, place,
                        "<i data-composition-id=\"ovr-end\" data-no-timeline data-start=\"0\" "
                        "data-duration=\"" +
                            length + "\" style=\"display: none\"></i>"};

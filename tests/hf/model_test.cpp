@@ -134,6 +134,21 @@ TEST(Model, TimesAreThoseOfTheFilm) {
   }
 }
 
+TEST(Model, WhatTellsTheLengthIsNeverTheLastThingOfAPageThatHasRulesForIt) {
+  for (const std::string rule : {"", "#root > :last-child { color: red }"}) {
+    const std::string page =
+        "<style>" + rule +
+        "</style><div id=root data-composition-id=m>"
+        "<p data-start=0 data-duration=2 class=clip id=a>A</p><p id=b>B</p></div>";
+    const auto doc = html::Doc::parse(page);
+    auto length = model::length_patch(doc, model::build_doc(doc));
+    ASSERT_TRUE(length);
+    const auto longer = html::apply(page, {std::move(*length)});
+    ASSERT_TRUE(longer);
+    EXPECT_EQ(longer->ends_with("<p id=b>B</p></div>"), !rule.empty()) << *longer;
+  }
+}
+
 TEST(Model, NamesOfTracks) {
   const auto clip = [](const char* tag, const char* id, int track, const char* more = "") {
     return std::string("<") + tag + " id=" + id +
