@@ -49,17 +49,27 @@ function needOpen(project, trackId) {
   if (reason) refuse(reason);
 }
 
+/** Where each word is in the list, found once for all captions of an edit. */
+function placesInList(open) {
+  const { words } = open.project.captions;
+  if (open.listed !== words)
+    Object.assign(open, { listed: words, inList: new Map(words.map((word, i) => [word, i])) });
+  return open.inList;
+}
+
 /** Marks words so that later grouping keeps them as one caption, apart from the next. */
-function keepTogether({ project, words }, ids, next) {
+function keepTogether(open, ids, next) {
+  const { words } = open;
   const mark = (id, starts) => {
     const word = words.get(id);
     if (word) Object.assign(word, { br: starts, nb: !starts });
   };
   ids.forEach((id, i) => mark(id, i === 0));
   // Words between them that are turned off may have begun a caption.
-  const all = project.captions.words;
+  const all = open.project.captions.words;
+  const places = placesInList(open);
   for (const id of ids.slice(1))
-    for (let i = all.indexOf(words.get(id)); i > 0 && !isShownWord(all[i - 1]); i -= 1)
+    for (let i = places.get(words.get(id)); i > 0 && !isShownWord(all[i - 1]); i -= 1)
       if (all[i - 1].media === all[i].media) mark(all[i - 1].id, false);
   if (next) mark(next.first, true);
 }
