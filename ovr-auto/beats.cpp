@@ -23,6 +23,7 @@ constexpr double kBroken = 60.0 / 155;  // and between those of which some have 
 // How alike music is to itself a beat later, at least. Less of it is alike by chance more easily.
 constexpr double kSteady = 0.14, kSteadyFor = 30;  // seconds
 constexpr double kNearly = 0.93;                   // as many drums as the best has
+constexpr double kMost = 0.85;                     // of the beats of a break have one
 constexpr std::size_t kMostHits = 48;
 constexpr std::size_t kBarBeats = 4;
 
@@ -278,10 +279,10 @@ Pulse find_pulse(const std::vector<double>& periods, const Drummer& drummer, con
   const double least = kNearly * std::ranges::max(pulses, {}, &Pulse::drummed).drummed;
   std::erase_if(pulses, [&](const Pulse& pulse) { return pulse.drummed < least; });
   double period = std::ranges::min(pulses, {}, &Pulse::period).period;
-  if (period / 2 >= kBroken) {  // broken beats leave out one drum of four
-    auto drums = drummer.pulse(period / 2).drums;
-    std::ranges::sort(drums);
-    if (drums[1] >= kNearly) period /= 2;
+  if (period / 2 >= kBroken) {  // broken beats leave out one drum of four, or some here and there
+    Pulse faster = drummer.pulse(period / 2);
+    std::ranges::sort(faster.drums);
+    if (faster.drums[1] >= kNearly || faster.drummed >= kMost) period /= 2;
   }
   return drummer.pulse(exact_period(even, period));
 }

@@ -147,6 +147,19 @@ TEST(Beats, AreThoseOfTheDrumsInAnySong) {
   }
 }
 
+TEST(Beats, OfABreakAreCountedWhereSomeHaveNoDrum) {
+  const Sound snare = [](double s) { return 0.6 * noise(s) * std::exp(-25 * s); };
+  std::vector<float> samples(28 * kRate);
+  const double beat = 60.0 / 140;
+  play(samples, "x.x.....x.x.....x.x.......x.....x.x.....x.x.....x.x.....x.x.....", beat / 4, drum);
+  play(samples, "....x.......x.......x.......x.......x.......x.......x...........", beat / 4,
+       snare);
+  const Map map = heard(samples);
+  ASSERT_TRUE(map.bpm);
+  EXPECT_NEAR(*map.bpm, 140, 0.5);
+  EXPECT_LT(off_grid(map, beat, 0.2), 0.03);
+}
+
 TEST(Beats, AreTheSameHoweverTheSoundArrives) {
   const auto samples = played([](double t) { return click(since(t, 0.5, 0.25)); }, 5.003);
   const Map one = heard(samples, samples.size()), other = heard(samples, 777);
