@@ -224,6 +224,14 @@ test('a slider that is still pulled when the page goes keeps its value, and is l
   );
   await page.waitForFunction(() => !window.__S.dragging);
   await page.mouse.up();
+
+  await pull('.nf-label');
+  const held = await page.evaluate(() => {
+    window.dispatchEvent(new Event('blur'));
+    return window.__S.dragging;
+  });
+  assert.equal(held, false, 'another window came to the front');
+  await page.mouse.up();
   await page.close();
 });
 

@@ -42,23 +42,31 @@ export function txSlider(S, parent, o) {
   });
   const press = () => {
     pressed = true;
-    // Escape gives the drag up; what the slider still tells until it is let go is not meant.
-    const escape = (event) => {
-      if (event.key !== 'Escape' || !open) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
+    // What the slider still tells until it is let go is not meant.
+    const giveUp = () => {
       S.abort();
       open = false;
       givenUp = true;
       field.set(o.current());
     };
+    const escape = (event) => {
+      if (event.key !== 'Escape' || !open) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      giveUp();
+    };
+    const blur = ({ target }) => target === window && open && giveUp();
     // It may have been let go where nobody told us.
     const move = (event) => event.pointerType === 'mouse' && !event.buttons && release();
-    const release = () => {
-      window.removeEventListener('pointermove', move, true);
-      window.removeEventListener('pointerup', release, true);
-      window.removeEventListener('pointercancel', release, true);
-      window.removeEventListener('keydown', escape, true);
+    const listeners = Object.entries({
+      pointermove: move,
+      pointerup: release,
+      pointercancel: release,
+      keydown: escape,
+      blur,
+    });
+    function release() {
+      for (const [name, fn] of listeners) window.removeEventListener(name, fn, true);
       // The field reports its last value in the same event, after this.
       setTimeout(() => {
         pressed = false;
@@ -66,11 +74,8 @@ export function txSlider(S, parent, o) {
         if (givenUp) field.set(o.current());
         open = givenUp = false;
       });
-    };
-    window.addEventListener('pointermove', move, true);
-    window.addEventListener('pointerup', release, true);
-    window.addEventListener('pointercancel', release, true);
-    window.addEventListener('keydown', escape, true);
+    }
+    for (const [name, fn] of listeners) window.addEventListener(name, fn, true);
   };
   for (const handle of field.el.querySelectorAll('.nf-label, .rng')) {
     handle.addEventListener('pointerdown', press, true);
