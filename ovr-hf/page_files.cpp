@@ -58,7 +58,12 @@ class Reader {
     if (decl.name.starts_with("font") || decl.name.starts_with("--")) {
       asked_ += lower_ascii(decl.value) + "\n";
     }
-    for (const auto address : addresses_in(decl.value)) add({std::string(address)}, base, needed);
+    const auto addresses = addresses_in(decl.value);
+    // Of several sizes the browser takes one.
+    if (decl.value.contains("image-set(")) {
+      return add({addresses.begin(), addresses.end()}, base, needed);
+    }
+    for (const auto address : addresses) add({std::string(address)}, base, needed);
   }
 
   // Sheets from elsewhere hold rules for much that a page does not have: of those only fonts count.
@@ -82,7 +87,7 @@ class Reader {
       const auto addresses = addresses_in(decl.value);
       if (addresses.empty()) continue;
       files.push_back(all_.size());
-      add({addresses.begin(), addresses.end()}, base, !decl.value.contains("local("));
+      add({addresses.begin(), addresses.end()}, base, !lower_ascii(decl.value).contains("local("));
     }
     end();
   }
@@ -118,9 +123,10 @@ class Reader {
       add({std::string(trim(*poster))}, base, false, drawn);
     const auto* source = node.attr("src");
     if (!source || source->starts_with("data:")) return;
-    // A script fills in what a variable names; of several sources the browser takes what it can.
-    const bool sure = !node.has("data-var-src") && node.tag != "source" && node.tag != "track" &&
-                      source->find_first_of("{$") == std::string::npos;
+    // A script fills in what a variable names, or knows what to do without it; of several sources
+    // the browser takes what it can.
+    const bool sure = !node.has("data-var-src") && !node.has("onerror") && node.tag != "source" &&
+                      node.tag != "track" && source->find_first_of("{$") == std::string::npos;
     add({std::string(trim(*source))}, base, drawn && sure, drawn);
   }
 
@@ -171,7 +177,10 @@ std::vector<std::string_view> addresses_in(std::string_view value) {
     value = trim(value.substr(at + 4));
     // What is written into the page may hold addresses of its own.
     const bool quoted = value.starts_with('"') || value.starts_with('\'');
-    const auto end = std::min(quoted ? value.find(value[0], 1) : value.find(')'), value.size());
+    auto end = std::min(quoted ? value.find(value[0], 1) : value.find(')'), value.size());
+    while (quoted && end < value.size() && value[end - 1] == '\\') {
+      end = std::min(value.find(value[0], end + 1), value.size());
+    }
     const auto address = trim(value.substr(quoted, end - quoted));
     if (!address.starts_with("data:")) found.push_back(address);
     value.remove_prefix(end);

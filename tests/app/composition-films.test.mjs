@@ -191,6 +191,7 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
       inRoot('<p style="background: url(wall.png)">A</p>'),
       isMissing('wall.png'),
     ],
+    ['a missing one from the top', inRoot('<img src="/top.png">'), isMissing('top.png')],
     ['a missing sound', whole.replace('tone.wav', 'song.mp3'), isMissing('song.mp3')],
     [
       'a missing scene',
@@ -212,8 +213,10 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
       'missing files that no film needs',
       inHead(
         `<style>${font('Own', 'own.woff2', 'tone.wav')} ${font('Other', 'x.ttf')} p { font: 20px Own;
-          background: url("data:image/svg+xml,%3Csvg filter='url(%23n)'/%3E") } b { mask: url(#b) }</style>`,
-      ),
+          background: url("data:image/svg+xml,%3Csvg filter='url(%23n)'/%3E") } b { mask: url(#b) }
+          i { background: image-set(url(tone.wav) 1x, url(large.png) 2x) }
+          u { background: url("data:image/svg+xml,<svg a=\\"url(b.png)\\"/>") }</style>`,
+      ).replace('<audio', '<img src="guest.png" onerror="this.remove()">$&'),
       { duration: 1 },
     ],
     [
