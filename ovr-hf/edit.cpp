@@ -39,6 +39,13 @@ class Page {
     }
     if (change->patches.empty()) return std::vector<std::string>();
     std::vector<std::string> ids = {item->id};
+    if (edit.set.contains("text")) {
+      // A section is called by its words.
+      for (const model::Item& other : model_.items) {
+        const std::size_t end = doc_.nodes[other.element].next;
+        if (other.element < item->element && item->element < end) ids.push_back(other.id);
+      }
+    }
     for (const std::size_t element : elements_of(*item)) changed_.insert(element);
     std::ranges::move(change->patches, std::back_inserter(patches_));
     if (change->moves_others) {
@@ -79,8 +86,8 @@ class Page {
     for (std::size_t i = 0; i < std::min(before.items.size(), model_.items.size()); ++i) {
       const model::Item &was = before.items[i], &is = model_.items[i];
       // What is always there lasts as long as the video, which is told by itself.
-      const bool longer = is.free ? was.until != is.until : was.duration != is.duration;
-      if (was.start != is.start || longer) ids.push_back(is.id);
+      const bool longer = !is.free && was.duration != is.duration;
+      if (was.start != is.start || was.until != is.until || longer) ids.push_back(is.id);
     }
   }
 

@@ -182,6 +182,17 @@ TEST(Edit, TimesAreWrittenAsTheFilmReadsThem) {
             R"([{"target":"s","set":{"start":3}}])",
             {{"data-start=2", "data-start=\"3\""}},
             {"s", "a", "b"}},
+           {"what a scene holds may last as long as the scene",
+            "<i data-composition-id=s id=s data-start=0 data-duration=5>"
+            "<i id=a class=clip data-start=0 data-duration=1></i></i>",
+            R"([{"target":"s","set":{"duration":4}}])",
+            {{"data-duration=5", "data-duration=\"4\""}},
+            {"s", "a"}},
+           {"a section is called by its words",
+            "<i id=s class=clip data-start=1 data-duration=3><p id=a>Old</p></i>",
+            R"([{"target":"a","set":{"text":"New"}}])",
+            {{"Old", "New"}},
+            {"a", "s"}},
            {"what overlapped before may still be moved",
             "<i id=a class=clip data-start=1 data-duration=3 data-track-index=1></i>"
             "<i id=b class=clip data-start=2 data-duration=3 data-track-index=1></i>",
