@@ -3,7 +3,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { readCheck } from '../../ui/js/zezed/check-report.js';
-import { EditLine, withEdits } from '../../ui/js/zezed/edit-line.js';
+import { EditLine, itemNow, withEdits } from '../../ui/js/zezed/edit-line.js';
 import { frameMap, toPicture } from '../../ui/js/zezed/frame-map.js';
 import { askSentence } from '../../ui/js/zezed/zezed-editable-model.js';
 import { createPreviewWatch, previewStep } from '../../ui/js/zezed/zezed-preview.js';
@@ -55,6 +55,20 @@ test('whatever waits is written before what comes after it', async () => {
     sent.map(({ edits }) => edits[0].set.fontSize),
     [1, 2],
   );
+});
+
+test('a text without an id is found again after somebody else changed the page, or not at all', () => {
+  const page = (texts) => [...texts].map((text, i) => ({ id: `@${i + 3}`, kind: 'text', text }));
+  for (const [why, before, after, want] of [
+    ['another one came before it', 'abc', 'xabc', '@5'],
+    ['two say the same, and another one came', 'bba', 'xbba', '@5'],
+    ['two say the same, and one came or went', 'bba', 'bbba', undefined],
+    ['the other one of two went', 'bba', 'ba', undefined],
+    ['it says something else', 'abc', 'axc', '@4'],
+    ['it has gone', 'abc', 'ac', undefined],
+  ]) {
+    assert.equal(itemNow('@4', page(before), page(after))?.id, want, why);
+  }
 });
 
 test('the report of the check is read, not printed', () => {

@@ -9,17 +9,16 @@ export const shapeOf = (items) => JSON.stringify(items.map(({ id, kind }) => [id
 
 /**
  * The item of the page `now` that `id` was in the page `before`; undefined when it is gone, or nobody can tell.
- * What only a place names is known by its words.
+ * What only a place names is known by its words, and by its turn among those with the same.
  */
 export function itemNow(id, before, now) {
   const there = now.find((one) => one.id === id);
   if (!isPlace(id)) return there;
   const was = before.find((one) => one.id === id);
-  const isSame = ({ id: other, kind, text }) =>
-    isPlace(other) && kind === was?.kind && !!text && text === was.text;
-  const same = now.filter(isSame);
-  if (same.includes(there)) return there;
-  if (same.length === 1) return same[0];
+  const alike = (items) =>
+    items.filter((one) => isPlace(one.id) && one.kind === was?.kind && one.text === was.text);
+  const [old, left] = [alike(before), alike(now)];
+  if (was?.text && left.length === old.length) return left[old.indexOf(was)];
   return shapeOf(before) === shapeOf(now) ? there : undefined;
 }
 
