@@ -87,6 +87,8 @@ Served guarded(const App& app, Served served) {
   // stops the editor.
   served.headers.emplace_back("Content-Security-Policy", "sandbox allow-scripts allow-same-origin");
   served.headers.emplace_back("X-Content-Type-Options", "nosniff");
+  // Tells this door, and nobody else, which page asks. Without it WebKitGTK does not say so.
+  served.headers.emplace_back("Referrer-Policy", "same-origin");
   return served;
 }
 

@@ -470,3 +470,21 @@ test('a video in a composition moves when its turn comes', async () => {
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });
+
+test('a composition finds what its page names from the top of its folder', async () => {
+  storeProject({ id: 'p-window', name: 'Old' });
+  const app = await openWindow('p-window');
+  const { id, path: folder } = await api('hf.new', { name: 'Top' });
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="10" height="9"/>';
+  writeFileSync(path.join(folder, 'top.svg'), svg);
+  writeFileSync(
+    path.join(folder, 'index.html'),
+    `<div data-composition-id="main" data-start="0" data-duration="1" data-width="320" data-height="180">
+<img src="/top.svg" onload="top.postMessage({ wide: this.naturalWidth }, '*')"></div>`,
+  );
+  await app.run(`addEventListener('message', ({ data }) => { window.__wide ??= data.wide; });
+    location.hash = '#/c/${id}'`);
+  await until(async () => (await app.run('return window.__wide')) === 10, 'The picture');
+  await api('app.quit');
+  await app.ended;
+});
