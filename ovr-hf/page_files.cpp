@@ -86,6 +86,7 @@ class Reader {
       if (decl.name != "src") continue;
       const auto addresses = addresses_in(decl.value);
       if (addresses.empty()) continue;
+      for (const auto file : files) all_[file].needed = false;  // the last source counts
       files.push_back(all_.size());
       add({addresses.begin(), addresses.end()}, base, !lower_ascii(decl.value).contains("local("));
     }
@@ -182,7 +183,9 @@ std::vector<std::string_view> addresses_in(std::string_view value) {
       end = std::min(value.find(value[0], end + 1), value.size());
     }
     const auto address = trim(value.substr(quoted, end - quoted));
-    if (!address.starts_with("data:")) found.push_back(address);
+    // "url(var(--photo))" names nothing: browsers read no variables there.
+    const bool names = quoted || address.find('(') == std::string_view::npos;
+    if (names && !address.starts_with("data:")) found.push_back(address);
     value.remove_prefix(end);
   }
   return found;

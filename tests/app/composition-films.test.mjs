@@ -214,6 +214,8 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
       inHead(
         `<style>${font('Own', 'own.woff2', 'tone.wav')} ${font('Other', 'x.ttf')} p { font: 20px Own;
           background: url("data:image/svg+xml,%3Csvg filter='url(%23n)'/%3E") } b { mask: url(#b) }
+          @font-face { font-family: Two; src: url(two.eot); src: url(tone.wav) }
+          q { font-family: Two; background: url(var(--photo)) }
           i { background: image-set(url(tone.wav) 1x, url(large.png) 2x) }
           u { background: url("data:image/svg+xml,<svg a=\\"url(b.png)\\"/>") }</style>`,
       ).replace('<audio', '<img src="guest.png" onerror="this.remove()">$&'),
