@@ -215,15 +215,17 @@ test('a typed caption stands above the spoken one and ends with the film', () =>
 });
 
 const layer = (id, more) => ({ id, kind: 'captions', ...more });
-for (const [why, tracks, spokenOn] of [
+for (const [why, tracks, spokenOn, said = 1] of [
   ['an empty layer that has no place of its own', [layer('C2'), layer('C')]],
   ['an empty layer whose captions stand just there', [layer('C2', { y: 0.66 }), layer('C')]],
   ['a hidden layer', [layer('C2', { hidden: true, y: 0.2 }), layer('C')]],
   ['the spoken one lies on the second layer', [layer('C2'), layer('C')], 'C2'],
   ['the first layer is hidden', [layer('C2'), layer('C', { hidden: true })], 'C2'],
+  ['the spoken one is shown before it is said', [layer('C2'), layer('C')], 'C2', 3],
+  ['so it is on the same layer', [layer('C')], 'C', 3],
 ])
   test(`a typed caption is seen, and never across the spoken one: ${why}`, () => {
-    const words = [{ id: 's', media: 'm', text: 'spoken', start: 1, end: 4 }];
+    const words = [{ id: 's', media: 'm', text: 'spoken', start: said, end: 4 }];
     const p = M.normalizeProject({
       media: [{ id: 'm', kind: 'video', duration: 10, hasAudio: true }],
       clips: [{ id: 'c1', media: 'm', in: 0, out: 10 }],
@@ -231,6 +233,7 @@ for (const [why, tracks, spokenOn] of [
       captions: { words },
     });
     if (spokenOn) M.moveCaptions(p, 's', spokenOn);
+    M.setCaptionLine(p, 's', { startBy: 1 - said });
     M.addTypedCaption(p, [
       { id: 't', media: '', text: 'typed', start: 2, end: 3, free: true, br: true },
     ]);

@@ -61,6 +61,19 @@ const CASES = [
     2,
   ],
   [
+    'captions typed for other moments stay where each side put them',
+    { captions: {} },
+    (p) =>
+      M.addTypedCaption(p, [word('m', 'mine', { free: true, br: true, media: '', start: 5, end: 6 })]), // prettier-ignore
+    (p) => {
+      M.addTypedCaption(p, [word('n', 'theirs', { free: true, br: true, media: '' })]);
+      M.moveCaptions(p, 'n', M.addTrack(p, 'captions').id);
+      M.setTrack(p, 'C2', { hidden: true });
+    },
+    (p) => M.captionGroups(p).map(({ first, track }) => first + track),
+    ['nC2', 'mC'],
+  ],
+  [
     'what one deletes and the other changes stays',
     {},
     remove('t'),

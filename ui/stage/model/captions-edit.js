@@ -89,7 +89,9 @@ function storeLine(word, line) {
 // ---- caption layers -------------------------------------------------------------------------
 
 const spokenEnd = (g) => Math.max(g.start, Math.min(g.end, g.words.at(-1).end));
-const meet = (a, b) => a.start < spokenEnd(b) - EDGE_TOL && b.start < spokenEnd(a) - EDGE_TOL;
+/** Whether two captions play at the same time, so that they can not share a layer. */
+export const meet = (a, b) =>
+  a.start < spokenEnd(b) - EDGE_TOL && b.start < spokenEnd(a) - EDGE_TOL;
 
 /** The id of the layer that captions may go to; refuses when they can not. */
 function checkMove({ project, places }, moving, trackId) {

@@ -1,6 +1,6 @@
 // A person and an assistant changed the same project at the same time: one project with all changes.
 import { captionGroups } from './captions.js';
-import { besideOthers } from './captions-typed.js';
+import { besideOthers, collide } from './captions-typed.js';
 import { normalizeProject } from './clean.js';
 import { notByHandIn, withOldCutSounds } from './cut-sounds.js';
 import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, findNest, itemsOf } from './items.js';
@@ -267,15 +267,22 @@ function joinCaptions(was, own, other, clash, tell) {
 
 /** Captions that both sides typed do not lie over each other; what is on a locked layer stays there. */
 function partCaptions(project, was, own, other) {
-  const known = new Set(listOf(was.captions, 'words').map(({ id }) => id));
-  const typed = ({ captions }) =>
-    listOf(captions, 'words').filter((word) => word.free && !word.nb && !word.off && !known.has(word.id)); // prettier-ignore
-  if (!typed(own).length) return;
-  const mine = new Set(typed(own).map(({ id }) => id));
-  for (const { id, seq } of typed(other).filter((word) => !mine.has(word.id))) {
+  const idsOf = ({ captions }) => listOf(captions, 'words').map(({ id }) => id);
+  const typed = (side, ...known) => {
+    const old = new Set(known.flatMap(idsOf));
+    return listOf(side.captions, 'words').filter((word) => word.free && !old.has(word.id));
+  };
+  const mine = new Set(typed(own, was, other).map(({ id }) => id));
+  if (!mine.size) return;
+  const theirs = typed(other, was, own);
+  const ids = new Set(theirs.map(({ id }) => id));
+  for (const seq of new Set(theirs.map((word) => word.seq))) {
     const sequence = findNest(project, seq) ? openNest(project, [seq]) : project;
-    const group = captionGroups(sequence).find(({ source }) => source.includes(id));
-    if (group && !trackLockReason(sequence, group.track)) besideOthers(sequence, id);
+    const groups = captionGroups(sequence);
+    const beside = groups.filter(({ first }) => mine.has(first));
+    for (const group of groups.filter(({ first }) => ids.has(first)))
+      if (!trackLockReason(sequence, group.track) && beside.some((one) => collide(group, one)))
+        besideOthers(sequence, group.first);
   }
 }
 
