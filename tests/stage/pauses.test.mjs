@@ -133,6 +133,16 @@ for (const [where, first, second] of [
     assert.equal(project.titles[0].start, 2.1);
   });
 
+test('a title behind the last words stays there, and the song goes on with it, when the pause after it is cut', () => {
+  const project = make([clip('a', 0, 2), clip('b', 2.05, 2.65, { gap: 2 })], {
+    titles: [{ id: 't', text: 'The end', start: 2.1, duration: 1.8 }],
+    audio: [{ id: 's', kind: 'music', media: 'w', start: 0, duration: 4.6 }],
+  });
+  M.cutPauses(project, 'v', keep);
+  const spans = [...project.titles, ...project.audio].map((one) => [one.start, one.duration]);
+  assert.deepEqual([played(project), spans], [[[0, 2]], [[2.1, 1.8], [0, 3.9]]]); // prettier-ignore
+});
+
 const read = (start, end, more) => ({ id: `w${start}`, free: true, text: 'typed', start, end, br: true, ...more }); // prettier-ignore
 const card = (start, duration, more) => ({ id: 't', text: 'Two', start, duration, ...more });
 for (const [why, more, texts] of [

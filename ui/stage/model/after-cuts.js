@@ -32,13 +32,17 @@ export function soundsInFilm(project) {
     .map(({ item }) => item.id);
 }
 
-/** Lets these sounds end with the film, with their fades, when it has become shorter. */
-export function endWithFilm(project, ids) {
-  const { mainEnd } = mainLayout(project);
+/**
+ * Lets these sounds end with the film, with their fades, when it has become shorter: with its main clips, or with
+ * what is seen behind them until `most`.
+ */
+export function endWithFilm(project, ids, most = 0) {
+  const seen = [...eachItem(project, LAYER_TYPES)].filter(({ type }) => type !== 'sound').map(ends);
+  const end = Math.max(mainLayout(project).mainEnd, Math.min(most, Math.max(0, ...seen)));
   for (const found of [...eachItem(project, ['sound'])])
     if (ids.includes(found.item.id) && !itemLockReason(project, found))
-      if (ends(found) > mainEnd + EDGE_TOL && found.item.start < mainEnd - EDGE_TOL)
-        trimItem(project, found.item.id, { end: mainEnd });
+      if (ends(found) > end + EDGE_TOL && found.item.start < end - EDGE_TOL)
+        trimItem(project, found.item.id, { end });
 }
 
 /**
@@ -47,23 +51,21 @@ export function endWithFilm(project, ids) {
  * what is gone keeps its length, but does not make the film longer.
  */
 function newTimes(project, before) {
-  const { clips, mainEnd } = mainLayout(project);
-  const kept = new Set(clips.map(({ clip }) => clip.id));
+  const kept = new Set(itemsOf(project, 'clip').map(({ id }) => id));
   const gone = before.filter(({ clip }) => !kept.has(clip.id));
+  const at = (t) =>
+    gone.reduce((now, { start, end }) => now - Math.max(0, Math.min(t, end) - start), t);
   const lastEnd = before.at(-1).end;
-  const at = (t) => {
-    if (t >= lastEnd - EDGE_TOL) return mainEnd + t - lastEnd;
-    return gone.reduce((now, { start, end }) => now - Math.max(0, Math.min(t, end) - start), t);
-  };
+  const filmEnd = at(lastEnd); // empty time before a last clip that is gone may hold a text
   const span = (start, end) => {
     const from = at(start);
     const left = at(end) - from;
     const length = left > 0.1 * (end - start) ? left : end - start;
-    const over = end <= before.at(-1).end + EDGE_TOL ? from + length - mainEnd : 0;
+    const over = end <= lastEnd + EDGE_TOL ? from + length - filmEnd : 0;
     const to = Math.max(0, from - Math.max(0, over));
     return { start: to, end: to + length };
   };
-  return { at, span };
+  return { at, span, filmEnd };
 }
 
 /** The captions that were typed by hand: {words, start, end}, with the times at which they stand in the film. */
@@ -163,10 +165,10 @@ function moveItemsAlong(project, before, span) {
 /**
  * Brings titles, typed captions, pictures, sounds, markers and the marked part along after main clips
  * were taken out, so that each stays over the same words. A sound that runs through the cuts goes on,
- * and locked layers stay as they are.
+ * and locked layers stay as they are. Answers where the moment is at which the main clips ended.
  */
 export function followCuts(project, before) {
-  const { at, span } = newTimes(project, before);
+  const { at, span, filmEnd } = newTimes(project, before);
   moveItemsAlong(project, before, span);
   moveTypedWords(project, span);
   if (project.markers?.length)
@@ -176,4 +178,5 @@ export function followCuts(project, before) {
     project.renderRange = Object.fromEntries(
       Object.entries(range).map(([side, t]) => [side, roundMs(at(t))]),
     );
+  return filmEnd;
 }

@@ -87,8 +87,7 @@ export function cutPauses(project, mediaId, keep, fillers = null) {
     const songs = soundsInFilm(p);
     deleteItems(p, [...ids], { closeUp: true });
     besideCutSounds(p, () => {
-      followCuts(p, laid);
-      endWithFilm(p, songs);
+      endWithFilm(p, songs, followCuts(p, laid));
     });
     const after = itemsOf(p, 'clip').reduce((sum, clip) => sum + clipDuration(clip), 0);
     const cuts = pauses.filter(({ index: i }, n) => i !== pauses[n - 1]?.index + 1).length;
