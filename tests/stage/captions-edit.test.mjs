@@ -102,6 +102,7 @@ for (const [why, edit] of [
   ['translated', (p) => M.setTranslation(p, { lang: 'de', lines: [{ word: 'w4', text: 'fünf' }] })],
   ['grouped', (p) => change(p, 'set-caption-groups', { groups: [['w4', 'w5']] })],
   ['moved', (p) => M.setCaptionLine(p, 'w4', { x: 0.4 })],
+  ['left alone while the one before it is moved', (p) => M.setCaptionLine(p, 'w1', { x: 0.4 })],
 ])
   test(`a caption without its first word keeps its place and text when it is ${why}, also when the word comes back`, () => {
     const p = project();

@@ -71,7 +71,9 @@ function keepTogether(open, ids, next) {
   for (const id of ids.slice(1))
     for (let i = places.get(words.get(id)); i > 0 && !isShownWord(all[i - 1]); i -= 1)
       if (all[i - 1].media === all[i].media) mark(all[i - 1].id, false);
-  if (next) mark(next.first, true);
+  if (!next) return;
+  ownChanges(open.project, next);
+  mark(next.first, true);
 }
 
 function keepGroup(open, { group, groups, i }) {
