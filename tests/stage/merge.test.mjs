@@ -12,6 +12,8 @@ const copy = (value) => JSON.parse(JSON.stringify(value));
 const clip = (id, from, to, more) => ({ id, media: 'v', in: from, out: to, ...more });
 const title = (id, at, more) => ({ id, text: id, start: at, duration: 2, ...more });
 const word = (id, text, more) => ({ id, text, media: 'v', start: 1, end: 2, ...more });
+const typed = (id, start) =>
+  word(id, id, { free: true, br: true, media: '', start, end: start + 1 });
 const base = {
   media: [
     { id: 'v', kind: 'video', name: 'v.mp4', duration: 60, hasAudio: true },
@@ -54,24 +56,33 @@ const CASES = [
   [
     'both type a caption for the same moment',
     { captions: {} },
-    (p) => M.addTypedCaption(p, [word('m', 'mine', { free: true, br: true, media: '' })]),
-    (p) =>
-      M.addTypedCaption(p, [word('n', 'theirs', { free: true, br: true, media: '', start: 1.5 })]),
+    (p) => M.addTypedCaption(p, [typed('m', 1)]),
+    (p) => M.addTypedCaption(p, [typed('n', 1.5)]),
     (p) => new Set(M.captionGroups(p).map(({ y }) => Math.round(10 * y))).size,
     2,
   ],
   [
     'captions typed for other moments stay where each side put them',
     { captions: {} },
-    (p) =>
-      M.addTypedCaption(p, [word('m', 'mine', { free: true, br: true, media: '', start: 5, end: 6 })]), // prettier-ignore
+    (p) => M.addTypedCaption(p, [typed('m', 5)]),
     (p) => {
-      M.addTypedCaption(p, [word('n', 'theirs', { free: true, br: true, media: '' })]);
+      M.addTypedCaption(p, [typed('n', 1)]);
       M.moveCaptions(p, 'n', M.addTrack(p, 'captions').id);
       M.setTrack(p, 'C2', { hidden: true });
     },
     (p) => M.captionGroups(p).map(({ first, track }) => first + track),
     ['nC2', 'mC'],
+  ],
+  [
+    'one joins a caption with one typed after another, and the other types one, too',
+    { captions: { words: [typed('k', 1)] } },
+    (p) => M.addTypedCaption(p, [typed('m', 7)]),
+    (p) => {
+      for (const [id, at] of [['n', 5], ['o', 3]]) M.addTypedCaption(p, [typed(id, at)]); // prettier-ignore
+      M.joinCaptionWithNext(p, 'k');
+    },
+    (p) => M.captionGroups(p).map(({ source }) => source.join(' ')),
+    ['k o', 'n', 'm'],
   ],
   [
     'what one deletes and the other changes stays',

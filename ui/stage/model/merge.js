@@ -236,6 +236,26 @@ function joinTimeline(was, mine, theirs, rules, tell) {
 
 // ------------------------------------------------------------ captions
 
+/** New words of a typed caption follow the word that they followed where they were made; all others stay in order. */
+function besideTheirOwn(words, was, sides) {
+  const known = new Set(was.map(({ id }) => id));
+  const there = byId(words);
+  const following = new Map();
+  const moved = new Set();
+  for (const side of sides)
+    for (const [i, { id, free, nb, br }] of side.entries()) {
+      const before = side[i - 1]?.id;
+      const goesOn = free && nb && !br && !known.has(id);
+      if (!goesOn || moved.has(id) || !there.has(id) || !there.has(before)) continue;
+      following.set(before, [...(following.get(before) ?? []), there.get(id)]);
+      moved.add(id);
+    }
+  const withNext = (word) => [word, ...(following.get(word.id) ?? []).flatMap(withNext)];
+  const sorted = words.filter(({ id }) => !moved.has(id)).flatMap(withNext);
+  // Both sides may have the same words the other way round.
+  return sorted.length === words.length ? sorted : words;
+}
+
 /** Words that were heard anew take the place of all the old ones of their file, or none of them does. */
 function joinWords(was, own, other, clash, tell) {
   const sides = [was, own, other].map((captions) => listOf(captions, 'words'));
@@ -250,8 +270,9 @@ function joinWords(was, own, other, clash, tell) {
     }),
   );
   const rest = sides.map((words) => words.filter((word) => !anew.has(word.media)));
+  const [old, ...now] = rest;
   return [
-    ...joinLists(...rest, { line: byMember() }, tell),
+    ...besideTheirOwn(joinLists(...rest, { line: byMember() }, tell), old, now),
     ...[...anew].flatMap((media) =>
       joinValue(...sides.map((words) => ofFile(words, media)), clash),
     ),
