@@ -170,11 +170,18 @@ for (const [signals, how, err] of [
 test('a film whose page never answers ends with a reason, but not one that is drawn slowly', async (t) => {
   const home = newHome(t);
   plantTitles(home, 'p-1');
-  const waits = (seconds, framesCompleted) => {
-    const state = { message: 'stage still running', framesCompleted };
-    return `[INFO] [Render:trace] ${JSON.stringify({ ...state, stageElapsedMs: 1000 * seconds })}`;
+  const trace = (state) => `[INFO] [Render:trace] ${JSON.stringify(state)}`;
+  const waits = (heartbeatIndex, framesCompleted, slept = 0) => {
+    const stageElapsedMs = 1000 * ([0, 30, 60, 120, 240, 360][heartbeatIndex] + slept);
+    return trace({
+      message: 'stage still running',
+      framesCompleted,
+      heartbeatIndex,
+      stageElapsedMs,
+    });
   };
-  const slow = [waits(120, 0), waits(240, 3), waits(360, 9)];
+  const started = trace({ phase: 'browser_probe', status: 'end', durationMs: 150_000 });
+  const slow = [waits(3, 0, 3600), started, waits(4, 0), waits(5, 9)];
   const run = start(home, ['render', 'p-1'], { app: withSlowRenderer(home, slow) });
   t.after(() => run.child.kill('SIGKILL'));
   const renderer = await rendererIn(home);
@@ -185,10 +192,13 @@ test('a film whose page never answers ends with a reason, but not one that is dr
 
   const other = newHome(t);
   plantTitles(other, 'p-1');
-  const app = withSlowRenderer(other, [waits(120, 0), waits(240, 0)]);
+  const app = withSlowRenderer(other, [waits(3, 0), waits(4, 0)]);
   const told = await start(other, ['render', 'p-1'], { app }).ended;
   assert.equal(told.code, 1);
-  assert.match(told.err, /No picture came for four minutes.* A script in the video may never end/);
+  assert.match(
+    told.err,
+    /No picture came for several minutes.* A script in the video may never end/,
+  );
 });
 
 test('without an app or a display, open says what is in the way', async (t) => {
