@@ -39,6 +39,7 @@ const sounds = Array.from({ length: 40 }, (_, i) => ({
 }));
 
 test('each of many sounds is heard at its time, as loud as alone', async () => {
+  mkdirSync(path.join(folder, 'all.wav-groups')); // as an attempt that was ended leaves it
   const all = await mixed('all', sounds, LATE, LATE + 3);
   const alone = sounds.map((one, i) => mixed(`own-${i}`, [{ ...one, start: 0 }], 0, 1));
   const sum = new Float32Array(all.length);

@@ -37,7 +37,7 @@ export async function openWhole(dir, file, { browser, folder, film }) {
       }
     }
     const place = join(folder, `footage-${first}`);
-    mkdirSync(place);
+    mkdirSync(place, { recursive: true }); // a try that was ended may have left it
     const save = async ({ id, file: name, at, speed, from, to }, k) => {
       const source = { path: join(dir, name), at, speed };
       const address = await savePictures(source, join(place, `${k}`), { fps, count: to - from });
