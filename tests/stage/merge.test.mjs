@@ -255,6 +255,14 @@ const CASES = [
     [1.5, 'karaoke', 0.5, 0.2],
   ],
   [
+    'one changes a cut whose whoosh was moved in an older version, and the other something else',
+    { ...whooshes, audio: whooshes.audio.map((one) => ({ ...one, start: one.start + 0.3 })) },
+    (p) => void (p.titles[0].text = 'new'),
+    (p) => void (p.clips[1].transition = newTransition('push')),
+    (p) => [find(p, 't').text, p.clips[1].transition.type],
+    ['new', 'push'],
+  ],
+  [
     'clips before whooshes are trimmed by both, and one whoosh made quieter',
     whooshes,
     (p) => M.trimItem(p, 'a', { end: 2 }),

@@ -2,7 +2,7 @@
 import { captionGroups } from './captions.js';
 import { besideOthers, collide } from './captions-typed.js';
 import { normalizeProject } from './clean.js';
-import { notByHandIn, withOldCutSounds } from './cut-sounds.js';
+import { notByHandIn, noteMovedSounds, withOldCutSounds } from './cut-sounds.js';
 import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, findNest, itemsOf } from './items.js';
 import { trackLockReason } from './layers.js';
 import { NEST_DEPTH_MAX, SPLIT_MIN } from './limits.js';
@@ -20,7 +20,7 @@ import {
   quietly,
 } from './three-way.js';
 import { clipDuration, mainLayout, speedOf } from './time.js';
-import { mediaUsage } from './usage.js';
+import { mediaUsage, sequencesOf } from './usage.js';
 
 const listOf = (holder, name) => (Array.isArray(holder?.[name]) ? holder[name] : []);
 const byId = (list) => new Map(list.map((one) => [one.id, one]));
@@ -346,6 +346,8 @@ const hasLoop = (project) =>
  */
 export function mergeProjects(base, mine, theirs, prefer = 'mine') {
   const sides = [base, mine, theirs].map((project) => normalizeProject(project));
+  // What an edit only wrote down of an older film is no change.
+  for (const side of sides) for (const { timeline } of sequencesOf(side)) noteMovedSounds(timeline);
   const [was, own, other] = sides;
   const conflicts = [];
   const tellIn = (sequence) => (type, thing) => (member, a, b) => {
