@@ -429,9 +429,16 @@ test('a copy of a typed caption leaves others that show at the same time as they
       project.captions.words = [...typed('one two six', 1), ...typed('ONE TWO SIX', 1.2)];
     });
     ops.copyItems(S, [{ type: 'caption', id: groups(S)[1].id }], { dt: -1.1 });
-    return groups(S).map(({ words }) => words.map(({ text }) => text).join(' '));
+    const [copy, ...others] = groups(S);
+    const texts = [copy, ...others].map(({ words }) => words.map(({ text }) => text).join(' '));
+    return [texts, others.some(({ track }) => track === copy.track), copy.end > 1.6];
   });
-  assert.deepEqual(captions, ['ONE TWO SIX', 'one two six', 'ONE TWO SIX']);
+  const texts = ['ONE TWO SIX', 'one two six', 'ONE TWO SIX'];
+  assert.deepEqual(
+    captions,
+    [texts, false, true],
+    'the copy is shown to its end, on a layer of its own',
+  );
 });
 
 test('a pop-out copy is deleted alone; its clip stays and is linked to nothing', async () => {

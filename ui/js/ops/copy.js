@@ -139,6 +139,7 @@ export function copyItems(S, items, { dt = 0, dropT = 0 } = {}) {
     words = groups.map((group) => copyWords(project, group, dt));
     made = copyAll(project, found, { dt, dropT });
     for (const copies of words) if (copies.length) addWords(project, copies);
+    for (const [first] of words) if (first?.free) M.besideOthers(project, first.id);
   });
   if (!done) return false;
   const captions = words
