@@ -99,6 +99,7 @@ async function turns(what, why = '') {
 
 /** Presses a slider of the panel at its middle and pulls it to the share `to`. */
 async function pull(label, to) {
+  await inspected(page);
   const slider = page.locator(`.insp-host input.rng[aria-label="${label}"]`).first();
   await slider.scrollIntoViewIfNeeded();
   const { x, y, width, height } = await slider.boundingBox();
