@@ -87,9 +87,14 @@ Result<Json> hf_edit(App& app, const Json& args) {
   const auto folder = comp_dir(app, args);
   if (!folder) return fail(folder.error());
   const Json* list = member(args, "edits");
-  const auto edits = edit::parse_edits(list ? *list : Json());
+  auto edits = edit::parse_edits(list ? *list : Json());
   if (!edits) return fail(edits.error());
-  return session::edit(*folder, s(args, "version"), *edits, files_of(app)(*folder));
+  const auto files = files_of(app)(*folder);
+  auto edited = session::edit(*folder, s(args, "version"), *edits, files);
+  if (edited || !flag(args, "last")) return edited;
+  // Nobody is there any more who could send again what has an id, and is found in every version.
+  std::erase_if(*edits, [](const edit::Edit& one) { return edit::needs_version({one}); });
+  return edits->empty() ? edited : session::edit(*folder, "", *edits, files);
 }
 
 Result<Json> hf_undo(App& app, const Json& args) {

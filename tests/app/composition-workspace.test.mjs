@@ -266,6 +266,17 @@ test('what was just changed survives a page that is closed', async () => {
     await until(() => has(...words.slice(1)), why);
   }
   assert.ok(has('Eins', 'Simple', 'Three'), 'what the assistant wrote, too');
+
+  // Nobody knows any more where the text without an id is: only the other one is written.
+  const page = await open(id);
+  write('Eins', 'Uno');
+  await comp(page, (c) => {
+    const place = c.items.find(({ text }) => text === 'Simple').id;
+    const edits = [place, 'due'].map((target) => ({ target, set: { text: 'Four' } }));
+    c.editSoon('text', edits, 'Change texts');
+  });
+  await page.close({ runBeforeUnload: true });
+  await until(() => has('Uno', 'Simple', 'Four'), 'one of two that waited together');
 });
 
 test('what is typed while the folder is away is offered when it is back', async () => {
