@@ -70,21 +70,29 @@ Pointed point_at_videos(const Doc& doc, const std::function<Serving(std::string_
 // A scene becomes a part of the main page, from where the files beside it have other names.
 void name_from_top(const Doc& doc, const std::function<Serving(std::string_view)>& serving,
                    std::vector<Patch>& patches) {
+  const auto name = [&](std::string_view address) {  // a part of the page
+    const std::string beside = serving(address).beside;
+    if (beside.empty()) return;
+    const auto at = static_cast<std::size_t>(address.data() - doc.src.data());
+    patches.push_back({at, at, beside});
+  };
   for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
     const Node& node = doc.nodes[i];
-    const std::string* src = node.attr("src");
-    if (src && node.tag != "video" && node.tag != "source") {
-      const std::string address(trim(*src)), beside = serving(address).beside;
-      auto patch = hf::html::set_attr(doc.src, node, "src", beside + address);
-      if (patch && !beside.empty()) patches.push_back(std::move(*patch));
+    const auto written = [&](std::string_view attribute) {
+      const auto* attr = node.attr_full(attribute);
+      if (!attr || !attr->value_span) return std::string_view();
+      const auto [start, end] = *attr->value_span;
+      return trim(doc.src.substr(start, end - start));
+    };
+    if (node.tag != "video" && node.tag != "source") name(written("src"));
+    name(written("poster"));
+    if (node.tag == "image" || node.tag == "use") name(written("href"));  // of drawings
+    for (const auto one : split(written("srcset"), ',')) {                // "a.png 1x, b.png 2x"
+      name(trim(one).substr(0, trim(one).find_first_of(" \t\r\n")));
     }
     if (node.tag != "style") continue;
     for (const auto& [rule, decl, in_font] : hf::css::sheet_decls(doc.inner(i))) {
-      for (const auto address : hf::addresses_in(decl.value)) {
-        const auto at = static_cast<std::size_t>(address.data() - doc.src.data());
-        const std::string beside = serving(address).beside;
-        if (!beside.empty()) patches.push_back({at, at, beside});
-      }
+      for (const auto address : hf::addresses_in(decl.value)) name(address);
     }
   }
 }

@@ -103,12 +103,13 @@ test('pictures are found where the film finds them: from the top of the folder, 
   writeFileSync(
     path.join(folder, 'scenes/s.html'),
     `<template><div data-composition-id="s"><style>b{background:url(own.svg),url('/top.svg')}</style>
-<b>x</b><img src="/top.svg"><img src="own.svg"><img src="../top.svg"></div></template>`,
+<b>x</b><img src="/top.svg"><img src="own.svg"><img src="../top.svg">
+<img srcset="/top.svg .1x, own.svg 1x"><video poster="own.svg"></video><svg><image href="own.svg"/></svg></div></template>`,
   );
   const page = await open(id);
   const widths = () =>
     inside(page, id).evaluate(() => [...document.images].map((one) => one.naturalWidth).join());
-  await until(async () => (await widths()) === '10,20,10', 'The pictures');
+  await until(async () => (await widths()) === '10,20,10,20', 'The pictures');
   assert.deepEqual(page.errors, []); // of the rules, too
   await page.close();
 });
