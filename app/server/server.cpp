@@ -204,7 +204,7 @@ class Exchange {
 
     const unsigned refusal = !comes_from_here() ? 403 : !door_.opens(token) ? 404 : 0;
     if (const auto top = refusal == 404 ? top_of_page() : ""; !top.empty()) {
-      return plain_answer(307, "", {{"Location", top + std::string(path)}});
+      return plain_answer(307, "", {{"Location", top + std::string(target)}});
     }
     if (refusal != 0) {
       log_refusal(std::string(view(request().method_string())) + " request for " +

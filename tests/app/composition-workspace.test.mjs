@@ -111,6 +111,8 @@ test('pictures are found where the film finds them: from the top of the folder, 
     inside(page, id).evaluate(() => [...document.images].map((one) => one.naturalWidth).join());
   await until(async () => (await widths()) === '10,20,10,20', 'The pictures');
   assert.deepEqual(page.errors, []); // of the rules, too
+  const asked = () => fetch('/top.svg?size=2').then(({ url }) => url);
+  assert.match(await inside(page, id).evaluate(asked), /\/hf\/.*\?size=2$/);
   await page.close();
 });
 
