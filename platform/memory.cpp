@@ -50,6 +50,13 @@ std::uint64_t memory_free() {
   return bytes;
 }
 
+bool is_memory_short() {
+  std::ifstream waits("/proc/pressure/memory");  // "some avg10=12.50 …", in percent of the time
+  int percent = 0;
+  waits.ignore(64, '=') >> percent;
+  return percent >= 20;
+}
+
 void keep_no_large_blocks() {
   constexpr int large = 4 * 1024 * 1024;
   ::mallopt(M_MMAP_THRESHOLD, large);

@@ -6,6 +6,7 @@
 #include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/result.h"
+#include "platform/memory.h"
 
 namespace ovr::window {
 namespace {
@@ -13,6 +14,7 @@ namespace {
 // The page is asked every second. It may work hard for a while, but less so where it has just
 // frozen.
 constexpr int kPatience = 14, kPatienceAgain = 6;
+constexpr int kPatienceShort = 45;  // while memory is short, where it may only wait for its own
 constexpr gint64 kAgain = 2 * 60 * G_USEC_PER_SEC;
 
 bool is_web_link(const std::string& url) {
@@ -131,7 +133,8 @@ void Page::ask_for_answer() {
   gtk_container_forall(GTK_CONTAINER(view_), look, &waits);
   // Questions are counted, not time: a computer that slept has not waited.
   if (!runs_ || waits) unanswered_ = 0;
-  if (unanswered_ >= (died_here() ? kPatienceAgain : kPatience)) {
+  if (unanswered_ >= (died_here() ? kPatienceAgain : kPatience) &&
+      (unanswered_ >= kPatienceShort || !platform::is_memory_short())) {
     log("the page does not answer any more: ending its process");
     unanswered_ = 0;
     return webkit_web_view_terminate_web_process(view_);
