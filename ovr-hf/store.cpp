@@ -222,9 +222,13 @@ Result<Json> add(const fs::path& data, std::string_view path, const FilesOf& fil
     const auto same = std::ranges::find_if(
         recs, [&](const Rec& rec) { return fs::path(rec.path) / "" == folder / ""; });
     if (same != recs.end()) {
-      const bool returns = std::exchange(same->removed, false);
+      bool changed = std::exchange(same->removed, false);
+      // The folder may have been deleted and made anew since.
+      for (const auto& [link, file] : same->links ? links : given::Links()) {
+        changed = std::exchange((*same->links)[link], file) != file || changed;
+      }
       listed = *same;
-      return returns;
+      return changed;
     }
     const std::string name = to_utf8(folder.filename().string());
     listed = {.id = "c-" + random_hex(4),

@@ -469,11 +469,23 @@ test('a handed-over project shows its linked footage, also one that is older tha
   cpSync(place, moved, { recursive: true, verbatimSymlinks: true });
   rmSync(place, { recursive: true });
   const { id: again } = await app.api('hf.add', { path: moved });
-  const isShown = async (id, why) => {
+  const isShown = async (id, why, name = 'walk.mp4') => {
     const { page: address } = await app.api('hf.open', { id });
-    assert.equal((await fetch(new URL('assets/walk.mp4', address))).status, 200, why);
+    assert.equal((await fetch(new URL(`assets/${name}`, address))).status, 200, why);
   };
   await isShown(again, 'moved by hand');
+
+  const other = path.join(folder, 'run.mp4');
+  copyFileSync(film, other);
+  const more = await app.job(
+    await app.api('media.import', { projectId, paths: [other], add: true }),
+  );
+  const now = await app.api('project.open', { id: projectId });
+  now.clips[0].media = more.result.media[0].id;
+  await app.api('project.save', { id: projectId, project: now });
+  const anew = await app.job(await app.api('project.toComposition', { projectId }));
+  assert.equal(anew.result.path, place);
+  await isShown(anew.result.id, 'handed over again', 'run.mp4');
   await app.api('project.delete', { id: projectId });
   for (const id of [own, again]) await app.api('hf.remove', { id });
   const listed = await app.api('hf.list');
