@@ -15,6 +15,7 @@
 #include "ovr-core/parallel.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
+#include "ovr-media/ffprobe.h"
 #include "ovr-media/film_place.h"
 #include "ovr-media/make_file.h"
 #include "ovr-media/probe.h"
@@ -262,7 +263,7 @@ std::string missing(std::string_view name) {
 }
 
 Result<void> check_pictures(const Tools& tools, const fs::path& dir,
-                            const std::map<std::string, std::string>& names) {
+                            const std::map<std::string, std::string>& names, const Cancel& cancel) {
   if (!tools.ffprobe) return fail(kNoVideoTools);
   std::vector<std::pair<fs::path, std::string>> pictures;
   for (const auto& [file, name] : names) {
@@ -272,8 +273,12 @@ Result<void> check_pictures(const Tools& tools, const fs::path& dir,
   std::vector<char> good(pictures.size());
   in_parallel(pictures.size(), [&](std::size_t i) {
     const fs::path& file = pictures[i].first;
-    good[i] = probe_info(tools, file).has_value() || is_moving_webp(file);
+    if (cancel.is_cancelled() || !is_file(file)) return;
+    // Without its first frame, which takes long to read from a large photo.
+    const auto told = ffprobe(tools, file, {"-show_format", "-show_streams"});
+    good[i] = (told && parse_probe(to_text(*told), file)) || is_moving_webp(file);
   });
+  if (cancel.is_cancelled()) return fail(kCancelled);
   const auto bad = std::ranges::find(good, false);
   if (bad == good.end()) return {};
   return fail(unreadable(pictures[static_cast<std::size_t>(bad - good.begin())].second));

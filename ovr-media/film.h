@@ -41,7 +41,7 @@ std::string missing(std::string_view name);  // the sentence for a file that is 
 // Fails with the sentence for a picture of a page's folder that can not be read; `names` tells what
 // the person calls each file. Whatever draws a film leaves such a picture out without a word.
 Result<void> check_pictures(const Tools& tools, const std::filesystem::path& dir,
-                            const std::map<std::string, std::string>& names);
+                            const std::map<std::string, std::string>& names, const Cancel& cancel);
 
 Result<Saved> make_film(const Tools& tools, const Composed& page,
                         const std::filesystem::path& target, const Options& options, double from,

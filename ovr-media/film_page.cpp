@@ -74,7 +74,9 @@ Result<Composed> film_page(const Tools& tools, const ProjectDir& dir, const Snap
   if (report) report(reached, "Preparing the video…");
   auto page = compose_page(tools, job, cancel);
   if (!page) return page;
-  if (auto good = check_pictures(tools, page->dir, page->names); !good) return fail(good.error());
+  if (auto good = check_pictures(tools, page->dir, page->names, cancel); !good) {
+    return fail(good.error());
+  }
   return page;
 }
 

@@ -323,7 +323,7 @@ Result<Json> hf_render(App& app, const Json& args) {
       "render", s(args, "id"),
       [tools, composed, place, target, see_through, options = *options, lasting = look.lasting,
        needed = media_among(sources.needed)](const Ctx& job) -> Result<Json> {
-        if (auto good = render::check_pictures(tools, composed.dir, needed); !good) {
+        if (auto good = render::check_pictures(tools, composed.dir, needed, job.cancel); !good) {
           return fail(good.error());
         }
         job.progress(0.02, "Preparing the video…");
