@@ -30,6 +30,17 @@ std::optional<double> clock(std::string_view text) {
   }
 }
 
+// Whether ffmpeg would take a name for those of many pictures, as "a%03d.png" and "a%*.png".
+bool names_many(std::string_view path) {
+  for (auto at = path.find('%'); at != std::string_view::npos; at = path.find('%', at + 1)) {
+    const auto sign = path.find_first_not_of("0123456789", at + 1);
+    if (sign != std::string_view::npos && std::string_view("d*?[]{}").contains(path[sign])) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 const char* const kStereo = "aformat=channel_layouts=mono|stereo,pan=stereo|FL=FL+FC|FR=FR+FC";
@@ -46,8 +57,8 @@ Args input(const std::filesystem::path& file) {
                                                                "bmp", "tif",  "tiff"};
   Args args{"-protocol_whitelist", "file,crypto,data"};
   const std::string path = file.string();
-  if (path.find('%') != std::string::npos &&
-      std::ranges::find(pictures, extension_of(file)) != pictures.end()) {
+  // Then the ending has to tell the kind of the picture, which some do not.
+  if (names_many(path) && std::ranges::find(pictures, extension_of(file)) != pictures.end()) {
     args = args + Args{"-f", "image2", "-pattern_type", "none"};
   }
   return args + Args{"-i", path};

@@ -308,6 +308,18 @@ describe('footage', { concurrency: 4 }, () => {
       },
     },
     {
+      why: 'a picture is known by what it holds, whatever its name ends with',
+      name: 'Sale 50% off.png',
+      make: (file) => {
+        const size = ['-f', 'lavfi', '-i', 'color=red:s=64x36', '-frames:v', '1'];
+        writeFileSync(file, ffmpeg(...size, '-f', 'image2pipe', '-c:v', 'mjpeg', '-'));
+      },
+      check: (media, cache) => {
+        assert.deepEqual([media.kind, media.width], ['image', 64]);
+        assert.ok(isColour(colourAt(cache('thumbs.jpg')), [254, 0, 0]));
+      },
+    },
+    {
       why: 'a GIF of one frame is a picture',
       name: 'one.gif',
       make: (file) => ffmpeg('-f', 'lavfi', '-i', 'color=red:s=64x36', '-frames:v', '1', file),
