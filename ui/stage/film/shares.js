@@ -1,7 +1,7 @@
 // The pieces of a film in shares that are saved side by side, each as a file of its own.
 
 const LONGEST = 600; // frames of a share
-const PIXELS = 16e6; // of all videos that one share reads: each keeps some pictures in memory,
+const PIXELS = 8e6; // of all videos that one share reads: each keeps some pictures in memory,
 const LIST = 6e5; // and the list of all its pictures, which takes as much as these for an hour
 
 /** So many frames of a piece from its frame `first` on. */
