@@ -408,6 +408,70 @@ for (const [why, prepare, change, sentence] of [
     assert.deepEqual(p, before);
   });
 
+// Two captions are typed: "un deux trois" | "vier fünf sechs sieben" | "seven eight nine".
+for (const [why, op, args, want] of [
+  [
+    'joined',
+    'set-caption-groups',
+    { groups: [['w0', 'w1', 'w2', 'w3', 'w4', 'w5']] },
+    ['un deux trois vier fünf sechs sieben', 'seven eight nine'],
+  ],
+  [
+    'joined with a spoken one',
+    'set-caption-groups',
+    { groups: [['w3', 'w4', 'w5', 'w6', 'w7', 'w8']] },
+    ['un deux trois', 'vier fünf sechs sieben seven eight nine'],
+  ],
+  [
+    'parted',
+    'set-caption-groups',
+    { breakBefore: ['w1', 'w3', 'w5'] },
+    ['un', 'deux trois', 'vier fünf sechs', 'sieben', 'seven eight nine'],
+  ],
+  [
+    'parted and joined at once',
+    'set-caption-groups',
+    { groups: [['w0'], ['w1', 'w2', 'w3'], ['w4', 'w5']] },
+    ['un', 'deux trois vier', 'fünf sechs sieben', 'seven eight nine'],
+  ],
+  [
+    'joined word by word',
+    'set-words',
+    { edits: [{ id: 'w3', br: false, nb: true }] },
+    ['un deux trois vier fünf sechs sieben', 'seven eight nine'],
+  ],
+  [
+    'parted word by word',
+    'set-words',
+    { edits: [{ id: 'w4', br: true }] },
+    ['un deux trois', 'vier', 'fünf sechs sieben', 'seven eight nine'],
+  ],
+])
+  test(`typed captions that an assistant groups anew show each word once: ${why}`, () => {
+    const p = project();
+    M.setCaptionLine(p, 'w0', { text: 'un deux trois' });
+    M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs sieben' });
+    change(p, op, args);
+    assert.deepEqual(words(p), want);
+  });
+
+test('an assistant who takes all groups back loses no typed word', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });
+  p.captions.maxWords = 6;
+  change(p, 'clear-caption-groups', {});
+  assert.equal(words(p).join(' '), 'one two three vier fünf sechs seven eight nine');
+  assert.ok(captions(p).length < 3);
+});
+
+test('captions joined in a clip that shows all of them keep their words when another clip shows a part', () => {
+  const p = project();
+  p.clips.push({ ...p.clips[0], id: 'c2', out: 2.6 });
+  M.setCaptionLine(p, 'w0', { text: 'uno' });
+  change(p, 'set-caption-groups', { groups: [['w0', 'w1', 'w2', 'w3', 'w4', 'w5']] });
+  assert.equal(words(p)[0], 'uno four five six');
+});
+
 test('an assistant groups a typed caption anew while another one shows', () => {
   const typed = (id, i, start) => ({ id, text: id, start, end: start + 0.5, free: true, br: !i, nb: !!i }); // prettier-ignore
   const p = M.normalizeProject({
@@ -423,6 +487,15 @@ test('an assistant groups a typed caption anew while another one shows', () => {
   change(p, 'set-caption-groups', { groups: [['x'], ['y', 'z']] });
   assert.deepEqual(words(p), ['a b c', 'x', 'y z']);
   assert.deepEqual(captions(p).map((caption) => caption.track), ['C', track, track]); // prettier-ignore
+});
+
+test('an assistant joins typed captions that were not typed in the order of their times', () => {
+  const typed = (id, start) => ({ id, text: id, start, end: start + 1, free: true, br: true, nb: false }); // prettier-ignore
+  const p = M.normalizeProject({
+    captions: { words: [typed('one', 1), typed('other', 6), typed('last', 9), typed('two', 3)] },
+  });
+  change(p, 'set-caption-groups', { groups: [['one', 'two']] });
+  assert.deepEqual(words(p), ['one two', 'other', 'last']);
 });
 
 test('a typed caption is joined with the next one after it, not with one that shows at the same time', () => {

@@ -1,6 +1,6 @@
 // Captions fixed by hand. A caption is not stored: it is named by a word of it, and its changes
 // live on its first word. Every function here refuses before it changes anything.
-import { captionRuns, typedTogether } from './captions.js';
+import { captionRuns, inSaidOrder, typedTogether } from './captions.js';
 import { GROUP_HARD_MAX } from './captions-breaks.js';
 import { keepWords } from './captions-heard.js';
 import { captionSettings } from './captions-settings.js';
@@ -260,21 +260,110 @@ function ownChanges(project, { first, after, said }) {
   ]);
 }
 
-/** The part of a caption's changes that both halves have after a split. */
+/** Where a caption stands: all parts of it stand there, too. */
 const placeOf = ({ x, y, shift, track }) => ({ x, y, shift, track });
 
-/** Before captions start at words with these ids: each stands where the one stands that it was part of. */
-export function keepPlaces(project, starts) {
-  const { places, words } = openCaptions(project);
-  for (const { group } of places) {
-    const [first, ...others] = group.source;
-    if (starts.has(first)) ownChanges(project, group);
-    for (const id of others.filter((one) => starts.has(one)))
-      storeLine(words.get(id), placeOf(group.line ?? {}));
-  }
+/**
+ * A text for parts of a caption that begin at the places `from` of its `count` spoken words, by `cutAt` or in
+ * proportion. Each has a word at least; where they do not suffice, the last parts have none.
+ */
+function cutText(text, from, count, cutAt) {
+  const tokens = (text ?? '').split(/\s+/).filter((token) => token.replaceAll('*', ''));
+  if (tokens.length < 2) return [text];
+  let done = 0;
+  return from.map((k, i) => {
+    const left = tokens.length - done;
+    const next = from[i + 1] ?? count;
+    const share = cutAt ?? Math.round(((next - k) / (count - k)) * left);
+    const length = next === count ? left : clampNum(share, 1, Math.max(1, left - 1), 1);
+    return tokens.slice(done, (done += length)).join(' ');
+  });
 }
 
-const spokenText = ({ words }, { source }) => source.map((id) => words.get(id).text).join(' ');
+/** The parts of a caption that begin at words with these ids, with what each has of its changes and translation. */
+function partsOf({ project, words }, group, starts, cutAt) {
+  const { source, said } = group;
+  const line = group.line ?? {};
+  const from = source.flatMap((id, k) => (!k || starts.has(id) ? [k] : []));
+  const cut = (text) => cutText(text, from, source.length, text === group.text ? cutAt : undefined);
+  const texts = cut(line.text);
+  const translated = cut(said && translationOf(project, said));
+  return from.map((k, i) => ({
+    first: source[k],
+    spoken: source
+      .slice(k, from[i + 1])
+      .map((id) => words.get(id).text)
+      .join(' '),
+    text: texts[i],
+    translated: translated[i],
+    place: placeOf(line),
+    startBy: k ? undefined : line.startBy,
+    endBy: i < from.length - 1 ? undefined : line.endBy,
+  }));
+}
+
+/** What captions made from all words of `old` ones take over from them. */
+function takenOver(open, old, made, cutAt) {
+  const starts = new Set(made.map(({ source }) => source[0]));
+  const parts = old.flatMap((group) => partsOf(open, group, starts, cutAt));
+  const byFirst = new Map(parts.map((part) => [part.first, part]));
+  return made.map(({ source, after }) => {
+    const own = source.map((id) => byFirst.get(id)).filter(Boolean);
+    const typed = own.some(({ text }) => text);
+    const text = typed ? own.map((part) => part.text || part.spoken).join(' ') : undefined;
+    const { place, startBy } = own[0];
+    const line = { ...place, startBy, endBy: own.at(-1).endBy, text };
+    const translated = own.map((part) => part.translated).filter(Boolean);
+    return { first: source[0], after, line, translated: translated.join(' ') };
+  });
+}
+
+/** Stores what captions took over in place of what the `old` ones had. */
+function storeTaken({ project, words }, old, taken) {
+  const gone = [...old, ...taken].flatMap(({ first, after }) => (after ? [first, after] : [first]));
+  for (const id of gone) delete words.get(id).line;
+  for (const { first, line } of taken) storeLine(words.get(first), line);
+  storeTranslated(project, [
+    ...gone.map((id) => [id, null]),
+    ...taken.map(({ first, translated }) => [first, translated]),
+  ]);
+}
+
+/**
+ * Lets `mark` change where captions begin. Those that it joins or parts stand where their first words stood, and
+ * show their share of what was typed and translated.
+ */
+export function regroup(project, mark) {
+  const open = openCaptions(project);
+  // A word that was typed belongs to the caption that stands before it in the list, whatever its time.
+  const words = project.captions?.words ?? [];
+  const typed = inSaidOrder(words.filter(({ free }) => free));
+  if (typed.length)
+    project.captions.words = words.map((word) => (word.free ? typed.shift() : word));
+  mark();
+  const without = (groups, others) => {
+    const known = new Map(others.map((group) => [group.first, group]));
+    return groups.filter((group) => {
+      const other = known.get(group.first);
+      return `${other?.after} ${other?.source}` !== `${group.after} ${group.source}`;
+    });
+  };
+  const changes = captionRuns(project).map(({ groups }, i) => {
+    const before = open.runs[i].groups;
+    const old = without(before, groups);
+    return { old, taken: takenOver(open, old, without(groups, before)) };
+  });
+  // Clips may show the same words, some only a part of them: the longest text has all that were shown.
+  const length = ({ line }) => line.text?.length ?? 0;
+  const taken = changes.flatMap((one) => one.taken).reverse();
+  if (!taken.length) return;
+  const old = changes.flatMap((one) => one.old);
+  storeTaken(
+    open,
+    old,
+    taken.sort((a, b) => length(a) - length(b)),
+  );
+}
 
 /** The caption that a caption is joined with: typed ones may show at the same time as others. */
 function nextOf({ words }, { group, groups, i }) {
@@ -314,35 +403,14 @@ export function joinCaptionWithNext(project, wordId) {
   if (source.length > GROUP_HARD_MAX)
     refuse('Together these captions would have more than 16 words.');
 
-  const [a, b] = [group, next].map(({ first }) => open.words.get(first));
-  const texts = [group, next].map((g) => g.line?.text ?? spokenText(open, g));
-  const typed = group.line?.text || next.line?.text;
-  for (const one of [group, next]) ownChanges(project, one);
-  storeLine(a, {
-    ...group.line,
-    text: typed ? texts.join(' ') : undefined,
-    endBy: next.line?.endBy,
-  });
-  delete b.line;
-  const translated = [a.id, b.id].map((id) => translationOf(project, id)).filter(Boolean);
-  storeTranslated(project, [
-    [b.id, null],
-    [a.id, translated.join(' ')],
-  ]);
-  if (a.free) putBehind(project, group, next);
+  const old = [group, next];
+  storeTaken(open, old, takenOver(open, old, [{ source }]));
+  if (open.words.get(group.first).free) putBehind(project, group, next);
   keepTogether(open, source, groups[groups.indexOf(next) + 1]);
   const joined = captionRuns(project)
     .flatMap((run) => run.groups)
     .find(({ first }) => first === group.first);
   return { id: joined?.id ?? group.id, first: group.first, source };
-}
-
-/** Both parts of a text that is cut before word `at`; a single word stays with the first. */
-function cutText(text, at) {
-  const tokens = text.split(/\s+/).filter((token) => token.replaceAll('*', ''));
-  if (tokens.length < 2) return [text, null];
-  const k = clampNum(at(tokens.length), 1, tokens.length - 1, 1);
-  return [tokens.slice(0, k).join(' '), tokens.slice(k).join(' ')];
 }
 
 /** Starts a new caption at a word. */
@@ -359,32 +427,14 @@ export function splitCaptionAt(project, wordId) {
     : source.indexOf(wordId);
   if (typed ? shown === 0 : k === 0) refuse('A caption can not be split at its first word.');
 
-  const inProportion = (length) => Math.round((k / count) * length);
-  const cut = (text) => cutText(text, typed && text === group.text ? () => shown : inProportion);
-  const [first, second] = [source[0], source[k]].map((id) => open.words.get(id));
-  const line = group.line ?? {};
-  const texts = line.text ? cut(line.text) : [];
-  ownChanges(project, group);
-  storeLine(first, { ...line, text: texts[0], endBy: undefined });
-  storeLine(second, {
-    ...placeOf(line),
-    endBy: line.endBy,
-    text: texts[1],
-  });
-  const translated = translationOf(project, first.id);
-  if (translated) {
-    const parts = cut(translated);
-    storeTranslated(project, [
-      [first.id, parts[0]],
-      [second.id, parts[1]],
-    ]);
-  }
-  keepTogether(open, source.slice(0, k), { first: second.id });
-  keepTogether(open, source.slice(k), groups[i + 1]);
+  const made = [{ source: source.slice(0, k) }, { source: source.slice(k) }];
+  storeTaken(open, [group], takenOver(open, [group], made, shown));
+  keepTogether(open, made[0].source, { first: source[k] });
+  keepTogether(open, made[1].source, groups[i + 1]);
 
   const now = captionRuns(project).flatMap((run) => run.groups);
-  const name = ({ id }) => [now.find((g) => g.first === id)?.id ?? `c-${id}`, id];
-  return { first: name(first), second: name(second) };
+  const name = (id) => [now.find((g) => g.first === id)?.id ?? `c-${id}`, id];
+  return { first: name(source[0]), second: name(source[k]) };
 }
 
 // ---- the words of a file --------------------------------------------------------------------

@@ -91,14 +91,16 @@ function setCaptions(project, { sfxList, fontList, ...a }) {
   return { style, mode, lead, fit, tick };
 }
 
-const FLAGS = ['off', 'key', 'br', 'nb'];
+const BREAKS = ['br', 'nb'];
+const FLAGS = ['off', 'key'];
 
+/** Changes a word, but for where captions break. */
 function editWord(word, { id, ...fields }) {
   for (const [k, v] of Object.entries(fields)) {
     if (k === 'text') word.text = String(v ?? '').toWellFormed();
     else if (k === 'start' || k === 'end') word[k] = num(v, k, 0);
     else if (FLAGS.includes(k)) word[k] = !!v;
-    else fail(`A word has no field "${k}".`);
+    else if (!BREAKS.includes(k)) fail(`A word has no field "${k}".`);
   }
   // Its new times say better where it is heard.
   if ('start' in fields || 'end' in fields) delete word.heard;
@@ -160,6 +162,13 @@ function setWords(project, a) {
   const words = new Map(wordsOf(project).map((word) => [word.id, word]));
   for (const edit of a.edits)
     editWord(words.get(edit?.id) ?? fail(`There is no word "${edit?.id}".`), edit);
+  const breaks = a.edits.flatMap((edit) =>
+    BREAKS.filter((k) => k in edit).map((k) => [words.get(edit.id), k, !!edit[k]]),
+  );
+  if (breaks.length)
+    M.regroup(project, () => {
+      for (const [word, k, on] of breaks) word[k] = on;
+    });
   return { changed: a.edits.length };
 }
 
@@ -220,25 +229,28 @@ function setCaptionGroups(project, a) {
     fail('Give "groups" ([[wordId, ...], ...]) or "breakBefore" ([wordId, ...]).');
   const { starts, from, to, lock } =
     a.groups === undefined ? fromBreaks(project, a, places) : fromGroups(a.groups, places);
-  M.keepPlaces(project, starts);
   let changed = 0;
   const mark = (word, br, nb) => {
     if (!!word.br !== br || !!word.nb !== nb) changed++;
     Object.assign(word, { br, nb });
   };
-  for (const word of order.slice(from, to + 1)) {
-    const br = starts.has(word.id);
-    mark(word, br, !br && (lock || !!word.nb));
-  }
-  const next = a.groups && order[to + 1];
-  if (next && !next.br) mark(next, true, false);
+  M.regroup(project, () => {
+    for (const word of order.slice(from, to + 1)) {
+      const br = starts.has(word.id);
+      mark(word, br, !br && (lock || !!word.nb));
+    }
+    const next = a.groups && order[to + 1];
+    if (next && !next.br) mark(next, true, false);
+  });
   return { changed, groups: M.captionGroups(project).length };
 }
 
 function clearCaptionGroups(project) {
   captionsOpen(project);
   const marked = wordsOf(project).filter(({ br, nb }) => br || nb);
-  for (const word of marked) Object.assign(word, { br: false, nb: false });
+  M.regroup(project, () => {
+    for (const word of marked) Object.assign(word, { br: false, nb: false });
+  });
   return { changed: marked.length };
 }
 
