@@ -500,6 +500,34 @@ test('what others wrote joins what is not saved yet, also during a save', async 
   assert.deepEqual(seen(file.saves.at(-1)), [1, 1]);
 });
 
+test('a save without an answer may have arrived: what was undone since stays undone beside what others wrote', async () => {
+  const changes = {
+    deleted: (project) => project.titles.shift(),
+    moved: (project) => project.clips.reverse(),
+  };
+  for (const [name, change] of Object.entries(changes))
+    for (const arrived of [true, false]) {
+      const titles = ['a', 'b'].map((id, start) => ({ id, text: 'old', start, duration: 1 }));
+      const clips = [clip('c1', 0, 1), clip('c2', 1, 2)];
+      const { S, file } = open({ media: [video], clips, titles });
+      const before = JSON.parse(JSON.stringify(S.root));
+      S.edit('Change', (project) => {
+        change(project);
+        project.titles.at(-1).text = 'mine';
+      });
+      const disk = arrived ? JSON.parse(JSON.stringify(S.root)) : before;
+      file.refuse = 'The app is not answering.';
+      await S.flush();
+      S.undo();
+      disk.titles.at(-1).text = 'theirs';
+      for (const one of disk.clips) one.volume = 0.5;
+      S.replaceFromDisk({ ...disk, modified: 'm9' }, 'mine');
+      const seen = [S.root.clips, S.root.titles].map((list) => list.map(({ id }) => id).join(' '));
+      const text = arrived ? 'old' : 'theirs'; // the person changed it as well, or did not
+      assert.deepEqual([...seen, S.root.titles.at(-1).text], ['c1 c2', 'a b', text], name);
+    }
+});
+
 test('a change of others is one step, between the steps of the person', () => {
   const { S, clock } = open();
   const text = (id) => ({ id, text: id, start: 0, duration: 1 });

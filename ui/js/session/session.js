@@ -1,6 +1,6 @@
 import { frameAt, frameFrom, nearestFrame } from '../../stage/model/frames.js';
 import { mergeProjects } from '../../stage/model/merge.js';
-import { equal } from '../../stage/model/three-way.js';
+import { equal, leaning } from '../../stage/model/three-way.js';
 import { changeOrThrow } from '../../stage/model/trial.js';
 import { handFree, takeHold } from '../hand.js';
 import { M } from '../stage-api.js';
@@ -480,18 +480,16 @@ export class Session extends Selection {
     this.emit('change', { label: 'History cleared', live: false, same: true });
   }
 
-  /** The version that both the project here and the one on the disk were made from. */
+  /**
+   * The version that both the project here and the one on the disk were made from: of those that the file may
+   * have held, the one that it is still most like.
+   */
   #common(theirs) {
     const { known, unsure } = this.#saver;
-    const read = (texts) => JSON.parse(jsonOf(texts));
-    const base = read(known);
-    for (const texts of [...unsure].reverse()) {
-      const sent = read(texts);
-      const { project, conflicts } = mergeProjects(base, sent, theirs);
-      // It came to the file when nothing of it is missing there.
-      if (!conflicts.length && equal(project, theirs)) return sent;
-    }
-    return base;
+    const read = (texts) => M.normalizeProject(JSON.parse(jsonOf(texts)));
+    return unsure
+      .map(read)
+      .reduce((best, sent) => (leaning(best, sent, theirs) > 0 ? sent : best), read(known));
   }
 
   /**

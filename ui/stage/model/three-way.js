@@ -15,6 +15,33 @@ export function equal(a, b) {
   );
 }
 
+/** The parts of a value by their names or places; things in a list by their ids, with what each follows. */
+function partsOf(value) {
+  const parts = new Map();
+  for (const [name, part] of Object.entries(value ?? {})) {
+    const id = Array.isArray(value) ? part?.id : undefined;
+    parts.set(id ?? name, part);
+    if (id !== undefined) parts.set(`before ${id}`, value[name - 1]?.id);
+  }
+  return parts;
+}
+
+/**
+ * Whether `value` is more like `b` (above 0) or like `a` (below 0), by the parts in which these two differ. What
+ * is like neither, as somebody changed it since, tells nothing.
+ */
+export function leaning(a, b, value) {
+  if (equal(a, b)) return 0;
+  const whole = equal(value, b) - equal(value, a);
+  if (whole || !value || typeof value !== 'object') return whole;
+  const [was, now, found] = [a, b, value].map(partsOf);
+  const names = new Set([...was.keys(), ...now.keys()]);
+  return [...names].reduce(
+    (sum, name) => sum + leaning(was.get(name), now.get(name), found.get(name)),
+    0,
+  );
+}
+
 /** `clash(mine, theirs)` answers what counts where both sides changed the same. */
 export function joinValue(base, mine, theirs, clash) {
   if (equal(theirs, base) || equal(mine, theirs)) return mine;
