@@ -97,6 +97,9 @@ async function work(seed, steps) {
     for (let i = 0; i < 4; i++) await new Promise(setImmediate);
   };
   const r = picker(random, () => S.project);
+  // The page leaves a sequence before it deletes it.
+  const closed = (id) => !S.nestPath.includes(id);
+  r.sequence = () => r.of(Object.keys(S.root.nests ?? {}).filter(closed)) ?? 'none';
 
   // What must be in the file in the end: marks of others, unless the person took them back.
   const theirs = new Set();
