@@ -472,6 +472,25 @@ test('captions joined in a clip that shows all of them keep their words when ano
   assert.equal(words(p)[0], 'uno four five six');
 });
 
+for (const [why, from, edit, want] of [
+  ['joined by hand', 2.2, (p) => M.joinCaptionWithNext(p, 'w0'), 'one two three vier fünf sechs'],
+  [
+    'joined by an assistant',
+    2.2,
+    (p) => change(p, 'set-caption-groups', { groups: [['w0', 'w1', 'w2', 'w3', 'w4', 'w5']] }),
+    'one two three vier fünf sechs',
+  ],
+  ['grouped as it comes', 1.4, (p) => change(p, 'clear-caption-groups', {}), 'one two three'],
+])
+  test(`a typed caption stays in the clip where it is as it was, when it is ${why} in another one`, () => {
+    const p = project();
+    p.clips.push({ ...p.clips[0], id: 'c2', in: from });
+    M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });
+    edit(p);
+    assert.equal(words(p)[0], want);
+    assert.ok(words(p).includes('vier fünf sechs'));
+  });
+
 test('an assistant groups a typed caption anew while another one shows', () => {
   const typed = (id, i, start) => ({ id, text: id, start, end: start + 0.5, free: true, br: !i, nb: !!i }); // prettier-ignore
   const p = M.normalizeProject({

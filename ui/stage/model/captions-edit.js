@@ -350,14 +350,16 @@ export function regroup(project, mark) {
   };
   const changes = captionRuns(project).map(({ groups }, i) => {
     const before = open.runs[i].groups;
-    const old = without(before, groups);
-    return { old, taken: takenOver(open, old, without(groups, before)) };
+    const [old, made] = [without(before, groups), without(groups, before)];
+    const same = groups.filter((group) => !made.includes(group));
+    return { old, same, taken: takenOver(open, old, made) };
   });
   // Clips may show the same words, some only a part of them: the longest text has all that were shown.
   const length = ({ line }) => line.text?.length ?? 0;
   const taken = changes.flatMap((one) => one.taken).reverse();
   if (!taken.length) return;
-  const old = changes.flatMap((one) => one.old);
+  const still = new Set(changes.flatMap((one) => one.same.map(({ first }) => first)));
+  const old = changes.flatMap((one) => one.old).filter(({ first }) => !still.has(first));
   storeTaken(
     open,
     old,
@@ -403,10 +405,10 @@ export function joinCaptionWithNext(project, wordId) {
   if (source.length > GROUP_HARD_MAX)
     refuse('Together these captions would have more than 16 words.');
 
-  const old = [group, next];
-  storeTaken(open, old, takenOver(open, old, [{ source }]));
-  if (open.words.get(group.first).free) putBehind(project, group, next);
-  keepTogether(open, source, groups[groups.indexOf(next) + 1]);
+  regroup(project, () => {
+    if (open.words.get(group.first).free) putBehind(project, group, next);
+    keepTogether(open, source, groups[groups.indexOf(next) + 1]);
+  });
   const joined = captionRuns(project)
     .flatMap((run) => run.groups)
     .find(({ first }) => first === group.first);
