@@ -1,5 +1,7 @@
 #include "app/compositions/requests.h"
 
+#include <algorithm>
+
 #include "app/compositions/folder.h"
 #include "app/compositions/links.h"
 #include "app/compositions/preview.h"
@@ -9,6 +11,7 @@
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
 #include "ovr-hf/marks.h"
+#include "ovr-hf/model.h"
 #include "ovr-hf/session.h"
 #include "ovr-hf/starter.h"
 #include "ovr-hf/store.h"
@@ -83,18 +86,58 @@ Result<Json> hf_open(App& app, const Json& args) {
   return json;
 }
 
+namespace {
+
+// Whether an item still has the values that a page knew when it changed them.
+bool is_untouched(const Json& items, const Json& edit) {
+  const auto item = std::ranges::find_if(
+      items, [id = s(edit, "target")](const Json& one) { return s(one, "id") == id; });
+  if (item == items.end()) return false;
+  const Json* was = member(edit, "was");
+  if (!was || !was->is_object()) return true;
+  return std::ranges::all_of(was->items(), [&](const auto& known) {
+    const Json* now = member(*item, known.key());
+    const Json* style = member(*item, "style");
+    if (!now && style) now = member(*style, known.key());
+    return (now ? *now : Json()) == known.value();
+  });
+}
+
+// Writes what a closed page has left into a version that somebody else made: what has an id, and is
+// as the page knew it. Nobody is there any more who could be asked about the rest. `edited` is the
+// answer of the first try.
+Result<Json> edit_last(const fs::path& folder, const Json& list, const model::Files& files,
+                       Result<Json> edited) {
+  constexpr int kTries = 5;  // while somebody writes again and again
+  for (int i = 0; i < kTries && !edited; ++i) {
+    const auto page = session::read_index(folder);
+    if (!page) return fail(page.error());
+    const Json now = model::to_json(model::build(*page, files));
+    Json left = Json::array();
+    for (const Json& one : list) {
+      if (is_untouched(now["items"], one)) left.push_back(one);
+    }
+    auto edits = edit::parse_edits(left);
+    if (!edits) return fail(edits.error());
+    std::erase_if(*edits, [](const edit::Edit& one) { return edit::needs_version({one}); });
+    if (edits->empty()) break;
+    edited = session::edit(folder, model::version_of(*page), *edits, files);
+  }
+  return edited;
+}
+
+}  // namespace
+
 Result<Json> hf_edit(App& app, const Json& args) {
   const auto folder = comp_dir(app, args);
   if (!folder) return fail(folder.error());
   const Json* list = member(args, "edits");
-  auto edits = edit::parse_edits(list ? *list : Json());
+  const auto edits = edit::parse_edits(list ? *list : Json());
   if (!edits) return fail(edits.error());
   const auto files = files_of(app)(*folder);
   auto edited = session::edit(*folder, s(args, "version"), *edits, files);
-  if (edited || !flag(args, "last")) return edited;
-  // Nobody is there any more who could send again what has an id, and is found in every version.
-  std::erase_if(*edits, [](const edit::Edit& one) { return edit::needs_version({one}); });
-  return edits->empty() ? edited : session::edit(*folder, "", *edits, files);
+  if (!flag(args, "last")) return edited;
+  return edit_last(*folder, *list, files, std::move(edited));
 }
 
 Result<Json> hf_undo(App& app, const Json& args) {

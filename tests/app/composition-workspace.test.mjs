@@ -280,6 +280,17 @@ test('what was just changed survives a page that is closed', async () => {
   });
   await page.close({ runBeforeUnload: true });
   await until(() => has('Uno', 'Simple', 'Four'), 'one of two that waited together');
+
+  // Nothing is written over what somebody else has just written, nor is the rest lost for it.
+  const last = await open(id);
+  write('Four', 'Tre');
+  await comp(last, (c) => {
+    const edits = ['uno', 'due'].map((target) => ({ target, set: { text: 'Mine' } }));
+    c.editSoon('text', edits, 'Change texts');
+  });
+  await last.close({ runBeforeUnload: true });
+  await until(() => has('Mine'), 'the text that nobody else changed');
+  assert.ok(has('Mine', 'Tre'), 'the text of the assistant');
 });
 
 test('what is typed while the folder is away is offered when it is back', async () => {
