@@ -85,6 +85,14 @@ const CASES = [
     ['k o', 'n', 'm'],
   ],
   [
+    'one joins a caption with another one that the other takes back',
+    { captions: { words: [typed('j', 1), typed('k', 3), typed('l', 5)] } },
+    (p) => M.joinCaptionWithNext(p, 'k'),
+    (p) => p.captions.words.splice(1, 1),
+    (p) => M.captionGroups(p).map(({ source }) => source.join(' ')),
+    ['j', 'l'],
+  ],
+  [
     'what one deletes and the other changes stays',
     {},
     remove('t'),

@@ -1,5 +1,5 @@
 // A person and an assistant changed the same project at the same time: one project with all changes.
-import { captionGroups } from './captions.js';
+import { captionGroups, typedTogether } from './captions.js';
 import { besideOthers, collide } from './captions-typed.js';
 import { normalizeProject } from './clean.js';
 import { notByHandIn, noteMovedSounds, withOldCutSounds } from './cut-sounds.js';
@@ -256,6 +256,18 @@ function besideTheirOwn(words, was, sides) {
   return sorted.length === words.length ? sorted : words;
 }
 
+/** Where one side took away the first word of a typed caption, what the other side joined to it stands alone. */
+function withoutStart(words, sides) {
+  const there = new Set(words.map(({ id }) => id));
+  const starts = new Set(
+    sides
+      .flatMap((side) => typedTogether(side.filter(({ free }) => free)))
+      .filter(([first]) => !there.has(first.id))
+      .map((caption) => caption.find(({ id }) => there.has(id))?.id),
+  );
+  return words.map((word) => (starts.has(word.id) ? { ...word, br: true, nb: false } : word));
+}
+
 /** Words that were heard anew take the place of all the old ones of their file, or none of them does. */
 function joinWords(was, own, other, clash, tell) {
   const sides = [was, own, other].map((captions) => listOf(captions, 'words'));
@@ -272,7 +284,7 @@ function joinWords(was, own, other, clash, tell) {
   const rest = sides.map((words) => words.filter((word) => !anew.has(word.media)));
   const [old, ...now] = rest;
   return [
-    ...besideTheirOwn(joinLists(...rest, { line: byMember() }, tell), old, now),
+    ...withoutStart(besideTheirOwn(joinLists(...rest, { line: byMember() }, tell), old, now), now),
     ...[...anew].flatMap((media) =>
       joinValue(...sides.map((words) => ofFile(words, media)), clash),
     ),
