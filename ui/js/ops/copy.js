@@ -71,6 +71,12 @@ function copyAll(project, found, { dt, dropT }) {
   return copies;
 }
 
+/** What was changed of a typed caption by hand; its copy comes on no locked layer. */
+function lineOfCopy(project, { line, track }) {
+  const { track: own, ...others } = structuredClone(line);
+  return M.trackLockReason(project, track) ? others : { ...others, track: own };
+}
+
 /** The words of a caption, `dt` seconds later in the sequence. */
 function copyWords(project, group, dt) {
   const all = project.captions.words;
@@ -82,6 +88,7 @@ function copyWords(project, group, dt) {
     delete copy.heard;
     if (word.free) {
       copy.nb = i > 0;
+      if (!i && group.line) copy.line = lineOfCopy(project, group);
       copy.start = roundMs(Math.max(0, word.start + dt));
       copy.end = roundMs(copy.start + word.end - word.start);
       return copy;
