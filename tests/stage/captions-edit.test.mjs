@@ -517,6 +517,18 @@ test('an assistant joins typed captions that were not typed in the order of thei
   assert.deepEqual(words(p), ['one two', 'other', 'last']);
 });
 
+test('typed captions stay whole when an assistant groups others, whatever was typed in another sequence', () => {
+  const typed = (id, start, seq = 'main') => ({ id, text: id, start, end: start + 0.4, free: true, br: true, seq }); // prettier-ignore
+  const p = M.normalizeProject({
+    nests: { n: { name: 'N', duration: 9 } },
+    captions: { words: [typed('one', 1), typed('there', 2, 'n'), typed('two', 3), typed('last', 9)] }, // prettier-ignore
+  });
+  change(p, 'set-words', { edits: [{ id: 'two', br: false, nb: true }] });
+  M.addTypedCaption(p, [typed('new', 1.5)]);
+  change(p, 'set-words', { edits: [{ id: 'last', br: true }] });
+  assert.deepEqual(words(p), ['one two', 'new', 'last']);
+});
+
 test('a typed caption is joined with the next one after it, not with one that shows at the same time', () => {
   const typed = (text, start) =>
     text.split(' ').map((one, i) => {

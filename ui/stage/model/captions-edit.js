@@ -12,7 +12,7 @@ import { homeCaptionTrack, trackById, trackLabel, trackLockReason } from './laye
 import { CAPTION_SHIFT_MAX, EDGE_TOL } from './limits.js';
 import { clampNum, isPlain } from './numbers.js';
 import { refuse } from './refuse.js';
-import { isShownWord } from './time.js';
+import { isShownWord, wordsHere } from './time.js';
 
 export const CAPTION_LINE_FIELDS = ['text', 'x', 'y', 'shift', 'startBy', 'endBy', 'track'];
 const OWN_CHANGES = CAPTION_LINE_FIELDS.filter((name) => name !== 'track');
@@ -336,10 +336,10 @@ function storeTaken({ project, words }, old, taken) {
 export function regroup(project, mark) {
   const open = openCaptions(project);
   // A word that was typed belongs to the caption that stands before it in the list, whatever its time.
-  const words = project.captions?.words ?? [];
-  const typed = inSaidOrder(words.filter(({ free }) => free));
-  if (typed.length)
-    project.captions.words = words.map((word) => (word.free ? typed.shift() : word));
+  const here = wordsHere(project).filter(({ free }) => free);
+  const typed = new Map(inSaidOrder(here).map((word, i) => [here[i], word]));
+  if (typed.size)
+    project.captions.words = project.captions.words.map((word) => typed.get(word) ?? word);
   mark();
   const without = (groups, others) => {
     const known = new Map(others.map((group) => [group.first, group]));
@@ -378,7 +378,7 @@ function nextOf({ words }, { group, groups, i }) {
 /** Puts the words of a typed caption behind those of another one, also the words that are turned off. */
 function putBehind(project, group, next) {
   const { words } = project.captions;
-  const together = typedTogether(words.filter((word) => word.free));
+  const together = typedTogether(wordsHere(project).filter((word) => word.free));
   const [own, moving] = [group, next].map(({ first }) =>
     together.find((list) => list.some(({ id }) => id === first)),
   );

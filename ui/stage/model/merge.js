@@ -259,9 +259,11 @@ function besideTheirOwn(words, was, sides) {
 /** Where one side took away the first word of a typed caption, what the other side joined to it stands alone. */
 function withoutStart(words, sides) {
   const there = new Set(words.map(({ id }) => id));
+  const sequences = [...new Set(words.map(({ seq }) => seq))];
+  const typedIn = (side, id) => side.filter(({ free, seq }) => free && seq === id);
   const starts = new Set(
     sides
-      .flatMap((side) => typedTogether(side.filter(({ free }) => free)))
+      .flatMap((side) => sequences.flatMap((id) => typedTogether(typedIn(side, id))))
       .filter(([first]) => !there.has(first.id))
       .map((caption) => caption.find(({ id }) => there.has(id))?.id),
   );
