@@ -517,6 +517,20 @@ test('an assistant joins typed captions that were not typed in the order of thei
   assert.deepEqual(words(p), ['one two', 'other', 'last']);
 });
 
+test('typed captions that an assistant lets flow into each other show each word once', () => {
+  const typed = (text, start) =>
+    text.split(' ').map((id, i) => {
+      const times = { start: start + 0.3 * i, end: start + 0.3 * (i + 1) };
+      return { id, text: id, ...times, free: true, br: !i, nb: !!i };
+    });
+  const p = M.normalizeProject({
+    captions: { words: [...typed('a b', 1), ...typed('c d', 1.1), ...typed('e f g', 1.2)] },
+  });
+  M.setCaptionLine(p, 'a', { text: 'eins zwei' });
+  change(p, 'clear-caption-groups', {});
+  assert.deepEqual(words(p).join(' ').split(' ').sort().join(' '), 'c d e eins f g zwei');
+});
+
 test('typed captions stay whole when an assistant groups others, whatever was typed in another sequence', () => {
   const typed = (id, start, seq = 'main') => ({ id, text: id, start, end: start + 0.4, free: true, br: true, seq }); // prettier-ignore
   const p = M.normalizeProject({

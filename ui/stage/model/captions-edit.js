@@ -304,7 +304,10 @@ function partsOf({ project, words }, group, starts, cutAt) {
 
 /** What captions made from all words of `old` ones take over from them. */
 function takenOver(open, old, made, cutAt) {
-  const starts = new Set(made.map(({ source }) => source[0]));
+  // Those typed for the same time may be mixed, so that a part does not begin its caption.
+  const within = new Map(made.flatMap((one) => one.source.map((id) => [id, one])));
+  const begins = (id, k, source) => within.get(id) !== within.get(source[k - 1]);
+  const starts = new Set(old.flatMap(({ source }) => source.filter(begins)));
   const parts = old.flatMap((group) => partsOf(open, group, starts, cutAt));
   const byFirst = new Map(parts.map((part) => [part.first, part]));
   return made.map(({ source, after }) => {
@@ -331,9 +334,9 @@ function storeTaken({ project, words }, old, taken) {
 
 /**
  * Lets `mark` change where captions begin. Those that it joins or parts stand where their first words stood, and
- * show their share of what was typed and translated.
+ * show their share of what was typed and translated, cut by `cutAt` or in proportion.
  */
-export function regroup(project, mark) {
+export function regroup(project, mark, cutAt) {
   const open = openCaptions(project);
   // A word that was typed belongs to the caption that stands before it in the list, whatever its time.
   const here = wordsHere(project).filter(({ free }) => free);
@@ -352,7 +355,7 @@ export function regroup(project, mark) {
     const before = open.runs[i].groups;
     const [old, made] = [without(before, groups), without(groups, before)];
     const same = groups.filter((group) => !made.includes(group));
-    return { old, same, taken: takenOver(open, old, made) };
+    return { old, same, taken: takenOver(open, old, made, cutAt) };
   });
   // Clips may show the same words, some only a part of them: the longest text has all that were shown.
   const length = ({ line }) => line.text?.length ?? 0;
@@ -429,10 +432,11 @@ export function splitCaptionAt(project, wordId) {
     : source.indexOf(wordId);
   if (typed ? shown === 0 : k === 0) refuse('A caption can not be split at its first word.');
 
-  const made = [{ source: source.slice(0, k) }, { source: source.slice(k) }];
-  storeTaken(open, [group], takenOver(open, [group], made, shown));
-  keepTogether(open, made[0].source, { first: source[k] });
-  keepTogether(open, made[1].source, groups[i + 1]);
+  const split = () => {
+    keepTogether(open, source.slice(0, k), { first: source[k] });
+    keepTogether(open, source.slice(k), groups[i + 1]);
+  };
+  regroup(project, split, shown);
 
   const now = captionRuns(project).flatMap((run) => run.groups);
   const name = (id) => [now.find((g) => g.first === id)?.id ?? `c-${id}`, id];
