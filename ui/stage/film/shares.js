@@ -1,8 +1,8 @@
 // The pieces of a film in shares that are saved side by side, each as a file of its own.
 
 const LONGEST = 600; // frames of a share
-const PIXELS = 8e6; // of all videos that one share reads: each keeps some pictures in memory,
-const LIST = 6e5; // and the list of all its pictures, which takes as much as these for an hour
+const PIXELS = 16e6; // of all videos that one share reads: each keeps some pictures in memory,
+const LIST = 500; // and for each of its seconds a list that takes as much as so many pixels
 
 /** So many frames of a piece from its frame `first` on. */
 function partOf(piece, first, frames, fps) {
@@ -40,7 +40,8 @@ function grouped(pieces) {
   for (const piece of pieces) {
     const { layers = [] } = piece;
     const need = layers.reduce(
-      (sum, { footage }) => sum + footage.width * footage.height + LIST,
+      (sum, { footage: { width, height, end } }) =>
+        sum + width * height + LIST * Math.min(end, 3600),
       0,
     );
     if (need > room || !groups.length) {
