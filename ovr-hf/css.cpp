@@ -1,6 +1,7 @@
 #include "ovr-hf/css.h"
 
 #include <algorithm>
+#include <cctype>
 #include <unordered_set>
 
 #include "ovr-core/text.h"
@@ -71,6 +72,33 @@ std::string without_comments(std::string_view sheet) {
     at = end;
   }
   return text;
+}
+
+// One selector of a list, like "h1.big > #logo:hover".
+bool part_matches(std::string_view part, const std::function<bool(std::string_view)>& has) {
+  const auto is_name = [](char c) {
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '-' || c == '_' || (c & 0x80);
+  };
+  for (std::size_t i = 0; i < part.size();) {
+    const char kind = part[i];
+    if (kind == '(' || kind == '[') {  // what stands there may match in many ways
+      i = std::min(part.find(kind == '(' ? ')' : ']', i), part.size());
+      continue;
+    }
+    const std::size_t start = i + !is_name(kind);
+    std::size_t end = start;
+    while (end < part.size() && is_name(part[end])) ++end;
+    const std::string_view name = part.substr(start, end - start);
+    i = std::max(end, i + 1);
+    if (name.empty()) continue;
+    // Nobody points at a film.
+    if (kind == ':') {
+      if (name == "hover" || name == "active" || name == "focus") return false;
+    } else if (!has(name)) {
+      return false;
+    }
+  }
+  return true;
 }
 
 }  // namespace
@@ -155,6 +183,7 @@ std::vector<SheetDecl> sheet_decls(std::string_view sheet) {
   struct Rule {
     std::size_t number = 0;
     bool font = false;
+    std::string selector;
   };
   std::vector<Rule> open;
   std::size_t rules = 0;
@@ -165,10 +194,12 @@ std::vector<SheetDecl> sheet_decls(std::string_view sheet) {
     if (depth > 0 || (c != '{' && c != '}' && c != ';')) return true;
     if (c == '{') {
       const auto rule = trim_text(std::string_view(text).substr(start, at - start));
-      open.push_back({++rules, lower_ascii(rule) == "@font-face"});
+      const std::string around = open.empty() ? "" : open.back().selector + "{";
+      open.push_back({++rules, lower_ascii(rule) == "@font-face", around + std::string(rule)});
     } else if (auto decl = declaration(text, start, at); decl && !open.empty()) {
       decl->value = sheet.substr(decl->value_start, decl->value.size());
-      decls.push_back({open.back().number, std::move(*decl), open.back().font});
+      const auto& [number, font, selector] = open.back();
+      decls.push_back({number, std::move(*decl), font, selector});
     }
     if (c == '}' && !open.empty()) open.pop_back();
     start = at + 1;
@@ -177,10 +208,24 @@ std::vector<SheetDecl> sheet_decls(std::string_view sheet) {
   return decls;
 }
 
+bool may_match(std::string_view selector, const std::function<bool(std::string_view name)>& has) {
+  if (selector.contains('\\')) return true;
+  for (const auto rule : split(selector, '{')) {
+    const std::string text = lower_ascii(trim_text(rule));
+    if (text.starts_with("@keyframes") || text.starts_with("@-")) return true;
+    if (text.starts_with("@media print")) return false;
+    if (text.starts_with('@')) continue;
+    const auto parts = split(rule, ',');
+    if (std::ranges::none_of(parts, [&](auto part) { return part_matches(part, has); }))
+      return false;
+  }
+  return true;
+}
+
 std::vector<std::string> font_faces(std::string_view sheet) {
   std::vector<std::string> families;
   std::unordered_set<std::string> known;
-  for (const auto& [rule, decl, in_font] : sheet_decls(sheet)) {
+  for (const auto& [rule, decl, in_font, selector] : sheet_decls(sheet)) {
     if (!in_font || decl.name != "font-family") continue;
     const std::string family(unquote(decl.value));
     if (!family.empty() && known.insert(lower_ascii(family)).second) families.push_back(family);

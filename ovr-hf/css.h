@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -36,8 +37,12 @@ struct SheetDecl {
   std::size_t rule = 0;  // the same for all declarations of a rule
   Decl decl;             // its value is a part of the sheet
   bool in_font = false;  // it describes a font that the sheet loads
+  std::string selector;  // of its rule, after those of the rules around it: "@media print {.a"
 };
 std::vector<SheetDecl> sheet_decls(std::string_view sheet);
+// Whether a rule may change what a film shows, when `has` tells which tags, classes and ids there
+// are. What it can not tell, it takes for used.
+bool may_match(std::string_view selector, const std::function<bool(std::string_view name)>& has);
 // The families that a style sheet loads, each once.
 std::vector<std::string> font_faces(std::string_view sheet);
 

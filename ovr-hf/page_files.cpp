@@ -1,6 +1,7 @@
 #include "ovr-hf/page_files.h"
 
 #include <algorithm>
+#include <cctype>
 #include <set>
 
 #include "ovr-core/file_kinds.h"
@@ -20,6 +21,18 @@ std::string folder_of(std::string_view file) {
   return std::string(file.substr(0, slash == std::string_view::npos ? 0 : slash));
 }
 
+// Whether a text has a name as a word of its own.
+bool has_word(std::string_view text, std::string_view name) {
+  const auto goes_on = [&](std::size_t at) {
+    return at < text.size() && (std::isalnum(static_cast<unsigned char>(text[at])) ||
+                                text[at] == '-' || text[at] == '_');
+  };
+  for (auto at = text.find(name); at != std::string_view::npos; at = text.find(name, at + 1)) {
+    if (!goes_on(at - 1) && !goes_on(at + name.size())) return true;
+  }
+  return false;
+}
+
 class Reader {
  public:
   explicit Reader(const model::Files& files) : files_(files) {}
@@ -30,6 +43,17 @@ class Reader {
     for (const auto& [family, file] : fonts_) {
       all_[file].needed = all_[file].needed && asked_.contains(family);
     }
+    const auto has = [&](std::string_view name) {
+      return marks_.contains(std::string(name)) || marks_.contains(lower_ascii(name)) ||
+             has_word(scripts_, name);
+    };
+    for (const auto& [selector, file] : rules_) {
+      all_[file].needed = all_[file].needed && css::may_match(selector, has);
+    }
+    for (const auto& [variable, file] : variables_) {
+      const bool used = has_word(values_, variable) || has_word(scripts_, variable);
+      all_[file].needed = all_[file].needed && used;
+    }
     return std::move(all_);
   }
 
@@ -39,6 +63,9 @@ class Reader {
   std::set<std::string> texts_;                             // that were read
   std::vector<std::pair<std::string, std::size_t>> fonts_;  // families, and their files in `all_`
   std::string asked_;                                       // where the pages name families
+  std::vector<std::pair<std::string, std::size_t>> rules_, variables_;  // and what they name
+  std::set<std::string> marks_ = {"html", "body"};                      // tags, classes and ids
+  std::string values_, scripts_;  // where variables and marks are used
 
   void add(std::vector<std::string> addresses, const std::string& base, bool needed,
            bool drawn = false) {
@@ -58,12 +85,17 @@ class Reader {
     if (decl.name.starts_with("font") || decl.name.starts_with("--")) {
       asked_ += lower_ascii(decl.value) + "\n";
     }
+    if (decl.value.contains("var(")) values_ += std::string(decl.value) + "\n";
     const auto addresses = addresses_in(decl.value);
+    const std::size_t first = all_.size();
     // Of several sizes the browser takes one.
     if (decl.value.contains("image-set(")) {
-      return add({addresses.begin(), addresses.end()}, base, needed);
+      add({addresses.begin(), addresses.end()}, base, needed);
+    } else {
+      for (const auto address : addresses) add({std::string(address)}, base, needed);
     }
-    for (const auto address : addresses) add({std::string(address)}, base, needed);
+    if (!decl.name.starts_with("--")) return;
+    for (auto file = first; file < all_.size(); ++file) variables_.emplace_back(decl.name, file);
   }
 
   // Sheets from elsewhere hold rules for much that a page does not have: of those only fonts count.
@@ -75,9 +107,11 @@ class Reader {
       for (const auto file : files) fonts_.emplace_back(lower_ascii(family), file);
       files.clear();
     };
-    for (const auto& [rule, decl, in_font] : css::sheet_decls(text)) {
+    for (const auto& [rule, decl, in_font, selector] : css::sheet_decls(text)) {
       if (!in_font) {
+        const std::size_t first = all_.size();
         declaration(decl, base, own);
+        for (auto file = first; file < all_.size(); ++file) rules_.emplace_back(selector, file);
         continue;
       }
       if (rule != font) end();
@@ -105,6 +139,11 @@ class Reader {
 
   void element(const html::Doc& doc, std::size_t i, const std::string& base, bool drawn) {
     const html::Node& node = doc.nodes[i];
+    marks_.insert({node.tag, std::string(node.id())});
+    if (const auto* classes = node.attr("class")) {
+      for (const auto one : words_in(*classes)) marks_.emplace(one);
+    }
+    if (node.tag == "script") script(node, doc.inner(i), base);
     if (node.tag == "style") sheet(doc.inner(i), base, drawn);
     if (const auto* style = node.attr("style")) {
       for (const auto& decl : css::parse(*style)) declaration(decl, base, drawn);
@@ -122,6 +161,12 @@ class Reader {
     }
     if (const auto* poster = node.attr("poster"))
       add({std::string(trim(*poster))}, base, false, drawn);
+    for (const char* name : {"href", "xlink:href"}) {  // of drawings
+      const auto* part = node.tag == "image" || node.tag == "use" ? node.attr(name) : nullptr;
+      if (part && !part->starts_with('#') && !part->starts_with("data:")) {
+        add({std::string(trim(*part))}, base, drawn);
+      }
+    }
     const auto* source = node.attr("src");
     if (!source || source->starts_with("data:")) return;
     // A script fills in what a variable names, or knows what to do without it; of several sources
@@ -129,6 +174,11 @@ class Reader {
     const bool sure = !node.has("data-var-src") && !node.has("onerror") && node.tag != "source" &&
                       node.tag != "track" && source->find_first_of("{$") == std::string::npos;
     add({std::string(trim(*source))}, base, drawn && sure, drawn);
+  }
+
+  void script(const html::Node& node, std::string_view text, const std::string& base) {
+    const auto* source = node.attr("src");
+    scripts_ += source ? text_of(*source, base).value_or("") : std::string(text);
   }
 
   // A scene stands in the template of its file, if there is one: the rest is left out.
@@ -185,7 +235,9 @@ std::vector<std::string_view> addresses_in(std::string_view value) {
     const auto address = trim(value.substr(quoted, end - quoted));
     // "url(var(--photo))" names nothing: browsers read no variables there.
     const bool names = quoted || address.find('(') == std::string_view::npos;
-    if (names && !address.starts_with("data:")) found.push_back(address);
+    if (names && !address.starts_with("data:") && !address.starts_with('#')) {
+      found.push_back(address);
+    }
     value.remove_prefix(end);
   }
   return found;

@@ -119,7 +119,7 @@ class Names {
   }
 
   void sheet(std::string_view text) {
-    for (const auto& [rule, decl, in_font] : css::sheet_decls(text)) {
+    for (const auto& [rule, decl, in_font, selector] : css::sheet_decls(text)) {
       if (!in_font) declaration(decl);
       if (in_font && decl.name == "font-family") loads(decl.value);
     }
@@ -177,7 +177,7 @@ std::string whole_source(const Tools& tools, std::string_view value, const fs::p
 // The fonts that a style sheet loads, each by itself: {"font-family", "src", …}.
 void add_faces(const Tools& tools, std::string_view sheet, const fs::path& folder, Json& faces) {
   std::size_t last = 0;
-  for (const auto& [rule, decl, in_font] : css::sheet_decls(sheet)) {
+  for (const auto& [rule, decl, in_font, selector] : css::sheet_decls(sheet)) {
     if (!in_font) continue;
     if (rule != last) faces.push_back(Json::object());
     last = rule;
@@ -215,7 +215,7 @@ void name_any_fonts(const Doc& doc, std::vector<hf::html::Patch>& patches) {
   for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
     const Node& node = doc.nodes[i];
     if (node.tag == "style") {
-      for (const auto& [rule, decl, in_font] : css::sheet_decls(doc.inner(i))) {
+      for (const auto& [rule, decl, in_font, selector] : css::sheet_decls(doc.inner(i))) {
         const std::size_t at = node.open_end + decl.value_start;
         if (!in_font && asks_for_any(decl)) patches.push_back({at, at, named("")});
       }
