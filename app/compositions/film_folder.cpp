@@ -3,6 +3,7 @@
 #include <optional>
 #include <system_error>
 
+#include "app/compositions/scene_text.h"
 #include "app/projects/copy_into.h"
 #include "ovr-core/files.h"
 #include "ovr-core/given_folder.h"
@@ -24,17 +25,6 @@ Result<void> put(const fs::path& file, const fs::path& place, const Cancel& canc
   std::error_code error;
   fs::create_hard_link(file, place, error);
   return error ? copy_into(place, file, {}, cancel, kNotPrepared) : Result<void>();
-}
-
-// A scene as the renderer reads it, when that is not as it is written.
-std::optional<std::string> scene_in(const fs::path& file) {
-  constexpr std::uintmax_t largest = 8 * 1024 * 1024;
-  const auto text = extension_of(file) == "html" ? read_file(file, largest).text : std::nullopt;
-  if (!text) return std::nullopt;
-  auto patches = hf::html::small_names(hf::html::Doc::parse(*text));
-  if (patches.empty()) return std::nullopt;
-  const auto scene = hf::html::apply(*text, std::move(patches));
-  return scene ? std::optional(*scene) : std::nullopt;
 }
 
 // Puts all that the page may see into `own`, without any link that leads out of it.
@@ -60,7 +50,7 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
           fs::create_directory_symlink(own / real.lexically_relative(home), own / path, gone);
         continue;
       }
-      if (const auto scene = scene_in(real)) {
+      if (const auto scene = read_scene(folder, path)) {
         if (auto done = write_atomic(own / path, *scene, kNotPrepared); !done) return done;
         continue;
       }
@@ -77,6 +67,18 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
 }
 
 }  // namespace
+
+std::optional<std::string> read_scene(const fs::path& folder, const fs::path& path) {
+  constexpr std::uintmax_t largest = 8 * 1024 * 1024;
+  auto text = extension_of(path) == "html" ? read_file(folder / path, largest).text : std::nullopt;
+  if (!text) return std::nullopt;
+  auto patches = hf::html::small_names(hf::html::Doc::parse(*text));
+  const bool changes = !patches.empty();
+  if (auto small = hf::html::apply(*text, std::move(patches))) text = std::move(*small);
+  auto named = named_from_top(*text, path.string(), Reads::kRenderer,
+                              [&](const std::string& file) { return is_file(folder / file); });
+  return named || !changes ? std::move(named) : std::move(text);
+}
 
 std::string plain_name(const std::string& path) {
   if (!path.contains('%')) return "";

@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "ovr-core/json.h"
@@ -17,6 +18,10 @@ namespace ovr {
 Result<Json> draw_composition(
     const std::filesystem::path& folder, const std::string& lasting, bool closed,
     const Cancel& cancel, const std::function<Result<Json>(const std::filesystem::path&)>& draw);
+
+// A scene as such a folder has it; none when that is as it is written.
+std::optional<std::string> read_scene(const std::filesystem::path& folder,
+                                      const std::filesystem::path& path);
 
 // ffmpeg takes "50%discount.mp4" for a pattern of names: such a folder has that file under this
 // name, too. Empty for any other file.

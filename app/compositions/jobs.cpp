@@ -44,7 +44,7 @@ struct Look {
   model::Model model;
   std::string lasting;  // the page as the renderer has to read it; empty: as it is
 };
-Look look_at(const std::string& page, const model::Files& files) {
+Look look_at(const fs::path& folder, const std::string& page, const model::Files& files) {
   // The renderer finds size, length and sounds by names in small letters only.
   std::string text = html::apply(page, html::small_names(html::Doc::parse(page))).value_or(page);
   const auto doc = html::Doc::parse(text);
@@ -59,11 +59,9 @@ Look look_at(const std::string& page, const model::Files& files) {
     if (!name.empty()) patches.push_back(*html::set_attr(doc.src, node, "src", name));
   }
   if (!patches.empty()) text = html::apply(text, std::move(patches)).value_or(page);
-  const bool other_scenes = std::ranges::any_of(doc.nodes, [&](const html::Node& node) {
-    const auto* source = node.attr("data-composition-src");
-    const auto scene = source && files.page ? files.page(*source) : std::nullopt;
-    return scene && !html::small_names(html::Doc::parse(*scene)).empty();
-  });
+  const bool other_scenes = std::ranges::any_of(
+      sources_in(folder, files, page).paths,
+      [&](const std::string& path) { return read_scene(folder, path).has_value(); });
   if (text != page || other_scenes) look.lasting = std::move(text);
   return look;
 }
@@ -209,7 +207,7 @@ Result<Json> hf_snapshot(App& app, const Json& args) {
   if (!folder) return fail(folder.error());
   const auto page = session::read_index(*folder);
   if (!page) return fail(page.error());
-  const Look look = look_at(*page, files_of(app)(*folder));
+  const Look look = look_at(*folder, *page, files_of(app)(*folder));
   const auto moments = moments_of(args, look.model.is_open() ? 0 : look.model.duration);
   if (!moments) return fail(moments.error());
   const Tools tools = app.tools();
@@ -301,7 +299,7 @@ Result<Json> hf_render(App& app, const Json& args) {
 
   if (auto good = check_page(app, *folder); !good) return fail(good.error());
   const auto files = files_of(app)(*folder);
-  const Look look = look_at(*page, files);
+  const Look look = look_at(*folder, *page, files);
   const Sources sources = sources_in(*folder, files, *page);
   const render::Composed composed{.dir = *folder,
                                   .duration = look.model.duration,

@@ -9,6 +9,7 @@
 #include "app/compositions/links.h"
 #include "app/compositions/preview_copies.h"
 #include "app/compositions/preview_page.h"
+#include "app/compositions/scene_text.h"
 #include "app/compositions/see_through.h"
 #include "app/server/server.h"
 #include "app/server/ui_source.h"
@@ -123,8 +124,12 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
   const bool is_main = rel == "index.html";
   std::error_code error;
   if (!is_main && fs::file_size(file, error) > largest) return std::nullopt;
-  const auto text = read_file(file).text;
-  if (!text || to_utf8(*text) != *text) return std::nullopt;
+  const auto written = read_file(file).text;
+  if (!written || to_utf8(*written) != *written) return std::nullopt;
+  const auto named = named_from_top(*written, rel, Reads::kBrowser, [&](const std::string& path) {
+    return comp_file(app.tools(), folder, path).has_value();
+  });
+  const std::string& text = named ? *named : *written;
 
   const Mode now = mode();
   std::optional<Additions> additions;
@@ -138,17 +143,12 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
         .helper = script("zezed-frame.js", now.helper),
         .sounds = script("zezed-sound.js", now.sounds) + script("zezed-start.js", now.sounds),
         .editor = editor(app),
-        .fonts = film_fonts(app, *text, files.page),
+        .fonts = film_fonts(app, text, files.page),
         .runtime = door + std::string(kRuntime),
         .files = files};
   }
   const auto serving = [&](std::string_view name) {
     Serving how;
-    const std::string own = is_main ? "" : std::string(folder_of(rel));
-    const auto beside = own.empty() || name.starts_with('/') ? std::nullopt : resolve(own, name);
-    if (beside && beside->starts_with(own + "/") && comp_file(app.tools(), folder, *beside)) {
-      how.beside = percent_encoded(own) + "/";
-    }
     for (const std::string_view base : {folder_of(rel), std::string_view()}) {
       const auto path = resolve(base, name);
       if (!path) continue;
@@ -158,7 +158,8 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
     }
     return how;
   };
-  auto page = played_page(*text, additions, serving);
+  auto page = played_page(text, additions, serving);
+  if (!page && named) page = PlayedPage{*named, "page with names from the top"};
   if (!page) return std::nullopt;
   return Served{.body = std::move(page->html),
                 .cache = "no-store",

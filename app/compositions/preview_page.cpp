@@ -7,10 +7,8 @@
 #include "app/compositions/see_through.h"
 #include "ovr-core/log.h"
 #include "ovr-core/text.h"
-#include "ovr-hf/css.h"
 #include "ovr-hf/html.h"
 #include "ovr-hf/model.h"
-#include "ovr-hf/page_files.h"
 
 namespace ovr::preview {
 namespace {
@@ -53,8 +51,8 @@ Pointed point_at_videos(const Doc& doc, const std::function<Serving(std::string_
     const Node& video = node.tag == "source" && node.parent ? doc.nodes[*node.parent] : node;
     const Serving how = serving(path);
     const bool silent = how.own && video.tag == "video" && video.has("muted");
-    if (!how.copy && !silent && how.beside.empty()) continue;
-    std::string served = how.beside + std::string(path);
+    if (!how.copy && !silent) continue;
+    std::string served(path);
     if (how.copy) served += kCopySuffix;
     if (silent) served += kPictureSuffix;
     served += address.substr(rest);
@@ -65,36 +63,6 @@ Pointed point_at_videos(const Doc& doc, const std::function<Serving(std::string_
     }
   }
   return pointed;
-}
-
-// A scene becomes a part of the main page, from where the files beside it have other names.
-void name_from_top(const Doc& doc, const std::function<Serving(std::string_view)>& serving,
-                   std::vector<Patch>& patches) {
-  const auto name = [&](std::string_view address) {  // a part of the page
-    const std::string beside = serving(address).beside;
-    if (beside.empty()) return;
-    const auto at = static_cast<std::size_t>(address.data() - doc.src.data());
-    patches.push_back({at, at, beside});
-  };
-  for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
-    const Node& node = doc.nodes[i];
-    const auto written = [&](std::string_view attribute) {
-      const auto* attr = node.attr_full(attribute);
-      if (!attr || !attr->value_span) return std::string_view();
-      const auto [start, end] = *attr->value_span;
-      return trim(doc.src.substr(start, end - start));
-    };
-    if (node.tag != "video" && node.tag != "source") name(written("src"));
-    name(written("poster"));
-    if (node.tag == "image" || node.tag == "use") name(written("href"));  // of drawings
-    for (const auto one : split(written("srcset"), ',')) {                // "a.png 1x, b.png 2x"
-      name(trim(one).substr(0, trim(one).find_first_of(" \t\r\n")));
-    }
-    if (node.tag != "style") continue;
-    for (const auto& [rule, decl, in_font] : hf::css::sheet_decls(doc.inner(i))) {
-      for (const auto address : hf::addresses_in(decl.value)) name(address);
-    }
-  }
 }
 
 // Elements without an id are found by a mark that names their place.
@@ -135,9 +103,7 @@ std::optional<PlayedPage> played_page(const std::string& text,
     patches.push_back({place, place, beginning(*additions)});
   }
   // Also of scenes, which are parts of the main page.
-  const bool is_part = text.find("data-composition-id") != std::string::npos;
-  if (is_part) name_any_fonts(doc, patches);
-  if (is_part && !additions) name_from_top(doc, serving, patches);
+  if (text.contains("data-composition-id")) name_any_fonts(doc, patches);
   const Pointed pointed = point_at_videos(doc, serving, patches);
   if (pointed.copies > 0) tell("see-through copies (" + std::to_string(pointed.copies) + ")");
   if (pointed.pictures > 0) tell("videos without sound (" + std::to_string(pointed.pictures) + ")");

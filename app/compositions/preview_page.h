@@ -26,15 +26,14 @@ struct PlayedPage {
 
 // How a file can be served that a page in this folder names.
 struct Serving {
-  bool own = false;    // it lies in the folder
-  bool copy = false;   // it is a video with a prepared copy
-  std::string beside;  // the folder of the scene, "scenes/", when it lies there
+  bool own = false;   // it lies in the folder
+  bool copy = false;  // it is a video with a prepared copy
 };
 
 // A page as it is served; its file stays as it is. None when nothing has to be changed.
-std::optional<PlayedPage> played_page(
-    const std::string& text, const std::optional<Additions>& additions,
-    const std::function<Serving(std::string_view file)>& serving);
+std::optional<PlayedPage> played_page(const std::string& text,
+                                      const std::optional<Additions>& additions,
+                                      const std::function<Serving(std::string_view file)>& serving);
 
 // What stands behind a video's name in the address of its prepared copy, and behind both in that of
 // its picture without sound.

@@ -179,7 +179,22 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
   const sound = whole.match(/<audio.*<\/audio>/)[0];
   const loud = `<template><div data-composition-id="end" data-no-timeline>${sound.replace(/ [a-z-]+=/g, inCapitals)}</div></template>`;
   writeFileSync(path.join(place, 'loud.html'), loud);
+  mkdirSync(path.join(place, 'scenes'));
+  const red =
+    '<svg xmlns="http://www.w3.org/2000/svg"><rect width="999" height="999" fill="red"/></svg>';
+  writeFileSync(path.join(place, 'scenes/red (1).svg'), red);
+  const behind = (id, style, rule = '') =>
+    writeFileSync(
+      path.join(place, `scenes/${id}.html`),
+      `<template><div data-composition-id="end" data-no-timeline><style>#${id} { position: absolute; inset: 0; clip-path: url(#none); ${rule} }</style>
+<i id="${id}" style="${style}"></i></div></template>`,
+    );
+  behind('inline', "background: url('red (1).svg'); clip-path: none");
+  behind('ruled', 'clip-path: none', "background: url('red (1).svg')");
+  const beside = (id) => inRoot(`<div ${scene} data-composition-src="scenes/${id}.html"></div>`);
   for (const [why, text, want] of [
+    ['a picture beside a scene', beside('inline'), { duration: 1, end: [255, 0, 0] }],
+    ['one that a rule names', beside('ruled'), { duration: 1, end: [255, 0, 0] }],
     [
       'a picture that lies elsewhere',
       inRoot('<img src="../photo.png">'),
@@ -190,6 +205,19 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
       'a missing picture behind a text',
       inRoot('<p style="background: url(wall.png)">A</p>'),
       isMissing('wall.png'),
+    ],
+    [
+      'a missing picture behind what a script names',
+      inHead('<style>p, DIV.lit:not(.a) { background: url(lit.png) }</style>').replace(
+        '<script>',
+        "<script>document.querySelector('#box').classList.add('lit');",
+      ),
+      isMissing('lit.png'),
+    ],
+    [
+      'a missing picture of a drawing',
+      inRoot('<svg><use href="#a"/><image xlink:href="drawn.png"/></svg>'),
+      isMissing('drawn.png'),
     ],
     ['a missing one from the top', inRoot('<img src="/top.png">'), isMissing('top.png')],
     ['a missing sound', whole.replace('tone.wav', 'song.mp3'), isMissing('song.mp3')],
@@ -217,7 +245,9 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
           @font-face { font-family: Two; src: url(two.eot); src: url(tone.wav) }
           q { font-family: Two; background: url(var(--photo)) }
           i { background: image-set(url(tone.wav) 1x, url(large.png) 2x) }
-          u { background: url("data:image/svg+xml,<svg a=\\"url(b.png)\\"/>") }</style>`,
+          u { background: url("data:image/svg+xml,<svg a=\\"url(b.png)\\"/>") }
+          .old #box, h1, #box:hover, #box:not(.a):focus { background: url(gone.png) }
+          @media print { #box { background: url(gone.png) } } #box { --Photo: url(gone.png) }</style>`,
       ).replace('<audio', '<img src="guest.png" onerror="this.remove()">$&'),
       { duration: 1 },
     ],

@@ -93,7 +93,7 @@ test('pictures are found where the film finds them: from the top of the folder, 
   const { id, folder } = await compose(
     GREEN.replace('#due{', '#root{background-image:url(/top.svg)}$&').replace(
       '<div class="line"',
-      '<div data-composition-id="s" data-composition-src="scenes/s.html" data-start="0" data-duration="1"></div>$&',
+      '<div data-composition-id="s" data-composition-src="scenes/s.html" data-start="0" data-duration="1"></div><img src="50% off.svg">$&',
     ),
   );
   mkdirSync(path.join(folder, 'scenes'));
@@ -104,12 +104,16 @@ test('pictures are found where the film finds them: from the top of the folder, 
     path.join(folder, 'scenes/s.html'),
     `<template><div data-composition-id="s"><style>b{background:url(own.svg),url('/top.svg')}</style>
 <b>x</b><img src="/top.svg"><img src="own.svg"><img src="../top.svg">
-<img srcset="/top.svg .1x, own.svg 1x"><video poster="own.svg"></video><svg><image href="own.svg"/></svg></div></template>`,
+<img srcset="/top.svg .1x, own.svg 1x"><video poster="own.svg"></video><svg><image href="own.svg"/><image xlink:href="own.svg"/></svg>
+<i style="font-family: serif; background: url('own.svg')">x</i><link rel="stylesheet" href="css/all.css"></div></template>`,
   );
+  mkdirSync(path.join(folder, 'css'));
+  writeFileSync(path.join(folder, 'css/all.css'), 'b { background: url(../top.svg) }');
+  writeFileSync(path.join(folder, '50% off.svg'), svg(30));
   const page = await open(id);
   const widths = () =>
     inside(page, id).evaluate(() => [...document.images].map((one) => one.naturalWidth).join());
-  await until(async () => (await widths()) === '10,20,10,20', 'The pictures');
+  await until(async () => (await widths()) === '10,20,10,20,30', 'The pictures');
   assert.deepEqual(page.errors, []); // of the rules, too
   const asked = () => fetch('/top.svg?size=2').then(({ url }) => url);
   assert.match(await inside(page, id).evaluate(asked), /\/hf\/.*\?size=2$/);

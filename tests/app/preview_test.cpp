@@ -83,7 +83,7 @@ TEST(Preview, ReferencesStayInTheFolder) {
            Case{"", "http://x/a.webm", ""},
            Case{"", "a\\b.webm", ""},
            Case{"", ".ovr/a.webm", ""},
-           Case{"", "a%zz.webm", ""},
+           Case{"", "100%.webm", "100%.webm"},
        }) {
     EXPECT_EQ(resolve(base, reference).value_or(""), path) << reference;
   }
