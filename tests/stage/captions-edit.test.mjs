@@ -562,3 +562,45 @@ test('a typed caption is joined with the next one after it, not with one that sh
     assert.deepEqual(words(p), want);
   }
 });
+
+/** Words of one typed caption, half a second each. */
+const typedWords = (text, start, more) =>
+  text.split(' ').map((one, i) => {
+    const at = start + i / 2;
+    return { id: one, text: one, start: at, end: at + 0.5, free: true, br: !i, nb: !!i, ...more };
+  });
+/** When each caption begins, and what it says. */
+const seen = (p) => captions(p).map((g, i) => `${Math.round(10 * g.start) / 10} ${words(p)[i]}`);
+
+// "a b" is typed at 1 s, "c d" at 5 s and "e f" at 14 s.
+for (const [why, edit, want] of [
+  ['past another one', () => {}, ['5 c d', '10 a b', '14 e f']],
+  [
+    'before one is typed where it was',
+    (p) => M.addTypedCaption(p, typedWords('g h', 1.5)),
+    ['1.5 g h', '5 c d', '10 a b', '14 e f'],
+  ],
+  [
+    'before one is typed on its way',
+    (p) => M.addTypedCaption(p, typedWords('g h', 8)),
+    ['5 c d', '8 g h', '10 a b', '14 e f'],
+  ],
+  [
+    'before it is joined with the next one',
+    (p) => M.joinCaptionWithNext(p, 'a'),
+    ['5 c d', '10 a b e f'],
+  ],
+  [
+    'before the one ahead of it is joined with it',
+    (p) => M.joinCaptionWithNext(p, 'c'),
+    ['5 c d a b', '14 e f'],
+  ],
+])
+  test(`a typed caption can be moved ${why}`, () => {
+    const all = [...typedWords('a b', 1), ...typedWords('c d', 5), ...typedWords('e f', 14)];
+    const p = M.normalizeProject({ captions: { words: all } });
+    M.setCaptionLine(p, 'a', { shift: 9 });
+    edit(p);
+    assert.deepEqual(seen(p), want);
+    for (const { start, end } of captions(p)) assert.ok(end - start > 0.9, `${end - start} s`);
+  });

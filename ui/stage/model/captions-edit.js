@@ -10,7 +10,7 @@ import { withTracks } from './clean.js';
 import { normalizeCaptionLine, normalizeTranslation, fold } from './clean-members.js';
 import { homeCaptionTrack, trackById, trackLabel, trackLockReason } from './layers.js';
 import { CAPTION_SHIFT_MAX, EDGE_TOL } from './limits.js';
-import { clampNum, isPlain } from './numbers.js';
+import { clampNum, isPlain, roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
 import { isShownWord, wordsHere } from './time.js';
 
@@ -372,9 +372,10 @@ export function regroup(project, mark, cutAt) {
 
 /** The caption that a caption is joined with: typed ones may show at the same time as others. */
 function nextOf({ words }, { group, groups, i }) {
-  const later = groups.slice(i + 1);
-  if (!words.get(group.first).free) return later[0];
-  const after = later.filter((one) => !meet(group, one));
+  if (!words.get(group.first).free) return groups[i + 1];
+  const after = groups
+    .filter((one) => one.start > group.start && !meet(group, one))
+    .sort((a, b) => a.start - b.start);
   return after.find(({ track }) => track === group.track) ?? after[0];
 }
 
@@ -386,6 +387,10 @@ function putBehind(project, group, next) {
     together.find((list) => list.some(({ id }) => id === first)),
   );
   if (own === moving) return;
+  // The joined caption is shifted as its first part was.
+  const by = (next.line?.shift ?? 0) - (group.line?.shift ?? 0);
+  for (const word of moving)
+    for (const side of ['start', 'end']) word[side] = roundMs(word[side] + by);
   const rest = words.filter((word) => !moving.includes(word));
   project.captions.words = rest.toSpliced(rest.indexOf(own.at(-1)) + 1, 0, ...moving);
 }

@@ -1,7 +1,8 @@
 // Captions that a person moved, stretched or rewrote: what that does to their times and words.
 import { CAPTION_MIN } from './limits.js';
 
-const moved = (line) => !!line && !!(line.shift || line.startBy || line.endBy);
+/** Whether a caption was moved or stretched by hand. */
+export const isMoved = (line) => !!line && !!(line.shift || line.startBy || line.endBy);
 const within = (t, a, b) => Math.max(a, Math.min(b, t));
 
 /** Whether a caption has changes of its own; its layer is none. */
@@ -9,15 +10,25 @@ export const isEdited = (line) =>
   !!line &&
   ['text', 'x', 'y', 'shift', 'startBy', 'endBy'].some((name) => line[name] !== undefined);
 
+/** Moves captions and their words by their shifts, wherever that is. */
+export function shiftCaptions(groups) {
+  for (const g of groups)
+    for (const one of [g, ...g.words])
+      for (const side of ['start', 'end']) one[side] += g.line?.shift ?? 0;
+}
+
 /**
- * Applies the shifts of the captions of one layer in one clip, from `from` to `to`, in place. A
- * moved caption wins over its neighbours, and none gets shorter than the shortest caption.
+ * Applies the changes of time of the captions of one layer in one clip, from `from` to `to`, in place; `shifted` when
+ * they are where they were moved to already. A moved caption wins over its neighbours, and none gets shorter than the
+ * shortest caption.
  */
-export function applyCaptionTimes(groups, from, to) {
+export function applyCaptionTimes(groups, from, to, shifted) {
+  const shiftOf = ({ line }) => (!shifted && line?.shift) || 0;
   const spoken = groups.map((g) => g.start);
   for (const g of groups) {
-    if (!moved(g.line)) continue;
-    const { shift = 0, startBy = 0, endBy = 0 } = g.line;
+    if (!isMoved(g.line)) continue;
+    const { startBy = 0, endBy = 0 } = g.line;
+    const shift = shiftOf(g);
     g.start = within(g.start + shift + startBy, from, Math.max(from, to - CAPTION_MIN));
     g.end = within(g.end + shift + endBy, Math.min(to, from + CAPTION_MIN), to);
     if (g.end - g.start < CAPTION_MIN) {
@@ -28,7 +39,7 @@ export function applyCaptionTimes(groups, from, to) {
   }
 
   groups.forEach((g, i) => {
-    if (!moved(g.line)) return;
+    if (!isMoved(g.line)) return;
     const before = groups[i - 1];
     const after = groups[i + 1];
     if (before && before.end > g.start) {
@@ -46,8 +57,8 @@ export function applyCaptionTimes(groups, from, to) {
   });
 
   groups.forEach((g, i) => {
-    if (!moved(g.line) && g.start === spoken[i] && g.end === g.raw.end) return;
-    const shift = g.line?.shift ?? 0;
+    if (!isMoved(g.line) && g.start === spoken[i] && g.end === g.raw.end) return;
+    const shift = shiftOf(g);
     for (const word of g.words) {
       word.start = within(word.start + shift, g.start, g.end);
       word.end = within(word.end + shift, word.start, g.end);

@@ -4,7 +4,12 @@ import { segmentWords } from './captions-breaks.js';
 import { captionGeometry, captionLines, captionMiss } from './captions-layout.js';
 import { captionSettings } from './captions-settings.js';
 import { captionStyleOf } from './captions-styles.js';
-import { applyCaptionTimes, isEdited, spreadCaptionWords } from './captions-times.js';
+import {
+  applyCaptionTimes,
+  isEdited,
+  shiftCaptions,
+  spreadCaptionWords,
+} from './captions-times.js';
 import { parseCaptionText, pickKey, wordClass } from './captions-words.js';
 import { normalizeCaptionLine } from './clean-members.js';
 import { isWithin } from './frames.js';
@@ -356,8 +361,12 @@ function captionsAtTimes({ clip, start, end }, run, texts, { settings: { lead } 
     return { id: '', clip: clip.id, ...times, words, raw: null, ...fixed };
   });
 
+  // Typed captions have times of the film, so they can be moved past each other.
+  const typed = !clip.media;
+  if (typed) shiftCaptions(groups);
   for (const track of new Set(groups.map((g) => g.track))) {
     const layer = groups.filter((g) => g.track === track);
+    if (typed) layer.sort((a, b) => a.start - b.start);
     layer.forEach((g, k) => {
       const next = layer[k + 1]?.start ?? Infinity;
       g.end = Math.max(
@@ -366,11 +375,11 @@ function captionsAtTimes({ clip, start, end }, run, texts, { settings: { lead } 
       );
       g.raw = { start: g.start, end: g.end };
     });
-    applyCaptionTimes(layer, start, end);
+    applyCaptionTimes(layer, start, end, typed);
   }
   groups.forEach((g, k) => {
-    const { typed, lines } = texts[k];
-    if (typed.length) g.words = spreadCaptionWords(g, typed);
+    const { typed: own, lines } = texts[k];
+    if (own.length) g.words = spreadCaptionWords(g, own);
     g.key = g.words[g.keyIndex].id;
     g.lines = lines.map((row) => row.map((i) => g.words[i]));
   });
