@@ -569,6 +569,7 @@ const typedWords = (text, start, more) =>
     const at = start + i / 2;
     return { id: one, text: one, start: at, end: at + 0.5, free: true, br: !i, nb: !!i, ...more };
   });
+const bare = { br: false, nb: false };
 /** When each caption begins, and what it says. */
 const seen = (p) => captions(p).map((g, i) => `${Math.round(10 * g.start) / 10} ${words(p)[i]}`);
 
@@ -603,4 +604,18 @@ for (const [why, edit, want] of [
     edit(p);
     assert.deepEqual(seen(p), want);
     for (const { start, end } of captions(p)) assert.ok(end - start > 0.9, `${end - start} s`);
+  });
+
+for (const [why, at] of [
+  ['before', 0.2],
+  ['within', 1.7],
+  ['behind', 3],
+])
+  test(`a caption typed ${why} those that an assistant wrote without marks does not mix with them`, () => {
+    const p = M.normalizeProject({
+      captions: { words: [...typedWords('c d e', 1, bare), ...typedWords('f g', 2.9, bare)] },
+    });
+    const before = words(p);
+    M.addTypedCaption(p, typedWords('new one', at));
+    assert.deepEqual(words(p).sort(), [...before, 'new one'].sort());
   });

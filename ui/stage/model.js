@@ -100,7 +100,7 @@ export {
   insertFreeze,
   removeClip,
 } from './model/edit.js';
-export { addTypedCaption, besideOthers } from './model/captions-typed.js';
+export { addTypedCaption, addTypedWords } from './model/captions-typed.js';
 export { keepWords } from './model/captions-heard.js';
 export { cutPauses } from './model/pauses.js';
 export { addShape, SEQUENCE_THROUGH, setItemFields } from './model/fields.js';

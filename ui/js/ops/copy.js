@@ -117,14 +117,12 @@ function copyWords(project, group, dt) {
 function addWords(project, copies) {
   const { words } = project.captions;
   const [first, last] = [copies[0], copies.at(-1)];
-  // Typed captions may overlap: their words follow each other in the list, whatever their times.
-  const next = M.wordsHere(project)
-    .filter((word) => word.media === last.media && !word.off && !(word.free && word.nb))
+  const next = words
+    .filter((word) => !word.free && word.media === last.media && !word.off)
     .filter(({ start }) => start >= last.end - 0.01)
     .sort((a, b) => a.start - b.start)[0];
   if (next) Object.assign(next, { br: true, nb: false });
-  const isLater = ({ media, start }) => media === first.media && start > first.start;
-  const later = first.free ? -1 : words.findIndex(isLater);
+  const later = words.findIndex(({ media, start }) => media === first.media && start > first.start);
   project.captions.words = words.toSpliced(later < 0 ? words.length : later, 0, ...copies);
 }
 
@@ -145,8 +143,9 @@ export function copyItems(S, items, { dt = 0, dropT = 0 } = {}) {
     // All captions are looked at before anything is added, so that copies do not meet each other.
     words = groups.map((group) => copyWords(project, group, dt));
     made = copyAll(project, found, { dt, dropT });
-    for (const copies of words) if (copies.length) addWords(project, copies);
-    for (const [first] of words) if (first?.free) M.besideOthers(project, first.id);
+    for (const copies of words) if (!copies[0].free) addWords(project, copies);
+    const typed = words.filter(([first]) => first.free);
+    if (typed.length) M.addTypedWords(project, typed);
   });
   if (!done) return false;
   const captions = words

@@ -49,12 +49,14 @@ function needOpen(project, trackId) {
   if (reason) refuse(reason);
 }
 
-/** Where each word is in the list, found once for all captions of an edit. */
-function placesInList(open) {
+/** The words of this sequence and where each is among them, found once for all captions of an edit. */
+function listOf(open) {
   const { words } = open.project.captions;
-  if (open.listed !== words)
-    Object.assign(open, { listed: words, inList: new Map(words.map((word, i) => [word, i])) });
-  return open.inList;
+  if (open.listed !== words) {
+    const here = wordsHere(open.project);
+    Object.assign(open, { listed: words, here, inList: new Map(here.map((word, i) => [word, i])) });
+  }
+  return open;
 }
 
 /** Marks words so that later grouping keeps them as one caption, apart from the next. */
@@ -66,11 +68,10 @@ function keepTogether(open, ids, next) {
   };
   ids.forEach((id, i) => mark(id, i === 0));
   // Words between them that are turned off may have begun a caption.
-  const all = open.project.captions.words;
-  const places = placesInList(open);
+  const { here, inList } = listOf(open);
   for (const id of ids.slice(1))
-    for (let i = places.get(words.get(id)); i > 0 && !isShownWord(all[i - 1]); i -= 1)
-      if (all[i - 1].media === all[i].media) mark(all[i - 1].id, false);
+    for (let i = inList.get(words.get(id)); i > 0 && !isShownWord(here[i - 1]); i -= 1)
+      if (here[i - 1].media === here[i].media) mark(here[i - 1].id, false);
   if (!next) return;
   ownChanges(open.project, next);
   mark(next.first, true);
@@ -79,6 +80,33 @@ function keepTogether(open, ids, next) {
 function keepGroup(open, { group, groups, i }) {
   ownChanges(open.project, group);
   keepTogether(open, group.source, groups[i + 1]);
+}
+
+/**
+ * A word that was typed belongs to the caption that stands before it in the list, whatever its time: puts the
+ * typed words of this sequence into the order in which their captions show them.
+ */
+function listAsShown(project) {
+  const here = wordsHere(project).filter(({ free }) => free);
+  const typed = new Map(inSaidOrder(here).map((word, i) => [here[i], word]));
+  if (typed.size)
+    project.captions.words = project.captions.words.map((word) => typed.get(word) ?? word);
+}
+
+/** Typed captions that nobody grouped by hand stay as they are when others come to begin at `starts`, among them. */
+export function keepTypedAround(project, starts) {
+  const open = openCaptions(project);
+  const { words } = open;
+  const startOf = ({ group }) => words.get(group.first).start;
+  const isKept = ({ group }) => group.source.every((id, i) => words.get(id)[i ? 'nb' : 'br']);
+  const typed = open.places.filter(({ group }) => words.get(group.first).free);
+  if (typed.every(isKept)) return;
+  listAsShown(project);
+  for (const start of starts) {
+    const before = typed.findLast((place) => startOf(place) <= start);
+    if (before) keepGroup(open, before);
+    else keepTogether(open, [], typed[0].group);
+  }
 }
 
 function storeLine(word, line) {
@@ -92,8 +120,7 @@ function storeLine(word, line) {
 
 const spokenEnd = (g) => Math.max(g.start, Math.min(g.end, g.words.at(-1).end));
 /** Whether two captions play at the same time, so that they can not share a layer. */
-export const meet = (a, b) =>
-  a.start < spokenEnd(b) - EDGE_TOL && b.start < spokenEnd(a) - EDGE_TOL;
+const meet = (a, b) => a.start < spokenEnd(b) - EDGE_TOL && b.start < spokenEnd(a) - EDGE_TOL;
 
 /** The id of the layer that captions may go to; refuses when they can not. */
 function checkMove({ project, places }, moving, trackId) {
@@ -146,6 +173,20 @@ export function moveCaptions(project, wordIds, trackId) {
     moved: moving.map(({ id }) => id),
     first: moving.map(({ first }) => first),
   };
+}
+
+/** Gives captions, by their first words, the layer and the height {track, y} that is free for them. */
+export function placeCaptions(project, spots) {
+  if (!spots.size) return;
+  const open = openCaptions(project);
+  for (const place of open.places) {
+    const spot = spots.get(place.group.first);
+    if (!spot) continue;
+    keepGroup(open, place);
+    const { track = place.group.track } = spot;
+    const line = { ...place.group.line, ...spot, track: storedTrack(project, track) };
+    storeLine(open.words.get(place.group.first), line);
+  }
 }
 
 // ---- one caption ----------------------------------------------------------------------------
@@ -338,11 +379,7 @@ function storeTaken({ project, words }, old, taken) {
  */
 export function regroup(project, mark, cutAt) {
   const open = openCaptions(project);
-  // A word that was typed belongs to the caption that stands before it in the list, whatever its time.
-  const here = wordsHere(project).filter(({ free }) => free);
-  const typed = new Map(inSaidOrder(here).map((word, i) => [here[i], word]));
-  if (typed.size)
-    project.captions.words = project.captions.words.map((word) => typed.get(word) ?? word);
+  listAsShown(project);
   mark();
   const without = (groups, others) => {
     const known = new Map(others.map((group) => [group.first, group]));

@@ -1,23 +1,29 @@
 // Where a caption that a person types goes: never over one that is there already.
 import { captionGroups } from './captions.js';
-import { meet, moveCaptions, setCaptionLine } from './captions-edit.js';
+import { keepTypedAround, placeCaptions } from './captions-edit.js';
 import { captionGeometry } from './captions-layout.js';
 import { captionSettings } from './captions-settings.js';
 import { captionStyleOf } from './captions-styles.js';
+import { isMoved } from './captions-times.js';
 import { addTrack } from './layer-edit.js';
 import { homeCaptionTrack, layersOf, trackLockReason } from './layers.js';
-import { EDGE_TOL } from './limits.js';
+import { CAPTION_MIN, EDGE_TOL } from './limits.js';
 import { roundMs } from './numbers.js';
 import { laidEnd, mainLayout } from './time.js';
 
 const LINE = 1.4; // of the size of the letters
 const TOP = 0.06;
 
-const sameTime = ({ words: a }, { words: b }) =>
-  a[0].start < b.at(-1).end - 0.001 && b[0].start < a.at(-1).end - 0.001;
+/** Since when a caption is seen, and until when it is said or, where that was changed by hand, seen. */
+const timeOf = ({ start, end, words, line }) => ({
+  start,
+  end: isMoved(line) ? end : words.at(-1).end,
+});
+
+const overlap = (a, b) => a.start < b.end - EDGE_TOL && b.start < a.end - EDGE_TOL;
 
 /** Whether both are seen, said or typed for the same time; on one layer the later one would win. */
-export const collide = (a, b) => sameTime(a, b) || meet(a, b);
+export const collide = (a, b) => overlap(timeOf(a), timeOf(b));
 
 /** How far apart the middles of two captions stand at least, as a part of the frame's height. */
 function stepBetween(project, a, b) {
@@ -52,36 +58,65 @@ export function addTypedCaption(project, words) {
   const back = start <= end + EDGE_TOL && late > 0 ? Math.min(late, start) : 0;
   for (const word of words)
     for (const side of ['start', 'end']) word[side] = roundMs(word[side] - back);
-  project.captions.words.push(...words);
   project.captions.enabled = true;
-  besideOthers(project, words[0].id);
+  addTypedWords(project, [words]);
 }
 
-/** Puts a caption, named by a word of it, where no other one shows at the same time, and on a layer that shows. */
-export function besideOthers(project, wordId) {
-  const find = () => {
-    const groups = captionGroups(project);
-    const own = groups.find((group) => group.source.includes(wordId));
-    return { own, others: groups.filter((one) => one !== own && shown(one) && collide(own, one)) };
-  };
-  const layers = layersOf(project).filter(({ kind }) => kind === 'captions');
-  const shown = ({ track }) => !layers.find(({ id }) => id === track)?.hidden;
-  const { own, others } = find();
-  const taken = new Set(others.map(({ track }) => track));
-  let made = null;
-  if (taken.has(own.track) || !shown(own)) {
-    const free = layers.find(
-      ({ id, hidden }) => !hidden && !taken.has(id) && !trackLockReason(project, id),
-    );
-    if (!free) made = addTrack(project, 'captions', { before: homeCaptionTrack(project)?.id });
-    moveCaptions(project, wordId, (free ?? made).id);
-  }
-  const now = find().own;
-  const across = others.some(
-    (one) => Math.abs(now.y - one.y) < stepBetween(project, now, one) - 0.001,
+/** Adds the words of typed captions, a list for each, just at their times. The others stay as they are. */
+export function addTypedWords(project, captions) {
+  const firsts = captions.map(([first]) => first);
+  keepTypedAround(
+    project,
+    firsts.map(({ start }) => start),
   );
-  if (!across) return;
-  const y = besides(project, now, others);
-  if (made) made.y = y;
-  else setCaptionLine(project, wordId, { y });
+  const others = captionGroups(project);
+  project.captions.words = [...project.captions.words, ...captions.flat()];
+  besideOthers(
+    project,
+    firsts.map(({ id }) => id),
+    others,
+  );
+}
+
+/**
+ * Puts typed captions, named by a word of each, one after the other where nothing of `others` shows at the same
+ * time, and on layers that show.
+ */
+export function besideOthers(project, ids, others) {
+  const words = new Map(project.captions.words.map((word) => [word.id, word]));
+  const groups = captionGroups(project);
+  const layers = layersOf(project).filter(({ kind }) => kind === 'captions');
+  const hidden = new Set(layers.filter((one) => one.hidden).map(({ id }) => id));
+  const there = others
+    .filter(({ track }) => !hidden.has(track))
+    .map((one) => ({ ...one, ...timeOf(one) }));
+  const usual = captionSettings(project).y;
+  const spots = new Map();
+  for (const id of ids) {
+    const { first, source, line, lines, track } = groups.find((one) => one.source.includes(id));
+    const { shift = 0, startBy = 0, endBy = 0 } = line ?? {};
+    const start = words.get(first).start + shift + startBy;
+    const end = Math.max(...source.map((one) => words.get(one).end)) + shift + endBy;
+    const own = { start, end: Math.max(end, start + CAPTION_MIN), lines };
+    const beside = there.filter((one) => overlap(own, one));
+    const taken = new Set(beside.map((one) => one.track));
+    const free = (one) => !hidden.has(one.id) && !taken.has(one.id) && !trackLockReason(project, one.id); // prettier-ignore
+    let layer = layers.find((one) => one.id === track && free(one)) ?? layers.find(free);
+    const isNew = !layer;
+    if (isNew) {
+      layer = addTrack(project, 'captions', { before: homeCaptionTrack(project)?.id });
+      layers.push(layer);
+    }
+    own.track = layer.id;
+    own.y = line?.y ?? layer.y ?? usual;
+    const isAcross = (one) => Math.abs(own.y - one.y) < stepBetween(project, own, one) - 0.001;
+    if (beside.some(isAcross)) {
+      own.y = besides(project, own, beside);
+      if (isNew) layer.y = own.y;
+      else spots.set(first, { y: own.y });
+    }
+    if (layer.id !== track) spots.set(first, { ...spots.get(first), track: layer.id });
+    there.push(own);
+  }
+  placeCaptions(project, spots);
 }

@@ -315,9 +315,15 @@ function partCaptions(project, was, own, other) {
     const sequence = findNest(project, seq) ? openNest(project, [seq]) : project;
     const groups = captionGroups(sequence);
     const beside = groups.filter(({ first }) => mine.has(first));
-    for (const group of groups.filter(({ first }) => ids.has(first)))
-      if (!trackLockReason(sequence, group.track) && beside.some((one) => collide(group, one)))
-        besideOthers(sequence, group.first);
+    const across = groups
+      .filter(({ first, track }) => ids.has(first) && !trackLockReason(sequence, track))
+      .filter((group) => beside.some((one) => collide(group, one)));
+    const others = groups.filter((group) => !across.includes(group));
+    besideOthers(
+      sequence,
+      across.map(({ first }) => first),
+      others,
+    );
   }
 }
 
