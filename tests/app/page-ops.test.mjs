@@ -441,27 +441,30 @@ test('a copy of a typed caption leaves others that show at the same time as they
   );
 });
 
-test('a typed caption that was corrected and moved is copied as it is seen', async () => {
-  const [own, copy] = await run(async () => {
-    const { M } = await import('./js/stage-api.js');
-    const { S, ops, groups } = start();
-    S.edit('Word', (project) => {
-      const times = { start: 1, end: 2 };
-      project.captions.words = [{ id: 'w', media: '', text: 'Helo', ...times, free: true }];
-    });
-    S.edit('Change', (project) => {
-      const track = M.addTrack(project, 'captions').id;
-      M.setCaptionLine(project, 'w', { text: 'Hello you', x: 0.3, shift: 2, track });
-    });
-    ops.copyItems(S, [{ type: 'caption', id: groups(S)[0].id }], { dt: 3 });
-    return groups(S).map((group) => {
-      const { text, x, y, track, start: at } = group;
-      return { text, x, y, track, at: Math.round(at * 100) / 100 };
-    });
+for (const [why, of] of [
+  ['typed', { media: '', free: true }],
+  ['spoken', { media: 'v1' }],
+])
+  test(`a ${why} caption that was corrected and moved is copied as it is seen`, async () => {
+    const [own, copy] = await run(async (of) => {
+      const { M } = await import('./js/stage-api.js');
+      const { S, ops, groups } = start();
+      S.edit('Word', (project) => {
+        project.captions.words = [{ id: 'w', text: 'Helo', start: 1, end: 2, ...of }];
+      });
+      S.edit('Change', (project) => {
+        const track = M.addTrack(project, 'captions').id;
+        M.setCaptionLine(project, 'w', { text: 'Hello you', x: 0.3, shift: 2, track });
+      });
+      ops.copyItems(S, [{ type: 'caption', id: groups(S)[0].id }], { dt: 3 });
+      return groups(S).map((group) => {
+        const { text, x, y, track, start: at } = group;
+        return { text, x, y, track, at: Math.round(at * 100) / 100 };
+      });
+    }, of);
+    assert.equal(own.text, 'Hello you');
+    assert.deepEqual(copy, { ...own, at: own.at + 3 });
   });
-  assert.equal(own.text, 'Hello you');
-  assert.deepEqual(copy, { ...own, at: own.at + 3 });
-});
 
 test('a pop-out copy is deleted alone; its clip stays and is linked to nothing', async () => {
   const left = await run(() => {

@@ -71,7 +71,7 @@ function copyAll(project, found, { dt, dropT }) {
   return copies;
 }
 
-/** What was changed of a typed caption by hand; its copy comes on no locked layer. */
+/** What was changed of a caption by hand; its copy comes on no locked layer. */
 function lineOfCopy(project, { line, track }) {
   const { track: own, ...others } = structuredClone(line);
   return M.trackLockReason(project, track) ? others : { ...others, track: own };
@@ -83,12 +83,12 @@ function copyWords(project, group, dt) {
   const words = all.filter((word) => group.source.includes(word.id));
   const end = M.layout(project).duration;
   return words.map((word, i) => {
-    const copy = { ...structuredClone(word), id: M.uid('w'), off: false, br: i === 0, nb: false };
+    const copy = { ...structuredClone(word), id: M.uid('w'), off: false, br: i === 0 };
+    copy.nb = i > 0 && !!(word.free || group.line);
     delete copy.line;
     delete copy.heard;
+    if (!i && group.line) copy.line = lineOfCopy(project, group);
     if (word.free) {
-      copy.nb = i > 0;
-      if (!i && group.line) copy.line = lineOfCopy(project, group);
       copy.start = roundMs(Math.max(0, word.start + dt));
       copy.end = roundMs(copy.start + word.end - word.start);
       return copy;
