@@ -619,3 +619,57 @@ for (const [why, at] of [
     M.addTypedCaption(p, typedWords('new one', at));
     assert.deepEqual(words(p).sort(), [...before, 'new one'].sort());
   });
+
+for (const [why, style, want] of [
+  ['two words', 'duo', ['one two', 'three', 'vier fünf sechs', 'seven eight', 'nine']],
+  ['one word', 'solo', ['one', 'two', 'three', 'vier fünf sechs', 'seven', 'eight', 'nine']],
+])
+  test(`a style that shows ${why} at a time does not bring back what was corrected`, () => {
+    const p = project();
+    M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });
+    M.applyCaptionStyle(p.captions, style);
+    assert.deepEqual(words(p), want);
+  });
+
+test('what was typed stays whole after an assistant took all groups back, whatever comes then', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });
+  change(p, 'clear-caption-groups', {});
+  for (const maxWords of [1, 2, 6]) {
+    change(p, 'set-captions', { maxWords });
+    assert.equal(words(p).join(' '), 'one two three vier fünf sechs seven eight nine');
+  }
+});
+
+test('what an assistant does to the captions of one sequence leaves those of others as they are', () => {
+  const inside = { clips: [{ id: 'x', media: 'm1', in: 0, out: 2.2 }] };
+  const there = { seq: 'n' };
+  const p = M.normalizeProject({
+    media: project().media,
+    clips: project().clips,
+    nests: { n: inside, o: {} },
+    captions: {
+      words: [
+        ...project().captions.words,
+        ...typedWords('a b', 5, { seq: 'main' }),
+        ...typedWords('x y', 5.2, there),
+        ...typedWords('c d', 7, { seq: 'main' }),
+      ],
+    },
+  });
+  M.setCaptionLine(p, 'w6', { text: 'sieben acht neun' });
+  const n = M.openNest(p, ['n']);
+  M.setCaptionLine(n, 'x', { text: 'ix ypsilon' });
+  M.moveCaptions(n, 'x', M.addTrack(n, 'captions').id);
+  M.addTrack(p, 'captions');
+  const of = (one) => captions(one).map(({ track }, i) => `${track} ${words(one)[i]}`);
+  const before = of(n);
+  change(p, 'set-caption-groups', { groups: [['a', 'b', 'c', 'd']] });
+  assert.ok(words(p).includes('a b c d'));
+  change(p, 'remove-track', { id: 'C2' });
+  change(p, 'clear-caption-groups', {});
+  assert.deepEqual(of(n), before);
+  change(p, 'clear-caption-groups', { sequence: 'n' });
+  p.captions.maxWords = 1;
+  assert.ok(words(p).includes('sieben acht neun'));
+});

@@ -381,6 +381,8 @@ export function regroup(project, mark, cutAt) {
   const open = openCaptions(project);
   listAsShown(project);
   mark();
+  listAsShown(project);
+  const runs = captionRuns(project);
   const without = (groups, others) => {
     const known = new Map(others.map((group) => [group.first, group]));
     return groups.filter((group) => {
@@ -388,7 +390,7 @@ export function regroup(project, mark, cutAt) {
       return `${other?.after} ${other?.source}` !== `${group.after} ${group.source}`;
     });
   };
-  const changes = captionRuns(project).map(({ groups }, i) => {
+  const changes = runs.map(({ groups }, i) => {
     const before = open.runs[i].groups;
     const [old, made] = [without(before, groups), without(groups, before)];
     const same = groups.filter((group) => !made.includes(group));
@@ -397,7 +399,7 @@ export function regroup(project, mark, cutAt) {
   // Clips may show the same words, some only a part of them: the longest text has all that were shown.
   const length = ({ line }) => line.text?.length ?? 0;
   const taken = changes.flatMap((one) => one.taken).reverse();
-  if (!taken.length) return;
+  if (!taken.length) return keepChanged(open, runs);
   const still = new Set(changes.flatMap((one) => one.same.map(({ first }) => first)));
   const old = changes.flatMap((one) => one.old).filter(({ first }) => !still.has(first));
   storeTaken(
@@ -405,6 +407,24 @@ export function regroup(project, mark, cutAt) {
     old,
     taken.sort((a, b) => length(a) - length(b)),
   );
+  keepChanged(open, runs);
+}
+
+/** What was changed by hand belongs to all words of its caption: later grouping leaves them together. */
+function keepChanged(open, runs) {
+  const groups = runs.flatMap((run) => run.groups);
+  // Another clip may show some of the words in another caption.
+  const inside = new Set(groups.flatMap(({ source }) => source.slice(1)));
+  const isWhole = (group) => !!group && !inside.has(group.first);
+  for (const run of runs)
+    for (const [i, group] of run.groups.entries()) {
+      const { first, after, source } = group;
+      const isChanged = open.words.get(first).line || translationOf(open.project, first);
+      const next = run.groups[i + 1];
+      // Behind a first word that is turned off, the others are together already.
+      if (isChanged && !after && isWhole(group))
+        keepTogether(open, source, isWhole(next) ? next : null);
+    }
 }
 
 /** The caption that a caption is joined with: typed ones may show at the same time as others. */

@@ -312,18 +312,29 @@ function captionTexts(run, looks) {
   const { settings, layers } = looks;
   const { show, lines: translated = {} } = settings.translation ?? {};
   const extra = looks.geo && fitCost(run, looks.geo, settings.maxWords);
-  const starts = breaksOf(run, settings.maxWords, looks.style.words ?? 0, extra);
+
+  /** What was changed of the caption that begins with a word; `said` is the word that its translation is of. */
+  function changesOf({ word: { id, after = null, line: stored } }) {
+    const line = normalizeCaptionLine(stored);
+    const said = [id, after].find((one) => Object.hasOwn(translated, one) && translated[one]) ?? null; // prettier-ignore
+    return { line, said, text: (show !== false && said && translated[said]) || line?.text || null };
+  }
+  // A style of a few words at a time parts no caption that says something else: its words would come after that.
+  let whole = false;
+  const starts = breaksOf(run, settings.maxWords, looks.style.words ?? 0, extra).filter((from) => {
+    const isOwn = !!changesOf(run[from]).text;
+    if (whole && !isOwn && run[from].nb && !run[from].br) return false;
+    whole = isOwn;
+    return true;
+  });
   return starts.map((from, k) => {
     const spoken = run
       .slice(from, starts[k + 1])
       .map(({ word, text }) => ({ id: word.id, text, key: !!word.key }));
     const first = spoken[0].id;
-    const line = normalizeCaptionLine(run[from].word.line);
+    const { line, said, text } = changesOf(run[from]);
     const track = layers.has(line?.track) ? line.track : looks.home;
     const { after = null } = run[from].word;
-    const said =
-      [first, after].find((id) => Object.hasOwn(translated, id) && translated[id]) ?? null;
-    const text = (show !== false && said && translated[said]) || line?.text || null;
     const typed = text ? parseCaptionText(text) : [];
     const words = typed.length ? typed : spoken;
     const keyIndex = pickKey(words);

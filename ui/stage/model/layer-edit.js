@@ -13,6 +13,7 @@ import {
 import { clampNum } from './numbers.js';
 import { refuse } from './refuse.js';
 import { dropLoneTies } from './ties.js';
+import { wordsHere } from './time.js';
 import { addTrackTo, cleanHeight, placesFor } from './tracks.js';
 
 /** Adds a layer, next to a named one or at the usual place of its kind; answers it. */
@@ -28,7 +29,7 @@ export function addTrack(project, kind, opts = {}) {
 
 // The captions of a layer that goes away are on the home layer again.
 function sendHome(project, trackId) {
-  for (const word of project.captions?.words ?? []) {
+  for (const word of wordsHere(project)) {
     if (word.line?.track !== trackId) continue;
     const { track, ...line } = word.line;
     if (Object.keys(line).length) word.line = line;
@@ -45,7 +46,7 @@ export function removeTrack(project, id, { withItems = false } = {}) {
   const home = homeCaptionTrack(project);
   if (captions && track === home)
     refuse('The first captions layer can not be removed; turn captions off instead.');
-  const moves = captions && (project.captions?.words ?? []).some((w) => w.line?.track === id);
+  const moves = captions && wordsHere(project).some((w) => w.line?.track === id);
   const locked = trackLockReason(project, id) ?? (moves ? trackLockReason(project, home.id) : null);
   if (locked) refuse(locked);
   const n = itemsOnTrack(project, id).length;

@@ -223,7 +223,7 @@ function fromBreaks(project, { breakBefore, lock }, places) {
 
 function setCaptionGroups(project, a) {
   captionsOpen(project);
-  const order = spokenOrder(wordsOf(project));
+  const order = spokenOrder(M.wordsHere(project));
   const places = new Map(order.map(({ id }, i) => [id, i]));
   if (a.groups === undefined && a.breakBefore === undefined)
     fail('Give "groups" ([[wordId, ...], ...]) or "breakBefore" ([wordId, ...]).');
@@ -247,7 +247,13 @@ function setCaptionGroups(project, a) {
 
 function clearCaptionGroups(project) {
   captionsOpen(project);
-  const marked = wordsOf(project).filter(({ br, nb }) => br || nb);
+  const here = new Set(M.captionGroups(project).flatMap(({ source }) => source));
+  // A caption that was changed by hand in another sequence, and that this one does not show, stays as it is.
+  let kept = false;
+  const marked = M.wordsHere(project).filter((word) => {
+    if (word.br || !word.nb) kept = !!word.line && !here.has(word.id);
+    return !kept && (word.br || word.nb);
+  });
   M.regroup(project, () => {
     for (const word of marked) Object.assign(word, { br: false, nb: false });
   });
