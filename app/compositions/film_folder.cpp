@@ -3,6 +3,7 @@
 #include <optional>
 #include <system_error>
 
+#include "app/compositions/preview_page.h"
 #include "app/compositions/scene_text.h"
 #include "app/projects/copy_into.h"
 #include "ovr-core/files.h"
@@ -19,16 +20,19 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* kNotPrepared = "Could not prepare the video.";
+constexpr std::uintmax_t kLargestScene = 8 * 1024 * 1024;
 
-// The same file under another name, which takes no room; a copy where the disk has no such names.
-Result<void> put(const fs::path& file, const fs::path& place, const Cancel& cancel) {
+// The same file under another name, which takes no room. Where the disk has no such names, a film
+// gets a copy, and pictures a link: they are wanted soon.
+Result<void> put(const fs::path& file, const fs::path& place, DrawnAs as, const Cancel& cancel) {
   std::error_code error;
   fs::create_hard_link(file, place, error);
+  if (error && as == DrawnAs::kPictures) fs::create_symlink(file, place, error);
   return error ? copy_into(place, file, {}, cancel, kNotPrepared) : Result<void>();
 }
 
 // Puts all that the page may see into `own`, without any link that leads out of it.
-Result<void> fill(const fs::path& folder, const fs::path& own, const std::string& page,
+Result<void> fill(const fs::path& folder, const fs::path& own, const std::string& page, DrawnAs as,
                   const Cancel& cancel) {
   std::error_code error;
   const fs::path home = fs::canonical(folder, error);
@@ -50,13 +54,18 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
           fs::create_directory_symlink(own / real.lexically_relative(home), own / path, gone);
         continue;
       }
-      if (const auto scene = read_scene(folder, path)) {
+      auto scene = read_scene(folder, path);
+      if (as == DrawnAs::kPictures && extension_of(path) == "html") {
+        if (!scene) scene = read_file(real, kLargestScene).text;
+        if (scene) scene = preview::with_fonts(*scene, "");
+      }
+      if (scene) {
         if (auto done = write_atomic(own / path, *scene, kNotPrepared); !done) return done;
         continue;
       }
       for (const fs::path& name : {path, fs::path(plain_name(path.string()))}) {
         if (name.empty()) continue;
-        if (auto done = put(real, own / name, cancel); !done && is_file(real)) return done;
+        if (auto done = put(real, own / name, as, cancel); !done && is_file(real)) return done;
       }
     }
     if (error) break;
@@ -69,8 +78,8 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
 }  // namespace
 
 std::optional<std::string> read_scene(const fs::path& folder, const fs::path& path) {
-  constexpr std::uintmax_t largest = 8 * 1024 * 1024;
-  auto text = extension_of(path) == "html" ? read_file(folder / path, largest).text : std::nullopt;
+  auto text =
+      extension_of(path) == "html" ? read_file(folder / path, kLargestScene).text : std::nullopt;
   if (!text) return std::nullopt;
   auto patches = hf::html::small_names(hf::html::Doc::parse(*text));
   const bool changes = !patches.empty();
@@ -85,15 +94,16 @@ std::string plain_name(const std::string& path) {
   return "ovr-" + hf::model::version_of(path) + "." + extension_of(path);
 }
 
-Result<Json> draw_composition(const fs::path& folder, const std::string& lasting, bool closed,
+Result<Json> draw_composition(const fs::path& folder, const std::string& lasting, DrawnAs as,
                               const Cancel& cancel,
                               const std::function<Result<Json>(const fs::path&)>& draw) {
-  if (lasting.empty() && !(closed && given::way_out(folder, {}))) return draw(folder);
+  if (lasting.empty() && !(as == DrawnAs::kFilm && given::way_out(folder, {}))) return draw(folder);
   const auto pages = hf::session::hidden_folder(folder, "pages", kNotPrepared);
   if (!pages) return fail(pages.error());
   remove_leftovers(*pages);
   const Unfinished own{temporary_for(*pages / "page")};
-  if (auto filled = fill(folder, own.path, lasting, cancel); !filled) return fail(filled.error());
+  if (auto filled = fill(folder, own.path, lasting, as, cancel); !filled)
+    return fail(filled.error());
   return draw(own.path);
 }
 

@@ -13,10 +13,12 @@ namespace ovr {
 // Lets `draw` ask the renderer for what it makes of a composition. A page that does not say how
 // long the video is would end with the animation of its script, wherever the last thing of the
 // timeline ends: there `draw` gets a folder whose page says it, for as long as it runs. `lasting`
-// is the text of that page, or empty. With `closed`, no link leads out of the folder that `draw`
-// gets: it holds the linked footage itself.
+// is the text of that page, or empty. For a film no link leads out of the folder that `draw` gets:
+// it holds the linked footage itself. For pictures, which the renderer draws with the machine's
+// fonts, its scenes ask for those of the film.
+enum class DrawnAs { kFilm, kPictures };
 Result<Json> draw_composition(
-    const std::filesystem::path& folder, const std::string& lasting, bool closed,
+    const std::filesystem::path& folder, const std::string& lasting, DrawnAs as,
     const Cancel& cancel, const std::function<Result<Json>(const std::filesystem::path&)>& draw);
 
 // A scene as such a folder has it; none when that is as it is written.

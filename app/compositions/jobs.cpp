@@ -7,7 +7,9 @@
 #include <utility>
 
 #include "app/compositions/film_folder.h"
+#include "app/compositions/film_fonts.h"
 #include "app/compositions/folder.h"
+#include "app/compositions/preview_page.h"
 #include "app/compositions/see_through.h"
 #include "app/compositions/sources.h"
 #include "app/exports/footage.h"
@@ -101,7 +103,7 @@ Result<Json> draw(const Tools& tools, const fs::path& folder, const std::string&
 
   job.progress(0.05, "Drawing the pictures…");
   return draw_composition(
-      folder, lasting, false, job.cancel, [&](const fs::path& page) -> Result<Json> {
+      folder, lasting, DrawnAs::kPictures, job.cancel, [&](const fs::path& page) -> Result<Json> {
         const auto drawn = render::draw_pictures(
             tools, {.page = page, .folder = own, .moments = moments, .limit = kPicturesLimit},
             job.cancel);
@@ -213,9 +215,13 @@ Result<Json> hf_snapshot(App& app, const Json& args) {
   const Tools tools = app.tools();
   if (auto command = render::renderer(tools); !command) return fail(command.error());
   return app.jobs.start("snapshot", s(args, "id"),
-                        [tools, folder = *folder, lasting = look.lasting, moments = *moments,
+                        [&app, tools, folder = *folder, moments = *moments,
+                         text = look.lasting.empty() ? *page : look.lasting,
                          web = web_addresses(*page)](const Ctx& job) {
-                          auto drawn = draw(tools, folder, lasting, moments, job);
+                          const auto fonts =
+                              preview::film_fonts(app, text, files_of(app)(folder).page);
+                          const auto own = preview::with_fonts(text, fonts);
+                          auto drawn = draw(tools, folder, own, moments, job);
                           if (drawn) (*drawn)["web"] = web;
                           return drawn;
                         });
@@ -325,16 +331,17 @@ Result<Json> hf_render(App& app, const Json& args) {
           return fail(good.error());
         }
         job.progress(0.02, "Preparing the video…");
-        return draw_composition(
-            composed.dir, lasting, true, job.cancel, [&](const fs::path& dir) -> Result<Json> {
-              render::Composed page = composed;
-              page.dir = dir;
-              if (see_through) return make_see_through(tools, page, place, options, job);
-              const auto saved =
-                  render::make_film(tools, page, target, options, 0.03, job.report(), job.cancel);
-              if (!saved) return fail(saved.error());
-              return Json(*saved);
-            });
+        return draw_composition(composed.dir, lasting, DrawnAs::kFilm, job.cancel,
+                                [&](const fs::path& dir) -> Result<Json> {
+                                  render::Composed page = composed;
+                                  page.dir = dir;
+                                  if (see_through)
+                                    return make_see_through(tools, page, place, options, job);
+                                  const auto saved = render::make_film(
+                                      tools, page, target, options, 0.03, job.report(), job.cancel);
+                                  if (!saved) return fail(saved.error());
+                                  return Json(*saved);
+                                });
       });
 }
 

@@ -79,12 +79,16 @@ int mark_places(const Doc& doc, const hf::model::Model& model, std::vector<Patch
   return marks;
 }
 
+std::string font_sheet(const std::string& rules) {
+  return rules.empty() ? "" : "<style data-ovr-film-fonts>" + rules + "</style>";
+}
+
 // What stands before everything else in the head.
 std::string beginning(const Additions& add) {
   const auto script = [](const std::string& attributes, const std::string& text) {
     return text.empty() ? "" : "<script " + attributes + ">" + text + "</script>";
   };
-  return (add.fonts.empty() ? "" : "<style data-ovr-film-fonts>" + add.fonts + "</style>") +
+  return font_sheet(add.fonts) +
          script("data-ovr-pick-helper data-editor=\"" + add.editor + "\"", add.helper) +
          script("data-ovr-sounds", add.sounds) + "<script src=\"" + add.runtime + "\"></script>";
 }
@@ -121,6 +125,14 @@ std::optional<PlayedPage> played_page(const std::string& text,
     return std::nullopt;
   }
   return PlayedPage{std::move(*html), "page with " + note};
+}
+
+std::string with_fonts(const std::string& text, const std::string& rules) {
+  const Doc doc = Doc::parse(text);
+  const std::size_t place = first_place(doc);
+  std::vector<Patch> patches = {{place, place, font_sheet(rules)}};
+  name_any_fonts(doc, patches);
+  return hf::html::apply(text, std::move(patches)).value_or(text);
 }
 
 }  // namespace ovr::preview

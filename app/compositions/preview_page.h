@@ -35,6 +35,9 @@ std::optional<PlayedPage> played_page(const std::string& text,
                                       const std::optional<Additions>& additions,
                                       const std::function<Serving(std::string_view file)>& serving);
 
+// A page or scene that asks for the fonts of its film, with the rules that load them.
+std::string with_fonts(const std::string& text, const std::string& rules);
+
 // What stands behind a video's name in the address of its prepared copy, and behind both in that of
 // its picture without sound.
 inline constexpr std::string_view kCopySuffix = ".ovr.mov";

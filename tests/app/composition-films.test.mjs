@@ -373,6 +373,31 @@ test('pictures come for the moments that were asked, in their order', async () =
     await assert.rejects(app.api('hf.snapshot', { id, at }), { message });
 });
 
+test('pictures have the words of the film, in its fonts', async () => {
+  const place = path.join(folder, 'words');
+  mkdirSync(path.join(place, 'scenes'), { recursive: true });
+  copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'tone.wav'));
+  const words =
+    '<p style="margin: 0; font: 700 48px sans-serif; font-family: serif">Willow ill</p>';
+  const scene = `<template><div data-composition-id="s" data-no-timeline style="color: red">${words}</div></template>`;
+  writeFileSync(path.join(place, 'scenes/s.html'), scene);
+  const host =
+    '<div data-composition-id="s" data-composition-src="scenes/s.html" data-start="0" data-duration="1"></div>';
+  writeFileSync(
+    path.join(place, 'index.html'),
+    page(1).replace('#root {', '$& background: #345;').replace('<audio', `${words}${host}$&`),
+  );
+  const { id: own } = await app.api('hf.add', { path: place });
+  const { result: film } = await filmOf(own, { quality: 'draft' });
+  const { result: drawn } = await app.job(await app.api('hf.snapshot', { id: own, at: [0.2] }));
+  const form = ['-frames:v', '1', '-vf', 'scale=32:18:flags=area', '-pix_fmt', 'gray'];
+  const [still, frame] = [drawn.frames[0].path, film.path].map((file) => [
+    ...ffmpeg('-ss', file === film.path ? '0.2' : '0', '-i', file, ...form, '-f', 'rawvideo', '-'),
+  ]);
+  const most = Math.max(...still.map((grey, i) => Math.abs(grey - frame[i])));
+  assert.ok(most < 25, `${most} levels apart`);
+});
+
 test('in a new composition words come and go with their blocks; one without a block is there', async () => {
   const made = await app.api('hf.new', { name: 'Words' });
   const file = path.join(made.path, 'index.html');
