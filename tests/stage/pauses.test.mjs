@@ -55,6 +55,13 @@ for (const [why, clips, want, lost] of [
   });
 }
 
+test('a pause that is shorter than any piece leaves no cut behind', () => {
+  const project = make([clip('a', 0, 3), clip('b', 3, 6, { speed: 2 })]);
+  const short = [[0, 1], [1.05, 2], [2.5, 4], [4.09, 10]]; // prettier-ignore
+  M.cutPauses(project, 'v', short.map(([start, end]) => ({ start, end }))); // prettier-ignore
+  assert.deepEqual(played(project), [[0, 2], [2.5, 3], [3, 6]]); // prettier-ignore
+});
+
 test('a title grouped with the clip stays; its separated sound is cut with it', () => {
   const project = make([clip('a', 0, 5)], {
     titles: [{ id: 't', text: 'Hi', start: 1, duration: 3 }],

@@ -4,6 +4,7 @@ import { endWithFilm, followCuts, soundsInFilm, textSpans } from './after-cuts.j
 import { keepWords } from './captions-heard.js';
 import { joinSpans, deleteItems } from './edit.js';
 import { eachItem, itemsOf } from './items.js';
+import { SPLIT_MIN } from './limits.js';
 import { roundMs } from './numbers.js';
 import { reversedPart } from './reversed.js';
 import { splitItemAt } from './split.js';
@@ -12,6 +13,13 @@ import { attempt } from './trial.js';
 
 /** The seconds of its file that a main clip plays, `{in, out}`; `back` when it plays them backwards. */
 const playedBy = (clip) => (reversedPart(clip) ? { ...clip.reversed, back: true } : clip);
+
+/** Where these stretches begin and end; a pause of at most `least` seconds between two stays, so nothing is cut there. */
+const edgesOf = (spans, least) =>
+  spans.flatMap(({ start, end }, i) => [
+    ...(start - spans[i - 1]?.end <= least ? [] : [start]),
+    ...(spans[i + 1]?.start - end <= least ? [] : [end]),
+  ]);
 
 /** How many of these seconds are kept. */
 const keptOf = (clip, spans) => {
@@ -62,8 +70,7 @@ export function cutPauses(project, mediaId, keep, fillers = null) {
     // Splits leave every moment where it is, so all of them come before anything is taken away.
     for (const { clip, start, end } of mainLayout(p).clips.filter(ours)) {
       const { in: from, out: to, back } = playedBy(clip);
-      const times = spans
-        .flatMap((span) => [span.start, span.end])
+      const times = edgesOf(spans, SPLIT_MIN * speedOf(clip))
         .map((s) => start + (back ? to - s : s - from) / speedOf(clip))
         .filter((t) => t > start && t < end);
       if (times.length) splitItemAt(p, clip.id, times);
