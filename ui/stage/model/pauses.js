@@ -4,7 +4,7 @@ import { endWithFilm, followCuts, soundsInFilm, textSpans } from './after-cuts.j
 import { keepWords } from './captions-heard.js';
 import { joinSpans, deleteItems } from './edit.js';
 import { eachItem, itemsOf } from './items.js';
-import { SPLIT_MIN } from './limits.js';
+import { EDGE_TOL, SPLIT_MIN } from './limits.js';
 import { roundMs } from './numbers.js';
 import { reversedPart } from './reversed.js';
 import { splitItemAt } from './split.js';
@@ -70,7 +70,7 @@ export function cutPauses(project, mediaId, keep, fillers = null) {
     // Splits leave every moment where it is, so all of them come before anything is taken away.
     for (const { clip, start, end } of mainLayout(p).clips.filter(ours)) {
       const { in: from, out: to, back } = playedBy(clip);
-      const times = edgesOf(spans, SPLIT_MIN * speedOf(clip))
+      const times = edgesOf(spans, (SPLIT_MIN + EDGE_TOL) * speedOf(clip))
         .map((s) => start + (back ? to - s : s - from) / speedOf(clip))
         .filter((t) => t > start && t < end);
       if (times.length) splitItemAt(p, clip.id, times);
