@@ -180,10 +180,16 @@ test('moved files are found again together; another file is told apart', async (
     route.fulfill({ json: { ok: true, data: { paths: [chosen] } } }),
   );
   await page.getByText('3 files are missing').waitFor();
+  await press(page, 'Alt+Shift+2'); // the other workspace tells it, too
+  await card(page, 'one.mp4').getByText('Missing').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Locate file…' }).waitFor();
+  await press(page, 'Escape');
   await page.getByRole('button', { name: 'Locate…' }).click();
   await page
     .getByText('Linked one.mp4 again. Found 1 more file in that folder. 1 file is still missing.')
     .waitFor();
+  await page.getByText('1 file is missing').waitFor();
+  await press(page, 'Alt+Shift+1');
   await until(() => app.stored(id).media[1].path === moved[1], 'the paths are saved');
   assert.equal(app.stored(id).media[2].path, files[2]);
 

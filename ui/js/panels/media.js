@@ -5,11 +5,15 @@ import { $, el, esc } from '../dom.js';
 import { canLink, downloadable, missingLabel, onTools } from '../engine.js';
 import { addFiles, addMusic, addOverlay, appendClip } from '../ops.js';
 import { mediaCardHtml } from '../project-panel/bin-cards.js';
+import { followMissing } from '../project-panel/gone.js';
 import { mediaDrag } from '../project-panel/media-drag.js';
+import { isMissing } from '../project-panel/media-status.js';
 import { emptyPick, pick } from '../project-panel/pj-model.js';
+import { locateFiles } from '../replace/replace-ops.js';
 import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';
 import { toast } from '../ui.js';
+import { showMenu } from '../ui/point-menu.js';
 import { backgroundsView } from './backgrounds.js';
 
 const FILTERS = [
@@ -42,6 +46,7 @@ export function mediaPanel(S, ctx) {
         <button class="chip" type="button" data-view="bg">Backgrounds</button>
       </div>
       <div class="pj-mine">
+        <div class="pj-gone" role="status" hidden></div>
         <form class="mp-link">
           <input class="input" type="text" inputmode="url" placeholder="Paste a video link" aria-label="Video link" spellcheck="false" autocomplete="off" />
           <button class="btn" type="submit">Get</button>
@@ -60,7 +65,7 @@ export function mediaPanel(S, ctx) {
   let drawn = '';
   let picked = emptyPick();
 
-  const files = () => JSON.stringify(S.root.media.map(({ id, name }) => [id, name]));
+  const files = () => JSON.stringify(S.root.media.map(({ id, name }) => [id, name, isMissing(id)]));
 
   function draw() {
     const all = S.root.media;
@@ -81,7 +86,10 @@ export function mediaPanel(S, ctx) {
     cards.innerHTML =
       hits
         .map((media) =>
-          mediaCardHtml(media, { extra: `<div class="mp-add">${ADD[media.kind] ?? ''}</div>` }),
+          mediaCardHtml(media, {
+            gone: isMissing(media.id),
+            extra: `<div class="mp-add">${ADD[media.kind] ?? ''}</div>`,
+          }),
         )
         .join('') ||
       (all.length
@@ -190,6 +198,13 @@ export function mediaPanel(S, ctx) {
     picked = key ? pick(picked, key, shownKeys(), { shift, toggle }) : emptyPick();
     paintPick();
   });
+  cards.addEventListener('contextmenu', (event) => {
+    const key = event.target.closest('[data-key]')?.dataset.key;
+    if (!isMissing(key)) return;
+    event.preventDefault();
+    const run = () => locateFiles(S, ctx, [key]);
+    showMenu(event.clientX, event.clientY, [{ label: 'Locate file…', icon: 'search', run }]);
+  });
   cards.addEventListener('dblclick', ({ target }) => {
     const media = S.media(target.closest('.bc-pic')?.closest('[data-key]').dataset.key);
     if (media) PUT[first[media.kind]]?.(media);
@@ -221,10 +236,12 @@ export function mediaPanel(S, ctx) {
     return { el: card, picture: $('.bc-pic', card), media: key, files: several };
   });
   const stopTools = onTools(paintTool);
-  const stop = S.on('change', (detail) => {
-    if (!detail?.live && files() !== drawn) draw();
-  });
+  const follow = () => {
+    if (files() !== drawn) draw();
+  };
+  const stop = S.on('change', (detail) => detail?.live || follow());
   draw();
+  const endMissing = followMissing(S, ctx, find('.pj-gone'), follow);
   paintTool();
   paintView();
   libraryBackgrounds().then((list) => {
@@ -235,6 +252,7 @@ export function mediaPanel(S, ctx) {
     el: root,
     destroy() {
       stop();
+      endMissing();
       stopTools();
       endDrag();
       thumbs.stop();

@@ -6,10 +6,10 @@ import { count } from '../format.js';
 import { addSeveral, addToFilm } from '../project-panel/add.js';
 import { cardsHtml, signatureOf } from '../project-panel/cards.js';
 import { dropOnFolders } from '../project-panel/drag.js';
+import { followMissing } from '../project-panel/gone.js';
 import { cardKey, takePanelKeys } from '../project-panel/keys.js';
-import { missingCount, refreshMissing } from '../project-panel/media-status.js';
 import { createMenus } from '../project-panel/menus.js';
-import { PAGE, goneHtml, pathHtml } from '../project-panel/page.js';
+import { PAGE, pathHtml } from '../project-panel/page.js';
 import { createPicks } from '../project-panel/picks.js';
 import * as act from '../project-panel/pj-actions.js';
 import {
@@ -25,7 +25,6 @@ import {
 import { pjView } from '../project-panel/pj-state.js';
 import { startRename } from '../project-panel/rename.js';
 import { sequenceGroup } from '../project-panel/sequences.js';
-import { locateAll } from '../replace/replace-ops.js';
 import { deleteUnused } from '../sequences/edit.js';
 import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';
@@ -100,11 +99,6 @@ export function projectPanel(S, ctx) {
     add.title = several || media?.kind === 'video' ? 'Add to the end of the main video' : '';
     $('.pj-foot [data-do="overlay"]', root).hidden = media?.kind !== 'video';
     $('.pj-foot [data-do="remove"]', root).disabled = !sel.size;
-  }
-
-  function paintGone() {
-    part('gone').hidden = !missingCount();
-    part('gone').innerHTML = goneHtml(missingCount());
   }
 
   function paintView() {
@@ -196,7 +190,6 @@ export function projectPanel(S, ctx) {
     remove: () => remove(),
     up: () => openFolder(parentOf(S.root, kept.folder)),
     'new-folder': newFolder,
-    locate: () => locateAll(S, ctx),
   };
 
   function pressButton({ do: action, folder, view: shape, tab }) {
@@ -282,14 +275,7 @@ export function projectPanel(S, ctx) {
     if (fewer) paintPick();
   }
   const stopRename = () => clearTimeout(renameTimer);
-  const focused = () => refreshMissing(S);
-  const status = () => {
-    paintGone();
-    if (signatureOf(S) !== drawn) draw();
-  };
   document.addEventListener('pointerdown', stopRename, true);
-  window.addEventListener('focus', focused);
-  window.addEventListener('ovr-media-status', status);
   const ends = [
     S.on('change', changed),
     takePanelKeys(root, ctx.keyHooks, { isOpen: () => kept.tab === 'mine', picks, remove }),
@@ -304,8 +290,11 @@ export function projectPanel(S, ctx) {
   if (kept.folder && !M.findFolder(S.root, kept.folder)) kept.folder = pjView.folder = '';
   paintView();
   draw();
-  paintGone();
-  refreshMissing(S);
+  ends.push(
+    followMissing(S, ctx, part('gone'), () => {
+      if (signatureOf(S) !== drawn) draw();
+    }),
+  );
   libraryBackgrounds().then((list) => {
     part('chips').hidden = !list.length;
     paintTab();
@@ -322,8 +311,6 @@ export function projectPanel(S, ctx) {
       thumbs.stop();
       backgrounds?.destroy();
       document.removeEventListener('pointerdown', stopRename, true);
-      window.removeEventListener('focus', focused);
-      window.removeEventListener('ovr-media-status', status);
       if (pjView.owner === owner) Object.assign(pjView, { folder: '', owner: null });
     },
   };

@@ -1,7 +1,6 @@
 // What the Project tab consists of around its cards.
 import { ic } from '../../icons/icons.js';
 import { esc } from '../dom.js';
-import { missingText } from '../replace/replace-model.js';
 import { crumbs } from './pj-model.js';
 
 const SIZE = { min: 84, max: 220, step: 4 }; // px of a card
@@ -57,10 +56,3 @@ export function pathHtml(root, folder, searching) {
     <button class="ib sm" type="button" data-do="new-folder" aria-label="New folder"
       title="Make a new folder here">${ic('folder-plus', 15)}</button>`;
 }
-
-/** That `n` files are not where they were. */
-export const goneHtml = (n) =>
-  n
-    ? `${ic('alert-triangle', 15)}<span>${esc(missingText(n))} · </span><button type="button" data-do="locate"
-        title="Pick a file for the first missing one. The folder of that file is searched for the others.">Locate…</button>`
-    : '';
