@@ -606,6 +606,15 @@ for (const [why, edit, want] of [
     for (const { start, end } of captions(p)) assert.ok(end - start > 0.9, `${end - start} s`);
   });
 
+test('a typed caption that was pulled close to the next one keeps the order of its words when they are joined', () => {
+  const p = M.normalizeProject({
+    captions: { words: [...typedWords('a b', 5), ...typedWords('c', 4.6)] },
+  });
+  M.setCaptionLine(p, 'a', { shift: -0.8 });
+  M.joinCaptionWithNext(p, 'a');
+  assert.deepEqual(words(p), ['a b c']);
+});
+
 for (const [why, at] of [
   ['before', 0.2],
   ['within', 1.7],

@@ -444,10 +444,12 @@ function putBehind(project, group, next) {
     together.find((list) => list.some(({ id }) => id === first)),
   );
   if (own === moving) return;
-  // The joined caption is shifted as its first part was.
+  // The joined caption is shifted as its first part was, and says one after the other.
   const by = (next.line?.shift ?? 0) - (group.line?.shift ?? 0);
+  const first = moving[0].start;
+  const from = Math.max(first + by, ...own.map(({ end }) => end));
   for (const word of moving)
-    for (const side of ['start', 'end']) word[side] = roundMs(word[side] + by);
+    for (const side of ['start', 'end']) word[side] = roundMs(word[side] + from - first);
   const rest = words.filter((word) => !moving.includes(word));
   project.captions.words = rest.toSpliced(rest.indexOf(own.at(-1)) + 1, 0, ...moving);
 }
