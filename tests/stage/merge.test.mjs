@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import test from 'node:test';
 import { mergeProjects } from '../../ui/stage/model/merge.js';
 import * as M from '../../ui/stage/model.js';
+import { change } from '../../ui/stage/ops/run.js';
 import { validate } from '../../ui/stage/ops/validate.js';
 import { changeTransition } from '../../ui/stage/transition-sound.js';
 import { newTransition } from '../../ui/stage/transitions.js';
@@ -42,6 +43,13 @@ for (const one of clips.slice(1))
 /** How far each whoosh is from its cut, in hundredths of a second. */
 const fromCuts = (p) =>
   M.layout(p).clips.slice(1).map(({ clip: { transition }, start }) => Math.round(100 * (find(p, transition.sound.item).start - start))); // prettier-ignore
+
+/** What the captions say, one after the other. */
+const seen = (p) => M.captionGroups(p).map(({ words }) => words.map(({ text }) => text).join(' '));
+function typeAndGroup(p, ...words) {
+  M.addTypedCaption(p, words);
+  change(p, 'set-words', { edits: [{ id: 'x', br: true }] });
+}
 
 /** [why, what is there besides, mine, theirs, look, what is seen there, members asked about] */
 const CASES = [
@@ -92,6 +100,35 @@ const CASES = [
     (p) => M.captionGroups(p).map(({ source }) => source.join(' ')),
     ['j', 'l'],
   ],
+  [
+    'both type and group captions while another sequence has some, too',
+    { ...nested, captions: { words: [typed('x', 9), { ...typed('z', 1), seq: 'n' }] } },
+    (p) => typeAndGroup(p, typed('m', 0)),
+    (p) => typeAndGroup(p, typed('a', 3), { ...typed('b', 4), br: false, nb: true }),
+    seen,
+    ['m', 'a b', 'x'],
+  ],
+  [
+    'one writes another text into a caption that the other takes out',
+    { captions: { words: [typed('k', 1)] } },
+    (p) => M.removeCaptionLine(p, 'k'),
+    (p) => M.setCaptionLine(p, 'k', { text: 'new' }),
+    seen,
+    ['new'],
+  ],
+  ...[
+    ['parts', (p) => M.splitCaptionAt(p, 'l'), []],
+    ['corrects', (p) => void (p.captions.words[1].text = 'L'), []],
+    ['joins with a new one', (p) => (M.addTypedCaption(p, [typed('o', 3)]), M.joinCaptionWithNext(p, 'k')), ['o']], // prettier-ignore
+  ].map(([why, edit, besides]) => [
+    `one writes another text into a caption that the other ${why}`,
+    { captions: { words: [typed('k', 1), { ...typed('l', 2), br: false, nb: true }] } },
+    (p) => M.setCaptionLine(p, 'k', { text: 'new text' }),
+    edit,
+    seen,
+    ['new text', ...besides],
+    ['caption k text'],
+  ]),
   [
     'what one deletes and the other changes stays',
     {},

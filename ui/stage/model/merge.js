@@ -1,5 +1,5 @@
 // A person and an assistant changed the same project at the same time: one project with all changes.
-import { captionGroups, typedTogether } from './captions.js';
+import { captionGroups } from './captions.js';
 import { besideOthers, collide } from './captions-typed.js';
 import { normalizeProject } from './clean.js';
 import { notByHandIn, noteMovedSounds, withOldCutSounds } from './cut-sounds.js';
@@ -236,16 +236,29 @@ function joinTimeline(was, mine, theirs, rules, tell) {
 
 // ------------------------------------------------------------ captions
 
+/** Lists of words that somebody made one caption by hand, each within its file or sequence; others stand alone. */
+function captionsOf(words) {
+  const last = new Map();
+  const captions = [];
+  for (const word of words) {
+    const place = `${word.media} ${word.seq}`;
+    const caption = last.get(place);
+    if (caption && word.nb && !word.br) caption.push(word);
+    else last.set(place, captions[captions.push([word]) - 1]);
+  }
+  return captions;
+}
+
 /** New words of a typed caption follow the word that they followed where they were made; all others stay in order. */
 function besideTheirOwn(words, was, sides) {
   const known = new Set(was.map(({ id }) => id));
   const there = byId(words);
   const following = new Map();
   const moved = new Set();
-  for (const side of sides)
-    for (const [i, { id, free, nb, br }] of side.entries()) {
-      const before = side[i - 1]?.id;
-      const goesOn = free && nb && !br && !known.has(id);
+  for (const caption of sides.flatMap(captionsOf))
+    for (const [i, { id, free }] of caption.entries()) {
+      const before = caption[i - 1]?.id;
+      const goesOn = i > 0 && free && !known.has(id);
       if (!goesOn || moved.has(id) || !there.has(id) || !there.has(before)) continue;
       following.set(before, [...(following.get(before) ?? []), there.get(id)]);
       moved.add(id);
@@ -259,15 +272,68 @@ function besideTheirOwn(words, was, sides) {
 /** Where one side took away the first word of a typed caption, what the other side joined to it stands alone. */
 function withoutStart(words, sides) {
   const there = new Set(words.map(({ id }) => id));
-  const sequences = [...new Set(words.map(({ seq }) => seq))];
-  const typedIn = (side, id) => side.filter(({ free, seq }) => free && seq === id);
   const starts = new Set(
     sides
-      .flatMap((side) => sequences.flatMap((id) => typedTogether(typedIn(side, id))))
-      .filter(([first]) => !there.has(first.id))
+      .flatMap(captionsOf)
+      .filter(([first]) => first.free && !there.has(first.id))
       .map((caption) => caption.find(({ id }) => there.has(id))?.id),
   );
   return words.map((word) => (starts.has(word.id) ? { ...word, br: true, nb: false } : word));
+}
+
+const textIn = (word) => word?.line?.text;
+const SAID = [(word) => word?.text, (word) => !!word?.br, (word) => !!word?.nb, textIn];
+
+/** All words that one caption holds on either side, each with those that these are in one caption with. */
+function sharedCaptions(sides) {
+  const linked = new Map();
+  for (const caption of sides.flatMap(captionsOf)) {
+    const all = new Set(caption.flatMap(({ id }) => [...(linked.get(id) ?? [id])]));
+    for (const id of all) linked.set(id, all);
+  }
+  return new Set(linked.values());
+}
+
+/**
+ * What somebody typed stands for all words of its caption: where the other side changed these, too, or where they
+ * begin a caption, the captions of one of both count.
+ */
+function joinTyped(words, was, sides, tell) {
+  const [old, mine, theirs] = [was, ...sides].map(byId);
+  const changed = (ids, own, other, reads) =>
+    ids.find((id) =>
+      reads.some((read) => [old, other].every((side) => read(own.get(id)) !== read(side.get(id)))),
+    );
+  let joined = words;
+  for (const all of sharedCaptions(sides)) {
+    const ids = [...all];
+    const typed = changed(ids, mine, theirs, [textIn]) ?? changed(ids, theirs, mine, [textIn]);
+    if (!typed || !changed(ids, mine, theirs, SAID) || !changed(ids, theirs, mine, SAID)) continue;
+    const side = tell(mine.get(typed) ?? theirs.get(typed))('text', mine, theirs);
+    // What this side does not have in its captions is one of its own.
+    const rest = joined
+      .filter(({ id }) => all.has(id) && !side.has(id))
+      .map((word, i) => ({ ...word, br: !i, nb: i > 0 }));
+    const own = [...[...side.values()].filter(({ id }) => all.has(id)), ...rest];
+    joined = joined.flatMap((word) => (all.has(word.id) ? own.splice(0) : [word]));
+  }
+  return joined;
+}
+
+/** A caption that one side took out stays when the other one wrote something else into it. */
+function withWritten(words, was, sides) {
+  const old = byId(was);
+  const stays = new Set();
+  for (const [i, side] of sides.entries()) {
+    const other = byId(sides[1 - i]);
+    const isNew = ({ id, text, line }) => text !== old.get(id).text || line?.text !== textIn(old.get(id)); // prettier-ignore
+    for (const caption of captionsOf(side)) {
+      const known = caption.filter(({ id, off }) => !off && old.has(id) && !old.get(id).off);
+      if (known.some(isNew) && known.every(({ id }) => other.get(id)?.off))
+        for (const { id } of known) stays.add(id);
+    }
+  }
+  return words.map((word) => (stays.has(word.id) ? { ...word, off: false } : word));
 }
 
 /** Words that were heard anew take the place of all the old ones of their file, or none of them does. */
@@ -285,8 +351,9 @@ function joinWords(was, own, other, clash, tell) {
   );
   const rest = sides.map((words) => words.filter((word) => !anew.has(word.media)));
   const [old, ...now] = rest;
+  const joined = besideTheirOwn(joinLists(...rest, { line: byMember() }, tell), old, now);
   return [
-    ...withoutStart(besideTheirOwn(joinLists(...rest, { line: byMember() }, tell), old, now), now),
+    ...withWritten(joinTyped(withoutStart(joined, now), old, now, tell), old, now),
     ...[...anew].flatMap((media) =>
       joinValue(...sides.map((words) => ofFile(words, media)), clash),
     ),
