@@ -88,7 +88,7 @@ Result<Json> hf_open(App& app, const Json& args) {
 
 namespace {
 
-// Whether an item still has the values that a page knew when it changed them.
+// Whether an item still has one of the values that a page knew of each that it changed.
 bool is_untouched(const Json& items, const Json& edit) {
   const auto item = std::ranges::find_if(
       items, [id = s(edit, "target")](const Json& one) { return s(one, "id") == id; });
@@ -99,7 +99,7 @@ bool is_untouched(const Json& items, const Json& edit) {
     const Json* now = member(*item, known.key());
     const Json* style = member(*item, "style");
     if (!now && style) now = member(*style, known.key());
-    return (now ? *now : Json()) == known.value();
+    return std::ranges::find(known.value(), now ? *now : Json()) != known.value().end();
   });
 }
 

@@ -295,6 +295,19 @@ test('what was just changed survives a page that is closed', async () => {
   await last.close({ runBeforeUnload: true });
   await until(() => has('Mine'), 'the text that nobody else changed');
   assert.ok(has('Mine', 'Tre'), 'the text of the assistant');
+
+  // Nor when the change is on its way already, in whichever order both arrive.
+  const gone = await open(id);
+  write('Tre', 'Drei');
+  await comp(gone, async (c) => {
+    c.edit([{ target: 'due', set: { text: 'Late' } }], 'Change text');
+    c.edit([{ target: 'uno', set: { text: 'Last' } }], 'Change text');
+    for (let i = 0; i < 9; i++) await null;
+    c.sendLast();
+  });
+  await until(() => has('Last'), 'the text that nobody else changed');
+  assert.ok(has('Drei'), 'the text of the assistant');
+  await gone.close();
 });
 
 test('what is typed while the folder is away is offered when it is back', async () => {

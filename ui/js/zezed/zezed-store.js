@@ -363,16 +363,17 @@ export class Comp extends Emitter {
     this.end();
     // Somebody else may have just written, and then what is under way is refused: it is sent again. Values
     // are whole, so that this changes nothing where it was written. In another version than this one only
-    // what has an id is written, where it still is as it was here.
+    // what has an id is written, where it still is as it was here, or as a change under way has left it.
     const { changes } = this.#line;
-    const isUnderWay = (target, key) =>
-      changes.some(
-        ({ sent, edits }) => sent && edits.some((one) => one.target === target && key in one.set),
-      );
+    const sent = changes.flatMap((change) => (change.sent ? change.edits : []));
     const edits = mergeEdits(...changes.map((change) => change.edits)).map(({ target, set }) => {
       const item = this.#file.find((one) => one.id === target);
-      const keys = Object.keys(set).filter((key) => item && !isUnderWay(target, key));
-      const was = Object.fromEntries(keys.map((key) => [key, valueOf(item, key) ?? null]));
+      const own = sent.filter((edit) => edit.target === target);
+      const known = (key) => [
+        valueOf(item, key) ?? null,
+        ...own.flatMap((edit) => (key in edit.set ? [edit.set[key]] : [])),
+      ];
+      const was = Object.fromEntries(Object.keys(item ? set : {}).map((key) => [key, known(key)]));
       return { target, set, was };
     });
     this.#line.clear();
