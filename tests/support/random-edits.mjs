@@ -99,6 +99,10 @@ export const MORE_EDITS = {
   look: (p, r) => M.setLut(p, r.of(['project', r.id()]), r.of([null, { id: 'l1', strength: 0.5 }])),
   fade: (p, r) => void setKey(r.of(all(p)) ?? {}, 'opacity', 0.5, r.of([0, 1])),
   caption: (p, r) => M.addTypedCaption(mainOf(p), [word('ä😀"', r.time()), word('b', r.time())]),
+  retype: (p, r) => void M.setCaptionLine(p, r.spoken(), { text: r.of(['c', 'c d e', null]) }),
+  pull: (p, r) => void M.setCaptionLine(p, r.spoken(), { shift: r.time() - 15 }),
+  join: (p, r) => void M.joinCaptionWithNext(p, r.spoken()),
+  part: (p, r) => void M.splitCaptionAt(p, r.spoken()),
   heard: (p) => void M.replaceWords(mainOf(p), 'v', { words: [{ id: M.uid('w'), text: 'c', start: 1, end: 2 }] }), // prettier-ignore
   unsaid: (p, r) => void (mainOf(p).captions.words = mainOf(p).captions.words.slice(r.of([0, 1]))),
   layer: (p, r) => void M.addTrack(p, r.of(['video', 'audio', 'captions'])),
@@ -127,6 +131,7 @@ export function picker(random, project) {
     time: () => Math.round(random() * 3000) / 100,
     track: () => of(project().tracks).id,
     cut: () => of(M.editPoints(project())),
+    spoken: () => of(of(M.captionGroups(project()))?.source ?? []),
     sequence: () => of(Object.keys(mainOf(project()).nests ?? {})) ?? 'none',
   };
 }
