@@ -321,20 +321,23 @@ TEST(Style, AShakingHandHidesNoCut) {
 }
 
 TEST(Style, OnlyWhatSomebodyBuiltIsAPanel) {
-  const auto hills = [](const std::string& edge, int above) {
-    return "color=gray:s=320x180:r=30:d=2,format=gray,geq=lum='if(lt(Y," + edge + ")," +
-           std::to_string(above) + ",60+40*sin(X/9)+50*sin(Y/5+X/30))'";
+  const auto hills = [](const std::string& edge, const std::string& above) {
+    return "color=gray:s=320x180:r=30:d=2,format=gray,geq=lum='if(lt(Y," + edge + ")," + above +
+           ",60+40*sin(X/9)+50*sin(Y/5+X/30))'";
   };
   const struct {
     const char* why;
     std::string film;
     bool panel;
   } cases[] = {
-      {"a night sky over hills", hills("80+16*sin(X/25)", 3), false},
-      {"a burnt-out sky", hills("80+16*sin(X/25)", 254), false},
-      {"a black bar", hills("80", 3), true},
-      {"a white one", hills("80", 254), true},
-      {"a grey panel", hills("80", 140), true},
+      {"a night sky over hills", hills("80+16*sin(X/25)", "3"), false},
+      {"one with some light", hills("80+16*sin(X/25)", "12"), false},
+      {"a burnt-out sky", hills("80+16*sin(X/25)", "254"), false},
+      {"an evenly lit wall", hills("80", "140+X/110"), false},
+      {"a black bar", hills("80", "3"), true},
+      {"a white one", hills("80", "254"), true},
+      {"one that somebody rises into", hills("80-30*lt(abs(X-160),25)", "254"), true},
+      {"a grey panel", hills("80", "140"), true},
   };
   for (const auto& [why, film, panel] : cases) {
     const auto sheet = Reference(film).analysed({30, 2, 320, 180});

@@ -1,6 +1,7 @@
 #include "ovr-auto/style/layout/panels.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -12,7 +13,8 @@ namespace ovr::layout {
 namespace {
 
 constexpr std::size_t kMostTimes = 30;
-constexpr double kBlack = 8, kWhite = 250;
+constexpr double kAlike = 6;  // how far greys of one colour lie apart at most
+constexpr double kDark = 24, kLight = 240;
 
 // The stretches in which the rows keep their grey.
 std::vector<style::Frames> steady(const std::vector<double>& greys, int first, double fps) {
@@ -56,41 +58,76 @@ Json changes_json(const std::vector<Change>& changes) {
           {"sure", 0.7}};
 }
 
-// The same for a single frame; nothing when no row of it is plain.
-std::optional<bool> is_panel_at(const style::Pics& pics, const Levels& levels, int frame,
-                                const style::Rows& rows) {
-  std::vector<double> greys;  // of the rows
-  double off = 0;             // how far their pixels are from them
-  int count = 0;
+// Whether a drawing has one grey there in a frame; nothing when no row of it is plain. Light falls
+// off on the most even wall, and noise is left of it.
+std::optional<bool> is_even(const style::Pics& pics, const Levels& levels, int frame,
+                            const style::Rows& rows) {
+  std::array<int, 257> counts{};  // of the pixels of each grey
+  int all = 0;
   const auto width = static_cast<std::size_t>(pics.w64);
+  const double level = levels.of(frame, rows);
   for (int row = rows.first; row < rows.end; ++row) {
-    if (!levels.plain(frame, row)) continue;
-    greys.push_back(levels.of(frame, row));
-    for (const int value : pics.grey(frame).subspan(static_cast<std::size_t>(row) * width, width)) {
-      const double distance = std::abs(value - greys.back());
-      if (distance > 6) continue;  // text and pictures on it
-      off += distance;
-      ++count;
+    // The outermost row may be a mixture.
+    const bool outermost =
+        (row == rows.first && row > 0) || (row + 1 == rows.end && row + 1 < pics.h64);
+    if (!levels.plain(frame, row) || (outermost && rows.count() > 2)) continue;
+    for (const auto value :
+         pics.grey(frame).subspan(static_cast<std::size_t>(row) * width, width)) {
+      if (std::abs(value - level) > kAlike) continue;  // text and pictures on it
+      ++counts[value];
+      ++all;
     }
   }
-  if (greys.empty()) return {};
-  return style::quantile(greys, 0.9) - style::quantile(greys, 0.1) <= 3 && off <= 0.8 * count;
+  if (all == 0) return {};
+  // A grey between two is now the one, now the other.
+  int most = 0;
+  for (std::size_t i = 1; i < counts.size(); ++i) most = std::max(most, counts[i - 1] + counts[i]);
+  return 100 * most >= 85 * all;
 }
 
-// Whether the rows have one grey from side to side where they meet the rest of the picture.
+// Whether the rows reach from side to side and end at one height where they meet the rest of the
+// picture, but for what rises from there.
 bool has_straight_edges(const style::Pics& pics, const Levels& levels, int frame,
                         const style::Rows& rows) {
+  constexpr int kAround = 3;  // rows on each side of an edge
   const double level = levels.of(frame, rows);
-  const auto width = static_cast<std::size_t>(pics.w64);
-  const auto is_whole = [&](int row) {
-    const auto values = pics.grey(frame).subspan(static_cast<std::size_t>(row) * width, width);
-    const auto alike =
-        std::ranges::count_if(values, [&](int value) { return std::abs(value - level) <= 6; });
-    return 100 * alike >= 95 * std::ssize(values);
+  const auto grey = pics.grey(frame);
+  const auto is_alike = [&](int row, int column) {
+    return std::abs(grey[static_cast<std::size_t>(row * pics.w64 + column)] - level) <= kAlike;
   };
-  // The outermost row may be a mixture.
-  return (rows.first == 0 || is_whole(rows.first + 1)) &&
-         (rows.end == pics.h64 || is_whole(rows.end - 2));
+  const auto is_whole = [&](int row) {
+    int alike = 0;
+    for (int column = 0; column < pics.w64; ++column) alike += is_alike(row, column);
+    return 100 * alike >= 95 * pics.w64;
+  };
+  // Takes the last row inside, and the way out.
+  const auto is_straight = [&](int last, int out) {
+    // Behind a line of text it goes on.
+    for (int i = kAround; i <= pics.h64 / 6; ++i) {
+      const int row = last + i * out;
+      if (row >= 0 && row < pics.h64 && is_whole(row)) return true;
+    }
+    std::array<int, 2 * kAround + 1> ends{};  // how many columns end at each row
+    for (int column = 0; column < pics.w64; ++column) {
+      for (std::size_t i = 0; i < ends.size(); ++i) {
+        const int row = last + (static_cast<int>(i) - kAround) * out;
+        if (row < 0 || row >= pics.h64 || is_alike(row, column)) continue;
+        ++ends[i];
+        break;
+      }
+    }
+    // What rises higher ends at the first of them.
+    int all = ends[1], most = ends[1];
+    for (std::size_t i = 2; i < ends.size(); ++i) {
+      all += ends[i];
+      most = std::max(most, ends[i - 1] + ends[i]);
+    }
+    return 4 * all >= pics.w64 && 10 * most >= 9 * all;
+  };
+  const int middle = (rows.first + rows.end) / 2;
+  return is_alike(middle, 0) && is_alike(middle, pics.w64 - 1) &&
+         (rows.first == 0 || is_straight(rows.first, -1)) &&
+         (rows.end == pics.h64 || is_straight(rows.end - 1, 1));
 }
 
 }  // namespace
@@ -100,12 +137,13 @@ bool is_panel(const style::Pics& pics, const Levels& levels, const style::Frames
   constexpr int kStep = 5;
   int votes = 0;
   for (int frame = frames.start; frame < frames.end; frame += kStep) {
-    auto vote = is_panel_at(pics, levels, frame, rows);
-    // Footage has parts that are black or white all over, too.
+    const auto even = is_even(pics, levels, frame, rows);
+    if (!even) continue;
+    // Night and burnt-out light are as even in footage, too.
     const double level = levels.of(frame, rows);
-    if (vote && (level < kBlack || level > kWhite))
-      vote = *vote && has_straight_edges(pics, levels, frame, rows);
-    if (vote) votes += *vote ? 1 : -1;
+    const bool is = *even && ((level >= kDark && level <= kLight) ||
+                              has_straight_edges(pics, levels, frame, rows));
+    votes += is ? 1 : -1;
   }
   return votes >= 0;
 }
