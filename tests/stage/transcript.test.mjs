@@ -28,6 +28,18 @@ test('lines stand in the order of the film and begin where captions begin', () =
   );
 });
 
+test('the words of typed captions that show at the same time do not mix', () => {
+  const typed = (text, start) =>
+    [...text].map((id, i) => ({ ...word(id, '', start + i), free: true, br: !i, nb: !!i }));
+  const words = [...typed('abc', 1), ...typed('xyz', 1.5)];
+  const groups = [{ source: ['a', 'b', 'c'] }, { source: ['x', 'y', 'z'] }];
+  const lines = transcriptLines({ captions: { words } }, groups);
+  assert.deepEqual(
+    lines.map((line) => line.words.map(({ id }) => id).join('')),
+    ['abc', 'xyz'],
+  );
+});
+
 test('typed captions stand where the film has them', () => {
   const typed = { ...word('t', ''), free: true, start: 3, end: 4 };
   const words = [typed, word('a', 'm', 1), word('b', 'm', 5)];
@@ -42,11 +54,12 @@ test('typed captions stand where the film has them', () => {
 
 test('the spoken word is found, between words none', () => {
   const typed = { ...word('t', '', 9), free: true };
-  const find = wordFinder([word('b', 'm', 2), word('a', 'm', 1), { ...typed, off: true }, typed]);
+  const words = [word('b', 'm', 2), word('a', 'm', 1), { ...typed, off: true }, typed];
+  const find = wordFinder(words, [{ source: ['t'], line: { shift: 2 } }]);
   const at = (mediaTime, t = 0) => find({ clip: { media: 'm' }, mediaTime }, t)?.id;
   assert.deepEqual(
-    [at(0.97), at(0.99), at(1.39), at(1.5), at(2.2), at(5, 9.1)],
-    [undefined, 'a', 'a', undefined, 'b', 't'],
+    [at(0.97), at(0.99), at(1.39), at(1.5), at(2.2), at(5, 9.1), at(5, 11.1)],
+    [undefined, 'a', 'a', undefined, 'b', undefined, 't'],
   );
 });
 

@@ -1,4 +1,5 @@
 // What the transcript shows, from the words and captions of a project. No page code.
+import { inSaidOrder } from '../../stage/model/captions.js';
 import { wordMoment, wordsHere } from '../../stage/model/time.js';
 
 const NEAR = 0.02; // seconds before a word that already count as the word
@@ -8,11 +9,14 @@ const SHORTEST = 0.05;
 function inOrder(project) {
   const place = new Map();
   for (const { media } of project.clips ?? []) if (!place.has(media)) place.set(media, place.size);
-  const rank = (word) => (word.free ? -1 : (place.get(word.media) ?? Infinity));
-  return wordsHere(project)
+  const rank = (word) => place.get(word.media) ?? Infinity;
+  const here = wordsHere(project);
+  const spoken = here
+    .filter(({ free }) => !free)
     .map((word) => [word, rank(word)])
     .sort(([a, x], [b, y]) => (x === y ? 0 : x - y) || a.start - b.start)
     .map(([word]) => word);
+  return [...inSaidOrder(here.filter(({ free }) => free)), ...spoken];
 }
 
 /**
@@ -46,13 +50,15 @@ export const wordTime = (word, toTimeline) =>
 
 const isAt = (word, t) => t >= word.start - NEAR && t < Math.max(word.end, word.start + SHORTEST);
 
-/** Finds the word at a moment quickly: `(clipAt, t) => word or null`. */
-export function wordFinder(words) {
+/** Finds the word at a moment quickly: `(clipAt, t) => word or null`. Typed ones are where their captions are. */
+export function wordFinder(words, captions) {
+  const shifts = new Map(captions.flatMap(({ source, line }) => source.map((id) => [id, line?.shift ?? 0]))); // prettier-ignore
   const byMedia = new Map();
   const free = [];
   for (const word of words) {
     if (word.free) {
-      if (!word.off) free.push(word);
+      const by = shifts.get(word.id) ?? 0;
+      if (!word.off) free.push({ ...word, start: word.start + by, end: word.end + by });
     } else if (byMedia.has(word.media)) byMedia.get(word.media).push(word);
     else byMedia.set(word.media, [word]);
   }

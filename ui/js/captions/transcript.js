@@ -72,7 +72,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     const all = transcriptLines(S.project, groups(S));
     ending = all.at(-1);
     lines.set(all);
-    finder = wordFinder(words());
+    finder = wordFinder(words(), groups(S));
     follow();
     paintBar();
     search.paint();
