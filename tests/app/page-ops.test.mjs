@@ -441,28 +441,34 @@ test('a copy of a typed caption leaves others that show at the same time as they
   );
 });
 
-for (const [why, of] of [
-  ['typed', { media: '', free: true }],
-  ['spoken', { media: 'v1' }],
+for (const [why, of, said] of [
+  ['typed', { media: '', free: true }, 'Hello you'],
+  ['spoken', { media: 'v1' }, 'Hello you'],
+  ['translated', { media: 'v1' }, 'Hallo du'],
 ])
   test(`a ${why} caption that was corrected and moved is copied as it is seen`, async () => {
-    const [own, copy] = await run(async (of) => {
-      const { M } = await import('./js/stage-api.js');
-      const { S, ops, groups } = start();
-      S.edit('Word', (project) => {
-        project.captions.words = [{ id: 'w', text: 'Helo', start: 1, end: 2, ...of }];
-      });
-      S.edit('Change', (project) => {
-        const track = M.addTrack(project, 'captions').id;
-        M.setCaptionLine(project, 'w', { text: 'Hello you', x: 0.3, shift: 2, track });
-      });
-      ops.copyItems(S, [{ type: 'caption', id: groups(S)[0].id }], { dt: 3 });
-      return groups(S).map((group) => {
-        const { text, x, y, track, start: at } = group;
-        return { text, x, y, track, at: Math.round(at * 100) / 100 };
-      });
-    }, of);
-    assert.equal(own.text, 'Hello you');
+    const [own, copy] = await run(
+      async ([of, said]) => {
+        const { M } = await import('./js/stage-api.js');
+        const { S, ops, groups } = start();
+        S.edit('Word', (project) => {
+          project.captions.words = [{ id: 'w', text: 'Helo', start: 1, end: 2, ...of }];
+        });
+        S.edit('Change', (project) => {
+          const track = M.addTrack(project, 'captions').id;
+          M.setCaptionLine(project, 'w', { text: 'Hello you', x: 0.3, shift: 2, track });
+          if (said !== 'Hello you')
+            M.setTranslation(project, { lines: [{ word: 'w', text: said }] });
+        });
+        ops.copyItems(S, [{ type: 'caption', id: groups(S)[0].id }], { dt: 3 });
+        return groups(S).map((group) => {
+          const { text, x, y, track, start: at } = group;
+          return { text, x, y, track, at: Math.round(at * 100) / 100 };
+        });
+      },
+      [of, said],
+    );
+    assert.equal(own.text, said);
     assert.deepEqual(copy, { ...own, at: own.at + 3 });
   });
 

@@ -563,6 +563,13 @@ test('a typed caption is joined with the next one after it, not with one that sh
   }
 });
 
+test('the captions of a copied sequence are translated as those that were typed', () => {
+  const word = { id: 'w', text: 'in', start: 0, end: 1, free: true, br: true, seq: 'n' };
+  const p = M.normalizeProject({ captions: { words: [word] }, nests: { n: { name: 'N' } } });
+  M.setTranslation(M.openNest(p, ['n']), { lines: [{ word: 'w', text: 'drin' }] });
+  assert.deepEqual(words(M.openNest(p, [copySequence(p, 'n')])), ['drin']);
+});
+
 /** Words of one typed caption, half a second each. */
 const typedWords = (text, start, more) =>
   text.split(' ').map((one, i) => {

@@ -82,12 +82,14 @@ function copyWords(project, group, dt) {
   const all = project.captions.words;
   const words = all.filter((word) => group.source.includes(word.id));
   const end = M.layout(project).duration;
+  const { lines } = project.captions.translation ?? {};
   return words.map((word, i) => {
     const copy = { ...structuredClone(word), id: M.uid('w'), off: false, br: i === 0 };
-    copy.nb = i > 0 && !!(word.free || group.line);
+    copy.nb = i > 0 && !!(word.free || group.line || group.said);
     delete copy.line;
     delete copy.heard;
     if (!i && group.line) copy.line = lineOfCopy(project, group);
+    if (!i && group.said) lines[copy.id] = lines[group.said];
     if (word.free) {
       copy.start = roundMs(Math.max(0, word.start + dt));
       copy.end = roundMs(copy.start + word.end - word.start);

@@ -64,10 +64,12 @@ export function copySequence(project, id) {
   const ids = new Map(items.map((item) => [item.id, M.uid(/^[a-z]/i.exec(item.id)?.[0] ?? 'x')]));
   const copyId = M.uid('n');
   root.nests[copyId] = { ...swapIds(copy, ids), name };
-  const typed = (root.captions?.words ?? []).filter((word) => word.seq === id);
-  root.captions?.words?.push(
-    ...typed.map((word) => ({ ...structuredClone(word), id: M.uid('w'), seq: copyId })),
-  );
+  const lines = root.captions?.translation?.lines ?? {};
+  for (const word of (root.captions?.words ?? []).filter(({ seq }) => seq === id)) {
+    const typed = { ...structuredClone(word), id: M.uid('w'), seq: copyId };
+    root.captions.words.push(typed);
+    if (lines[word.id]) lines[typed.id] = lines[word.id];
+  }
   return copyId;
 }
 
