@@ -441,14 +441,14 @@ test('a copy of a typed caption leaves others that show at the same time as they
   );
 });
 
-for (const [why, of, said] of [
-  ['typed', { media: '', free: true }, 'Hello you'],
-  ['spoken', { media: 'v1' }, 'Hello you'],
-  ['translated', { media: 'v1' }, 'Hallo du'],
+for (const [why, of, said, dt] of [
+  ['typed', { media: '', free: true }, 'Hello you', -2.5],
+  ['spoken', { media: 'v1' }, 'Hello you', 3],
+  ['translated', { media: 'v1' }, 'Hallo du', 3],
 ])
   test(`a ${why} caption that was corrected and moved is copied as it is seen`, async () => {
-    const [own, copy] = await run(
-      async ([of, said]) => {
+    const [first, last] = await run(
+      async ([of, said, dt]) => {
         const { M } = await import('./js/stage-api.js');
         const { S, ops, groups } = start();
         S.edit('Word', (project) => {
@@ -460,16 +460,16 @@ for (const [why, of, said] of [
           if (said !== 'Hello you')
             M.setTranslation(project, { lines: [{ word: 'w', text: said }] });
         });
-        ops.copyItems(S, [{ type: 'caption', id: groups(S)[0].id }], { dt: 3 });
+        ops.copyItems(S, [{ type: 'caption', id: groups(S)[0].id }], { dt });
         return groups(S).map((group) => {
           const { text, x, y, track, start: at } = group;
           return { text, x, y, track, at: Math.round(at * 100) / 100 };
         });
       },
-      [of, said],
+      [of, said, dt],
     );
-    assert.equal(own.text, said);
-    assert.deepEqual(copy, { ...own, at: own.at + 3 });
+    assert.equal(first.text, said);
+    assert.deepEqual(last, { ...first, at: first.at + Math.abs(dt) });
   });
 
 test('a pop-out copy is deleted alone; its clip stays and is linked to nothing', async () => {

@@ -1,4 +1,5 @@
 // Copies of the picked items, made by dragging them with Option held.
+import { normalizeCaptionLine } from '../../stage/model/clean-members.js';
 import { copiesOf } from '../../stage/model/copies.js';
 import { ITEM } from '../../stage/model/items.js';
 import { clipStarts, followClips } from '../../stage/model/main-clips.js';
@@ -71,10 +72,12 @@ function copyAll(project, found, { dt, dropT }) {
   return copies;
 }
 
-/** What was changed of a caption by hand; its copy comes on no locked layer. */
-function lineOfCopy(project, { line, track }) {
-  const { track: own, ...others } = structuredClone(line);
-  return M.trackLockReason(project, track) ? others : { ...others, track: own };
+/** What a copy has of the changes that were made by hand; it comes on no locked layer. */
+function lineOfCopy(project, { line, track }, word) {
+  const { track: own, shift, ...others } = structuredClone(line);
+  if (!M.trackLockReason(project, track)) others.track = own;
+  if (!word.free) others.shift = shift; // typed words are copied to where they are seen
+  return normalizeCaptionLine(others);
 }
 
 /** The words of a caption, `dt` seconds later in the sequence. */
@@ -88,10 +91,11 @@ function copyWords(project, group, dt) {
     copy.nb = i > 0 && !!(word.free || group.line || group.said);
     delete copy.line;
     delete copy.heard;
-    if (!i && group.line) copy.line = lineOfCopy(project, group);
+    const line = !i && group.line && lineOfCopy(project, group, word);
+    if (line) copy.line = line;
     if (!i && group.said) lines[copy.id] = lines[group.said];
     if (word.free) {
-      copy.start = roundMs(Math.max(0, word.start + dt));
+      copy.start = roundMs(Math.max(0, word.start + (group.line?.shift ?? 0) + dt));
       copy.end = roundMs(copy.start + word.end - word.start);
       return copy;
     }

@@ -7,7 +7,7 @@ import { captionStyleOf } from './captions-styles.js';
 import { isMoved } from './captions-times.js';
 import { addTrack } from './layer-edit.js';
 import { homeCaptionTrack, layersOf, trackLockReason } from './layers.js';
-import { CAPTION_MIN, EDGE_TOL } from './limits.js';
+import { CAPTION_MIN, CAPTION_TAIL, EDGE_TOL } from './limits.js';
 import { roundMs } from './numbers.js';
 import { laidEnd, mainLayout } from './time.js';
 
@@ -96,7 +96,8 @@ export function besideOthers(project, ids, others) {
     const { first, source, line, lines, track } = groups.find((one) => one.source.includes(id));
     const { shift = 0, startBy = 0, endBy = 0 } = line ?? {};
     const start = words.get(first).start + shift + startBy;
-    const end = Math.max(...source.map((one) => words.get(one).end)) + shift + endBy;
+    const said = Math.max(...source.map((one) => words.get(one).end));
+    const end = said + shift + endBy + (isMoved(line) ? CAPTION_TAIL : 0);
     const own = { start, end: Math.max(end, start + CAPTION_MIN), lines };
     const beside = there.filter((one) => overlap(own, one));
     const taken = new Set(beside.map((one) => one.track));
