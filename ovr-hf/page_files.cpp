@@ -72,13 +72,18 @@ class Reader {
     if (!addresses.empty()) all_.push_back({std::move(addresses), base, needed, needed || drawn});
   }
 
-  // The text of a scene or style sheet, once.
-  std::optional<std::string> text_of(const std::string& address, const std::string& base) {
+  struct Text {
+    std::string text, base;  // with the folder in which it lies
+  };
+  // The text of a scene, style sheet or script, once.
+  std::optional<Text> text_of(const std::string& address, const std::string& base) {
     const std::string path = (base.empty() ? "" : base + "/") + address;
     if (!files_.page || texts_.size() >= kMostTexts || !texts_.insert(path).second) return {};
-    // Scenes may also be named as from the composition's own folder.
-    auto text = files_.page(path);
-    return text || base.empty() ? text : files_.page(address);
+    // They may also be named as from the composition's own folder.
+    for (const std::string& one : {path, address}) {
+      if (auto text = files_.page(one)) return Text{std::move(*text), folder_of(one)};
+    }
+    return {};
   }
 
   void declaration(const css::Decl& decl, const std::string& base, bool needed) {
@@ -153,11 +158,11 @@ class Reader {
       const bool is_sheet = kind && lower_ascii(*kind) == "stylesheet";
       add({std::string(trim(*link))}, base, drawn && is_sheet);
       const auto text = is_sheet ? text_of(*link, base) : std::nullopt;
-      if (text) sheet(*text, folder_of(*link), false);
+      if (text) sheet(text->text, text->base, false);
     }
     if (const auto* scene = node.attr("data-composition-src")) {
       add({std::string(trim(*scene))}, base, drawn);
-      if (const auto text = text_of(*scene, base)) read_scene(*text, folder_of(*scene), drawn);
+      if (const auto text = text_of(*scene, base)) read_scene(text->text, text->base, drawn);
     }
     if (const auto* poster = node.attr("poster"))
       add({std::string(trim(*poster))}, base, false, drawn);
@@ -178,7 +183,7 @@ class Reader {
 
   void script(const html::Node& node, std::string_view text, const std::string& base) {
     const auto* source = node.attr("src");
-    scripts_ += source ? text_of(*source, base).value_or("") : std::string(text);
+    scripts_ += source ? text_of(*source, base).value_or(Text()).text : std::string(text);
   }
 
   // A scene stands in the template of its file, if there is one: the rest is left out.

@@ -117,16 +117,17 @@ Served copy_of(const fs::path& copy) {
           .headers = {{"X-OVR-Preview", "see-through copy"}}};
 }
 
-std::optional<Served> serve_page(App& app, const std::string& id, const fs::path& folder,
-                                 const fs::path& file, const std::string& rel,
-                                 const std::string& door) {
+// A page of a composition as its player reads it; none for a file that is no page.
+std::optional<PlayedPage> read_page(App& app, const std::string& id, const fs::path& folder,
+                                    const std::string& rel, Reads who, const std::string& door) {
   constexpr std::uintmax_t largest = 8 * 1024 * 1024;
   const bool is_main = rel == "index.html";
+  const auto file = comp_file(app.tools(), folder, rel);
   std::error_code error;
-  if (!is_main && fs::file_size(file, error) > largest) return std::nullopt;
-  const auto written = read_file(file).text;
+  if (!file || (!is_main && fs::file_size(*file, error) > largest)) return std::nullopt;
+  const auto written = read_file(*file).text;
   if (!written || to_utf8(*written) != *written) return std::nullopt;
-  const auto named = named_from_top(*written, rel, Reads::kBrowser, [&](const std::string& path) {
+  const auto named = named_from_top(*written, rel, who, [&](const std::string& path) {
     return comp_file(app.tools(), folder, path).has_value();
   });
   const std::string& text = named ? *named : *written;
@@ -158,10 +159,23 @@ std::optional<Served> serve_page(App& app, const std::string& id, const fs::path
     }
     return how;
   };
-  auto page = played_page(text, additions, serving);
-  if (!page && named) page = PlayedPage{*named, "page with names from the top"};
+  auto page = played_page(text, additions, serving).value_or(PlayedPage{text, named ? "page" : ""});
+  if (is_main) {
+    page.html += inner_scenes(text, [&](const std::string& path) {
+      auto scene = read_page(app, id, folder, path, Reads::kPage, door);
+      return scene ? std::optional(std::move(scene->html)) : std::nullopt;
+    });
+  }
+  return page;
+}
+
+std::optional<Served> serve_page(App& app, const std::string& id, const fs::path& folder,
+                                 const std::string& rel, const std::string& door) {
+  auto page = read_page(app, id, folder, rel, Reads::kBrowser, door);
   if (!page) return std::nullopt;
-  return Served{.body = std::move(page->html),
+  auto html = rel == "index.html" ? page->html : without_files_of_scenes(page->html);
+  if (page->note.empty() && html == page->html) return std::nullopt;  // as the file has it
+  return Served{.body = std::move(html),
                 .cache = "no-store",
                 .type = "text/html; charset=utf-8",
                 .headers = {{"X-OVR-Preview", page->note}}};
@@ -184,7 +198,7 @@ std::optional<Served> serve_file(App& app, const std::string& id, std::string_vi
     if (rel == "index.html") tokens().page_served(id);
     const std::string extension = extension_of(rel);
     if (extension == "html" || extension == "htm") {
-      if (auto page = serve_page(app, id, *folder, *file, rel, door)) return page;
+      if (auto page = serve_page(app, id, *folder, rel, door)) return page;
     }
     return Served{.body = *file};
   }

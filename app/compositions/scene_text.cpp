@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 #include <iterator>
+#include <map>
+#include <set>
 #include <vector>
 
 #include "app/compositions/see_through.h"
@@ -29,7 +31,8 @@ class Names {
     const std::string_view path = address.substr(0, address.find_first_of("?#"));
     if (path.empty()) return;
     const auto at = static_cast<std::size_t>(path.data() - text_.data());
-    if (auto other = of_(path)) patches.push_back({at, at + path.size(), std::move(*other)});
+    auto other = of_(path);
+    if (other && *other != path) patches.push_back({at, at + path.size(), std::move(*other)});
   }
   void value(std::string_view css) {
     for (const auto address : hf::addresses_in(css)) name(address);
@@ -53,6 +56,29 @@ bool has_bare_percent(std::string_view address) {
   return false;
 }
 
+// The scenes of a page that lie in files of their own: their ids and paths.
+std::map<std::string, std::string> scenes_in(const std::string& text) {
+  std::map<std::string, std::string> scenes;
+  for (const auto& node : hf::html::Doc::parse(text).nodes) {
+    const auto *id = node.attr("data-composition-id"), *file = node.attr("data-composition-src");
+    const auto path = id && file ? preview::resolve("", *file) : std::nullopt;
+    if (path) scenes.emplace(*id, *path);
+  }
+  return scenes;
+}
+
+// What a scene adds to the page: its template or, without one, all that its file holds.
+std::string content_of(const std::string& scene) {
+  const auto doc = hf::html::Doc::parse(scene);
+  const auto inner = [&](std::string_view tag) {
+    const auto node = std::ranges::find(doc.nodes, tag, &hf::html::Node::tag);
+    const auto index = static_cast<std::size_t>(node - doc.nodes.begin());
+    return node == doc.nodes.end() ? std::string() : std::string(doc.inner(index));
+  };
+  const std::string own = inner("template"), body = inner("body");
+  return !own.empty() ? own : body.empty() ? scene : inner("head") + body;
+}
+
 }  // namespace
 
 std::optional<std::string> named_from_top(const std::string& text, std::string_view scene,
@@ -71,15 +97,23 @@ std::optional<std::string> named_from_top(const std::string& text, std::string_v
     if (!path || !has(*path)) return std::nullopt;
     return (who == Reads::kRenderer ? to_top : "") + percent_encoded(*path);
   };
-  // Browsers look for style sheets only beside the scene.
-  const NewName of_sheet = [&](std::string_view address) -> std::optional<std::string> {
-    const auto beside = preview::resolve(folder, address), path = preview::resolve("", address);
-    if (!path || !has(*path) || (beside && has(*beside))) return std::nullopt;
-    return to_top + percent_encoded(*path);
+  // Browsers look for style sheets only beside the scene, and nobody does so for other scenes.
+  const auto found = [&](std::string_view address) -> std::optional<std::string> {
+    for (const std::string_view base : {folder, std::string_view()}) {
+      const auto path = folder.empty() ? std::nullopt : preview::resolve(base, address);
+      if (path && has(*path)) return percent_encoded(*path);
+    }
+    return std::nullopt;
   };
+  const NewName of_sheet = [&](std::string_view address) {
+    auto path = found(address);
+    if (path && who != Reads::kPage) path->insert(0, to_top);
+    return path;
+  };
+  const NewName of_scene = found;
 
   const auto doc = hf::html::Doc::parse(text);
-  Names page(text, of), sheets(text, of_sheet);
+  Names page(text, of), sheets(text, of_sheet), scenes(text, of_scene);
   for (std::size_t i = 0; i < doc.nodes.size(); ++i) {
     const auto& node = doc.nodes[i];
     const auto written = [&](std::string_view attribute) {
@@ -91,6 +125,7 @@ std::optional<std::string> named_from_top(const std::string& text, std::string_v
     page.name(written("src"));
     page.name(written("poster"));
     if (node.tag == "link") sheets.name(written("href"));
+    scenes.name(written("data-composition-src"));
     if (node.tag == "image" || node.tag == "use") {  // of drawings
       page.name(written("href"));
       page.name(written("xlink:href"));
@@ -111,10 +146,47 @@ std::optional<std::string> named_from_top(const std::string& text, std::string_v
     }
   }
   std::ranges::move(sheets.patches, std::back_inserter(page.patches));
+  std::ranges::move(scenes.patches, std::back_inserter(page.patches));
   if (page.patches.empty()) return std::nullopt;
   auto named = hf::html::apply(text, std::move(page.patches));
   if (!named) note(named.error());
   return named ? std::optional(std::move(*named)) : std::nullopt;
+}
+
+std::string inner_scenes(
+    const std::string& page,
+    const std::function<std::optional<std::string>(const std::string&)>& read) {
+  constexpr std::size_t most = 100;
+  std::string templates;
+  const auto outer = scenes_in(page);
+  std::set<std::string> ids;
+  std::vector<std::string> texts;  // of scenes whose own scenes are looked for
+  for (const auto& [id, file] : outer) {
+    if (auto text = read(file)) texts.push_back(std::move(*text));
+  }
+  for (std::size_t i = 0; i < texts.size() && i < most; ++i) {
+    for (const auto& [id, file] : scenes_in(texts[i])) {
+      // The page takes its own scenes from there, too.
+      const auto same = outer.find(id);
+      const bool is_free = same == outer.end() || same->second == file;
+      auto text = is_free && ids.insert(id).second ? read(file) : std::nullopt;
+      if (!text) continue;
+      templates += "<template id=\"" + hf::html::escape_attr(id, '"') + "-template\">" +
+                   content_of(without_files_of_scenes(*text)) + "</template>";
+      texts.push_back(std::move(*text));
+    }
+  }
+  return templates;
+}
+
+std::string without_files_of_scenes(const std::string& scene) {
+  const auto doc = hf::html::Doc::parse(scene);
+  std::vector<Patch> patches;
+  for (const auto& node : doc.nodes) {
+    if (!node.has("data-composition-id") || !node.has("data-composition-src")) continue;
+    patches.push_back(*hf::html::set_attr(scene, node, "data-composition-src", std::nullopt));
+  }
+  return hf::html::apply(scene, std::move(patches)).value_or(scene);
 }
 
 }  // namespace ovr

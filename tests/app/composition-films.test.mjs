@@ -191,9 +191,14 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
     );
   behind('inline', "background: url('red (1).svg'); clip-path: none");
   behind('ruled', 'clip-path: none', "background: url('red (1).svg')");
+  writeFileSync(
+    path.join(place, 'scenes/outer.html'),
+    `<template><div data-composition-id="end" data-no-timeline><div ${scene.replace('end', 'in')} data-composition-src="inline.html"></div></div></template>`,
+  );
   const beside = (id) => inRoot(`<div ${scene} data-composition-src="scenes/${id}.html"></div>`);
   for (const [why, text, want] of [
     ['a picture beside a scene', beside('inline'), { duration: 1, end: [255, 0, 0] }],
+    ['one beside a scene of a scene', beside('outer'), { duration: 1, end: [255, 0, 0] }],
     ['one that a rule names', beside('ruled'), { duration: 1, end: [255, 0, 0] }],
     [
       'a picture that lies elsewhere',

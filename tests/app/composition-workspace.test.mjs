@@ -105,7 +105,14 @@ test('pictures are found where the film finds them: from the top of the folder, 
     `<template><div data-composition-id="s"><style>b{background:url(own.svg),url('/top.svg')}</style>
 <b>x</b><img src="/top.svg"><img src="own.svg"><img src="../top.svg">
 <img srcset="/top.svg .1x, own.svg 1x"><video poster="own.svg"></video><svg><image href="own.svg"/><image xlink:href="own.svg"/></svg>
-<i style="font-family: serif; background: url('own.svg')">x</i><link rel="stylesheet" href="css/all.css"></div></template>`,
+<i style="font-family: serif; background: url('own.svg')">x</i><link rel="stylesheet" href="css/all.css">
+<div data-composition-id="in" data-composition-src="in/s.html" data-start="0" data-duration="1"></div></div></template>`,
+  );
+  mkdirSync(path.join(folder, 'scenes/in'));
+  writeFileSync(path.join(folder, 'scenes/in/own.svg'), svg(40));
+  writeFileSync(
+    path.join(folder, 'scenes/in/s.html'),
+    '<template><div data-composition-id="in"><img src="own.svg"><img src="../own.svg"></div></template>',
   );
   mkdirSync(path.join(folder, 'css'));
   writeFileSync(path.join(folder, 'css/all.css'), 'b { background: url(../top.svg) }');
@@ -113,7 +120,7 @@ test('pictures are found where the film finds them: from the top of the folder, 
   const page = await open(id);
   const widths = () =>
     inside(page, id).evaluate(() => [...document.images].map((one) => one.naturalWidth).join());
-  await until(async () => (await widths()) === '10,20,10,20,30', 'The pictures');
+  await until(async () => (await widths()) === '10,20,10,20,40,20,30', 'The pictures');
   assert.deepEqual(page.errors, []); // of the rules, too
   const asked = () => fetch('/top.svg?size=2').then(({ url }) => url);
   assert.match(await inside(page, id).evaluate(asked), /\/hf\/.*\?size=2$/);
