@@ -10,7 +10,7 @@ import { program } from './harness.mjs';
 
 const home = mkdtempSync(path.join(tmpdir(), 'ovrel-window-'));
 const runtime = path.join(home, 'run');
-const port = 20000 + (process.pid % 20000);
+const port = 20000 + (process.pid % 12000); // outgoing connections get higher ones
 const url = `http://127.0.0.1:${port}/tok/`;
 const open = new Set(); // windows that have not ended
 let env;

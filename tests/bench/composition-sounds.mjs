@@ -9,7 +9,7 @@ import { program } from '../app/harness.mjs';
 import { tell } from '../support/measure.mjs';
 
 const home = mkdtempSync(path.join(tmpdir(), 'ovrel-bench-'));
-const port = 20000 + (process.pid % 20000);
+const port = 20000 + (process.pid % 12000); // outgoing connections get higher ones
 const root = process.getuid() === 0 ? { WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1' } : {};
 const own = { HOME: home, OVR_TOKEN: 'tok', OVR_PORT: String(port) };
 const env = { ...process.env, ...root, ...own, OVR_SPLASH: 'off', OVR_TEST_HOOKS: '1' };

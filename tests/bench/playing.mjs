@@ -20,7 +20,7 @@ const STRIP = { x: 360, y: 480, width: 1200, height: 120 }; // px of the footage
 const home = mkdtempSync(path.join(tmpdir(), 'ovrel-playing-'));
 const runtime = path.join(home, 'run');
 mkdirSync(runtime, { mode: 0o700 });
-const port = 20000 + (process.pid % 20000);
+const port = 20000 + (process.pid % 12000); // outgoing connections get higher ones
 const children = [];
 const start = (name, args, options) => {
   const child = spawn(name, args, { stdio: 'ignore', ...options });
