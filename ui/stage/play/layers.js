@@ -156,16 +156,20 @@ export function createSounds(P, sounds, { doc, park, asset, deck, owns, undecide
         const local = clamp(t - item.start, 0, item.duration);
         const want = src.start + local * src.speed;
         const shown = within(t, item);
+        const isOff = Math.abs(placeOf(el) - src.start) > 0.02;
         deck.set(el, shown ? levelAt(item, local) * fadeGain(item, local) : 0);
         if (shown) {
           keep(el, { ...how, clocked: false, want, speed: src.speed, off: 0.25, deck });
         } else if (how.playing && !how.hard && within(t, item, PREROLL.audioLead, -item.duration)) {
           // It starts unheard, so that it moves when its time comes.
-          if (Math.abs(placeOf(el) - src.start) > 0.02 && el.paused) seekTo(el, src.start);
+          if (isOff && el.paused) seekTo(el, src.start);
           deck.run(el, src.speed);
+        } else if (how.playing && t < item.start) {
+          if (isOff && !deck.isWarming(el)) seekTo(el, src.start);
+          deck.hold(el);
         } else {
           deck.stop(el);
-          if (t < item.start && Math.abs(placeOf(el) - src.start) > 0.02) seekTo(el, src.start);
+          if (t < item.start && isOff) seekTo(el, src.start);
         }
       }
     },
