@@ -1,7 +1,8 @@
 // The second picture of transitions that show both clips at once, played by a few silent videos.
 import { pastEnd } from './draw/sources.js';
 import { isWithin, ON_FRAME } from './model/frames.js';
-import { isSeeking, justSought, placeOf, seekTo, setRate, setSource } from './play/media.js';
+import { setRate } from './play/deck.js';
+import { isSeeking, justSought, placeOf, seekTo, setSource } from './play/media.js';
 
 const POOL = 4; // most videos at the same time
 const LEAD = 1.5; // seconds before its piece that a video is loaded

@@ -1,5 +1,6 @@
 // The media element of the Source panel: plays one file, and keeps `source.time` where it is.
-import { freshen, keepHeard, setSource } from '../../stage/play/media.js';
+import { freshen } from '../../stage/play/deck.js';
+import { keepHeard, setSource } from '../../stage/play/media.js';
 import { clampTime } from './media-range.js';
 import { source } from './source-player.js';
 

@@ -15,12 +15,13 @@ import { layout } from '../model/time.js';
 import { mainKey } from '../sound/plan.js';
 import { createCanvas } from './canvas.js';
 import { createClock } from './clock.js';
+import { createDeck } from './deck.js';
 import { createDetail } from './detail.js';
 import { numbersFor } from './follow.js';
 import { createLayers, createSounds, createTicks } from './layers.js';
 import { lookDebug } from './look-report.js';
 import { createMainPicture } from './main-picture.js';
-import { createDeck, setSource } from './media.js';
+import { setSource } from './media.js';
 import { retouch } from './retouch.js';
 import { mainTrackOf } from './track.js';
 
@@ -243,7 +244,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     if (!playing || clock.leads || clock.starting) engine.commit();
     if (playing) return;
     main.setLevel(time);
-    if (!arriving && main.lacks(time)) arrive();
+    if (!arriving && main.lacks(shownAt())) arrive();
     else if (!arriving) sync(false);
     engine.prefetch(time);
   }
@@ -352,7 +353,6 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       connect(plan);
       loadFonts(project);
       build();
-      deck.forget();
       canvas.place();
       host.__ovrStage = player;
       player.seek(time);
@@ -430,7 +430,6 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       destroyed = true;
       end();
       for (const el of clear()) if (el.nodeName === 'VIDEO') setSource(el, '');
-      deck.forget();
       engine?.destroy();
       pool?.destroy();
       main.destroy();
