@@ -315,6 +315,16 @@ test('what was just changed survives a page that is closed', async () => {
   await until(() => has('Last'), 'the text that nobody else changed');
   assert.ok(has('Drei'), 'the text of the assistant');
   await gone.close();
+
+  // What was refused together with that, or typed after it, is not lost with it.
+  const stale = await open(id);
+  write('Drei', 'Tres');
+  await comp(stale, (c) => c.edit([{ target: 'due', set: { text: 'Late' } }], 'Change text'));
+  await stale.locator('.zz-stale').waitFor();
+  await comp(stale, (c) => c.edit([{ target: 'uno', set: { text: 'After' } }], 'Change text'));
+  await stale.close({ runBeforeUnload: true });
+  await until(() => has('After'), 'what was typed into the old page');
+  assert.ok(has('Tres'), 'the text of the assistant');
 });
 
 test('what is typed while the folder is away is offered when it is back', async () => {

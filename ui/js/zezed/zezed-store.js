@@ -364,18 +364,22 @@ export class Comp extends Emitter {
     // Somebody else may have just written, and then what is under way is refused: it is sent again. Values
     // are whole, so that this changes nothing where it was written. In another version than this one only
     // what has an id is written, where it still is as it was here, or as a change under way has left it.
-    const { changes } = this.#line;
-    const sent = changes.flatMap((change) => (change.sent ? change.edits : []));
-    const edits = mergeEdits(...changes.map((change) => change.edits)).map(({ target, set }) => {
-      const item = this.#file.find((one) => one.id === target);
-      const own = sent.filter((edit) => edit.target === target);
-      const known = (key) => [
-        valueOf(item, key) ?? null,
-        ...own.flatMap((edit) => (key in edit.set ? [edit.set[key]] : [])),
-      ];
-      const was = Object.fromEntries(Object.keys(item ? set : {}).map((key) => [key, known(key)]));
-      return { target, set, was };
-    });
+    const waiting = this.#line.changes.map((change) => ({ ...change, items: this.#file }));
+    const all = [...this.#unwritten, ...waiting].flatMap(({ edits, items, sent }) =>
+      edits.map((edit) => ({ ...edit, sent, item: items.find(({ id }) => id === edit.target) })),
+    );
+    const known = (target, key) =>
+      all
+        .filter((edit) => edit.target === target && edit.item && key in edit.set)
+        .flatMap(({ item, set, sent }) => [
+          valueOf(item, key) ?? null,
+          ...(sent ? [set[key]] : []),
+        ]);
+    const edits = mergeEdits(all).map(({ target, set }) => ({
+      target,
+      set,
+      was: Object.fromEntries(Object.keys(set).map((key) => [key, known(target, key)])),
+    }));
     this.#line.clear();
     const { id, version } = this;
     if (edits.length) api('hf.edit', { id, version, edits, last: true }).catch(() => {});
