@@ -226,6 +226,33 @@ test('a new shape at the end of the footage ends with it; without any it comes b
   ]);
 });
 
+test('music begins at the playhead, but at the end of the footage with the film or behind its songs', async () => {
+  const songs = await run(async () => {
+    const { addMusicHere } = await import('./js/items/music-here.js');
+    const at = (S, time, song) => {
+      S.seek(time);
+      addMusicHere(S, song);
+      const { start: from, duration } = S.project.audio.at(-1);
+      return [from, duration];
+    };
+    const { S, media } = start();
+    const long = media[2];
+    const short = { ...long, duration: 4 };
+    return [
+      at(start().S, 9.99, long),
+      at(S, 3, short),
+      at(S, S.duration, long),
+      at(S, S.duration, short),
+    ];
+  });
+  assert.deepEqual(songs, [
+    [0, 10],
+    [3, 4],
+    [7, 3],
+    [10, 4],
+  ]);
+});
+
 test('a component that is added near the end of the film ends with it', async () => {
   const end = await run(async () => {
     const { builtinKeys } = await import('./stage/components-builtin.js');

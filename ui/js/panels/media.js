@@ -3,7 +3,8 @@ import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
 import { $, el, esc } from '../dom.js';
 import { canLink, downloadable, missingLabel, onTools } from '../engine.js';
-import { addFiles, addMusic, addOverlay, appendClip } from '../ops.js';
+import { addMusicHere } from '../items/music-here.js';
+import { addFiles, addOverlay, appendClip } from '../ops.js';
 import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { followMissing } from '../project-panel/gone.js';
 import { mediaDrag } from '../project-panel/media-drag.js';
@@ -160,7 +161,7 @@ export function mediaPanel(S, ctx) {
       if (appendClip(S, media)) S.seek(Math.max(0, S.duration - 0.01));
     },
     overlay: (media) => addOverlay(S, media, S.time),
-    music: (media) => addMusic(S, media, S.time),
+    music: (media) => addMusicHere(S, media),
   };
   const first = { video: 'clip', audio: 'music', image: 'overlay' };
 

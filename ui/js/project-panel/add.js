@@ -1,10 +1,11 @@
 // Putting files of the Project tab into the film.
-import { addFiles, addMusic, addOverlay, appendClip } from '../ops.js';
+import { addMusicHere } from '../items/music-here.js';
+import { addFiles, addOverlay, appendClip } from '../ops.js';
 import { M } from '../stage-api.js';
 
-/** A video goes to the end, or with `overlay` on top at the playhead, as pictures do; music begins there. */
+/** A video goes to the end, or with `overlay` on top at the playhead, as pictures do; music plays under the film. */
 export function addToFilm(S, media, overlay) {
-  if (media.kind === 'audio') return addMusic(S, media, S.time);
+  if (media.kind === 'audio') return addMusicHere(S, media);
   if (media.kind === 'image' || overlay) return addOverlay(S, media, S.time);
   const added = appendClip(S, media);
   if (added) S.seek(Math.max(0, S.duration - 0.01));
