@@ -168,9 +168,7 @@ class Reader {
       add({std::string(trim(*poster))}, base, false, drawn);
     for (const char* name : {"href", "xlink:href"}) {  // of drawings
       const auto* part = node.tag == "image" || node.tag == "use" ? node.attr(name) : nullptr;
-      if (part && !part->starts_with('#') && !part->starts_with("data:")) {
-        add({std::string(trim(*part))}, base, drawn);
-      }
+      if (part && !part->starts_with("data:")) add({std::string(trim(*part))}, base, drawn);
     }
     const auto* source = node.attr("src");
     if (!source || source->starts_with("data:")) return;
@@ -240,9 +238,7 @@ std::vector<std::string_view> addresses_in(std::string_view value) {
     const auto address = trim(value.substr(quoted, end - quoted));
     // "url(var(--photo))" names nothing: browsers read no variables there.
     const bool names = quoted || address.find('(') == std::string_view::npos;
-    if (names && !address.starts_with("data:") && !address.starts_with('#')) {
-      found.push_back(address);
-    }
+    if (names && !address.starts_with("data:")) found.push_back(address);
     value.remove_prefix(end);
   }
   return found;

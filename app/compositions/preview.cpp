@@ -161,7 +161,7 @@ std::optional<PlayedPage> read_page(App& app, const std::string& id, const fs::p
   };
   auto page = played_page(text, additions, serving).value_or(PlayedPage{text, named ? "page" : ""});
   if (is_main) {
-    page.html += inner_scenes(text, [&](const std::string& path) {
+    page.html += inner_scenes(text, additions->files, [&](const std::string& path) {
       auto scene = read_page(app, id, folder, path, Reads::kPage, door);
       return scene ? std::optional(std::move(scene->html)) : std::nullopt;
     });

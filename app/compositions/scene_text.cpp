@@ -98,7 +98,7 @@ std::optional<std::string> named_from_top(const std::string& text, std::string_v
     return (who == Reads::kRenderer ? to_top : "") + percent_encoded(*path);
   };
   // Browsers look for style sheets only beside the scene, and nobody does so for other scenes.
-  const auto found = [&](std::string_view address) -> std::optional<std::string> {
+  const NewName of_scene = [&](std::string_view address) -> std::optional<std::string> {
     for (const std::string_view base : {folder, std::string_view()}) {
       const auto path = folder.empty() ? std::nullopt : preview::resolve(base, address);
       if (path && has(*path)) return percent_encoded(*path);
@@ -106,11 +106,10 @@ std::optional<std::string> named_from_top(const std::string& text, std::string_v
     return std::nullopt;
   };
   const NewName of_sheet = [&](std::string_view address) {
-    auto path = found(address);
+    auto path = of_scene(address);
     if (path && who != Reads::kPage) path->insert(0, to_top);
     return path;
   };
-  const NewName of_scene = found;
 
   const auto doc = hf::html::Doc::parse(text);
   Names page(text, of), sheets(text, of_sheet), scenes(text, of_scene);
@@ -154,7 +153,7 @@ std::optional<std::string> named_from_top(const std::string& text, std::string_v
 }
 
 std::string inner_scenes(
-    const std::string& page,
+    const std::string& page, const hf::model::Files& files,
     const std::function<std::optional<std::string>(const std::string&)>& read) {
   constexpr std::size_t most = 100;
   std::string templates;
@@ -162,6 +161,8 @@ std::string inner_scenes(
   std::set<std::string> ids;
   std::vector<std::string> texts;  // of scenes whose own scenes are looked for
   for (const auto& [id, file] : outer) {
+    const auto written = files.page(file);
+    if (!written || !written->contains("data-composition-src")) continue;  // as most
     if (auto text = read(file)) texts.push_back(std::move(*text));
   }
   for (std::size_t i = 0; i < texts.size() && i < most; ++i) {

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "ovr-hf/clock.h"
+
 namespace ovr {
 
 // Who reads a scene: the renderer looks beside it first, a browser loads it by itself or finds it
@@ -19,8 +21,8 @@ std::optional<std::string> named_from_top(const std::string& text, std::string_v
 
 // The player loads the scenes that the main page names, but not those that they name in turn. It
 // takes them from templates of the main page, where a scene does not say in which file they are:
-// these templates, from the texts that `read` answers for paths in the composition, …
-std::string inner_scenes(const std::string& page,
+// these templates, made from what `read` answers for paths in the composition, …
+std::string inner_scenes(const std::string& page, const hf::model::Files& files,
                          const std::function<std::optional<std::string>(const std::string&)>& read);
 // … and such a scene.
 std::string without_files_of_scenes(const std::string& scene);

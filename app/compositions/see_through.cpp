@@ -188,7 +188,7 @@ std::optional<std::string> resolve(std::string_view base, std::string_view refer
   }
   if (written.starts_with('/')) base = "";
   const auto plain = unescaped(std::string_view(written).substr(0, written.find_first_of("?#")));
-  if (!plain) return std::nullopt;
+  if (!plain || plain->empty()) return std::nullopt;  // a place in the page itself
   std::vector<std::string_view> parts;
   for (const auto part : split(base, '/')) {
     if (!part.empty()) parts.push_back(part);

@@ -80,6 +80,7 @@ TEST(Preview, ReferencesStayInTheFolder) {
            Case{"", "%2e%2e/a.webm", ""},
            Case{"scenes", "/etc/a.webm", "etc/a.webm"},
            Case{"", "//x/a.webm", ""},
+           Case{"scenes", "#a", ""},
            Case{"", "http://x/a.webm", ""},
            Case{"", "a\\b.webm", ""},
            Case{"", ".ovr/a.webm", ""},
