@@ -213,7 +213,7 @@ bool may_match(std::string_view selector, const std::function<bool(std::string_v
   for (const auto rule : split(selector, '{')) {
     const std::string text = lower_ascii(trim_text(rule));
     if (text.starts_with("@keyframes") || text.starts_with("@-")) return true;
-    if (text.starts_with("@media print")) return false;
+    if (text.starts_with("@media print") && !text.contains(',')) return false;
     if (text.starts_with('@')) continue;
     const auto parts = split(rule, ',');
     if (std::ranges::none_of(parts, [&](auto part) { return part_matches(part, has); }))

@@ -83,7 +83,9 @@ std::string editor(const App& app) { return "http://127.0.0.1:" + std::to_string
 
 // The headers of everything that a composition consists of.
 Served guarded(const App& app, Served served) {
-  served.headers.emplace_back("Content-Security-Policy", "frame-ancestors " + editor(app));
+  // Its own pages may show each other.
+  served.headers.emplace_back("Content-Security-Policy",
+                              "frame-ancestors " + editor(app) + " 'self'");
   // Its own origin, but no other page in the editor's place, no new window and no question that
   // stops the editor.
   served.headers.emplace_back("Content-Security-Policy", "sandbox allow-scripts allow-same-origin");

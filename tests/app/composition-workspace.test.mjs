@@ -93,7 +93,7 @@ test('pictures are found where the film finds them: from the top of the folder, 
   const { id, folder } = await compose(
     GREEN.replace('#due{', '#root{background-image:url(/top.svg)}$&').replace(
       '<div class="line"',
-      '<div data-composition-id="s" data-composition-src="scenes/s.html" data-start="0" data-duration="1"></div><img src="50% off.svg">$&',
+      '<div data-composition-id="s" data-composition-src="scenes/s.html" data-start="0" data-duration="1"></div><img src="50% off.svg"><iframe src="scenes/page.html"></iframe>$&',
     ),
   );
   mkdirSync(path.join(folder, 'scenes'));
@@ -108,6 +108,7 @@ test('pictures are found where the film finds them: from the top of the folder, 
 <i style="font-family: serif; background: url('own.svg')">x</i><link rel="stylesheet" href="css/all.css">
 <div data-composition-id="in" data-composition-src="in/s.html" data-start="0" data-duration="1"></div></div></template>`,
   );
+  writeFileSync(path.join(folder, 'scenes/page.html'), '<img src="own.svg">');
   mkdirSync(path.join(folder, 'scenes/in'));
   writeFileSync(path.join(folder, 'scenes/in/own.svg'), svg(40));
   writeFileSync(
