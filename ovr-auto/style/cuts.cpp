@@ -228,19 +228,54 @@ bool goes_on(const Pics& pics, int frame) {
          is_strip(before, now, pics.w64);
 }
 
-// Whether the camera trembles around a frame, so that every picture jumps a little.
-bool is_shaken(const Pics& pics, int frame) {
-  const auto moves = [&](int i) { return i < pics.n && has_moved(pics, i - 1, i); };
-  return std::ranges::count_if(std::array{frame - 2, frame - 1, frame + 1, frame + 2}, moves) >= 3;
+// In how many of the two frames on each side the shot goes on from the one before, because the
+// camera only trembled.
+auto shaken(const Pics& pics, std::span<const double> diffs, int frame) {
+  const auto follows = [&](int i) {
+    return i < pics.n && (diffs[static_cast<std::size_t>(i)] < 3 || has_moved(pics, i - 1, i));
+  };
+  return std::ranges::count_if(std::array{frame - 2, frame - 1, frame + 1, frame + 2}, follows);
+}
+
+// Whether the picture as a whole is lighter or darker from one frame to another, and then as
+// before.
+bool is_flash(const Pics& pics, int first, int end) {
+  const auto before = pics.grey(first - 1), during = pics.grey(first), after = pics.grey(end);
+  const double change = difference(before, during);
+  return std::abs(mean(during) - mean(before)) > 0.9 * change &&
+         (difference(before, after) < 0.3 * change || has_moved(pics, first - 1, end));
+}
+
+// The differences as they were without flashes of a few frames.
+std::vector<double> without_flashes(const Pics& pics, std::span<const double> diffs) {
+  constexpr int kLongest = 4;     // frames
+  constexpr double kLeast = 5.0;  // smaller differences make no cut
+  std::vector<double> calm(diffs.begin(), diffs.end());
+  const auto jumps = [&](int frame) { return diffs[static_cast<std::size_t>(frame)] > kLeast; };
+  for (int first = 1; first + 1 < pics.n; ++first) {
+    if (!jumps(first)) continue;
+    for (int end = first + 1; end <= std::min(first + kLongest, pics.n - 1); ++end) {
+      if (!jumps(end) || !is_flash(pics, first, end)) continue;
+      const double moved = difference(pics.grey(first - 1), pics.grey(end)) / (end - first + 1);
+      std::fill(calm.begin() + first, calm.begin() + end + 1, moved);
+      first = end;
+      break;
+    }
+  }
+  return calm;
 }
 
 }  // namespace
 
-std::vector<int> find_cuts(const Pics& pics, std::span<const double> diffs) {
+std::vector<int> find_cuts(const Pics& pics, std::span<const double> all_diffs) {
+  const auto diffs = without_flashes(pics, all_diffs);
   std::vector<int> cuts = detect_cuts(diffs);
   for (int k = 3; k + 2 < pics.n; ++k) {
     const double jump = diffs[static_cast<std::size_t>(k)];
-    if (jump > 12 && jump > 1.2 * around(diffs, k).front() && is_shaken(pics, k)) cuts.push_back(k);
+    const double most = around(diffs, k).front();
+    const bool stands_out = jump > 1.2 * most;
+    if (jump <= most || jump <= (stands_out ? 12 : 24)) continue;
+    if (shaken(pics, diffs, k) >= (stands_out ? 3 : 4)) cuts.push_back(k);
   }
   std::ranges::sort(cuts);
   cuts.erase(std::ranges::unique(cuts).begin(), cuts.end());

@@ -307,11 +307,12 @@ TEST(Style, AVideoOfOneColourLooksLikeIt) {
   }
 }
 
-TEST(Style, AShakingHandHidesNoCut) {
+TEST(Style, AShakingHandHidesNoCutAndFlashesMakeNone) {
   for (const int width : {4, 8}) {
     const std::string most = std::to_string(width);
     const std::string shaken = ",crop=256:144:'32+" + most + "*(sin(n*0.9)+sin(n*0.37+1))':'18+" +
-                               most + "/2*(sin(n*0.7+2)+sin(n*0.23))',scale=320:180";
+                               most + "/2*(sin(n*0.7+2)+sin(n*0.23))',scale=320:180," +
+                               "eq=brightness='0.5*between(mod(n,47),20,21)':eval=frame";
     const Reference reference(join({lasting(2, kStars), lasting(2, kBars), lasting(2, kHills)}) +
                               shaken);
     const auto sheet = reference.analysed({30, 6, 320, 180});
