@@ -40,8 +40,11 @@ Result<Json> match_look(const Tools& tools, const std::vector<style::ColourStats
   double done = 0;
   report(0.05, looking);
   for (const auto& clip : clips) {
-    const auto pictures =
-        style::grab_rgb(tools, clip.file, moments(clip.duration, each), width, height, cancel);
+    const auto grab = [&](const std::vector<double>& at) {
+      return style::grab_rgb(tools, clip.file, at, width, height, cancel);
+    };
+    auto pictures = grab(moments(clip.duration, each));
+    if (pictures && pictures->empty()) pictures = grab({0});  // a single frame lies before them
     if (!pictures) return fail(pictures.error());
     const auto seen = style::rgb_pixels(*pictures);
     pixels.insert(pixels.end(), seen.begin(), seen.end());

@@ -5,11 +5,16 @@
 
 #include "app/references/busy.h"
 #include "app/references/download.h"
+#include "app/references/look.h"
 #include "app/references/suggest.h"
+#include "ovr-core/proc.h"
 #include "tests/core/processes.h"
+#include "tests/support/temp_dir.h"
 
 namespace ovr::references {
 namespace {
+
+namespace fs = std::filesystem;
 
 TEST(References, AreNamedAfterWhatWasDownloaded) {
   for (const auto& [file, title] : std::initializer_list<std::pair<const char*, const char*>>{
@@ -83,6 +88,24 @@ TEST(References, SuggestNothingFromDamagedSheets) {
 }
 
 // One job works on three videos; the second is taken away before its turn, the first in the middle.
+TEST(References, AreMatchedByClipsOfOneFrame) {
+  const TempDir dir;
+  const Tools tools = discover();
+  const fs::path clip = dir.path / "clip.mp4";
+  Command command = tools.command(*tools.ffmpeg);
+  command.args = {"-v",        "error", "-f",         "lavfi", "-i", "color=red:s=64x64:r=30",
+                  "-frames:v", "1",     clip.string()};
+  const auto made = run(command, {});
+  ASSERT_TRUE(made && made->code == 0);
+  const std::vector<style::Pixel> grey(100, {90, 90, 90});
+  const auto match = match_look(tools, {style::colour_stats(grey)}, {{clip, 1.0 / 30}},
+                                [](double, std::string_view) {}, {});
+  ASSERT_TRUE(match) << match.error();
+  EXPECT_GT((*match)["before"]["chroma"], 0.9);
+  EXPECT_EQ((*match)["after"]["chroma"], 0);
+  EXPECT_EQ((*match)["strength"], 1);
+}
+
 TEST(References, LeaveASharedJobAlone) {
   Jobs jobs;
   const std::vector<Folder> folders = {{"/a"}, {"/b"}, {"/c"}};
