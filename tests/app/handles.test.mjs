@@ -146,6 +146,17 @@ test('the frame lies on what is drawn, at any size, turn and zoom, and inside se
   await settled();
   const width = async (what) => (await page.locator(what).boundingBox()).width;
   near(await width('.ch-box'), await width('.ovr-tlb'), 2.5, 'a new text');
+
+  // It shows another moment a little later than the timeline.
+  const caption = { free: true, id: 'w1', text: 'Hello', start: 3, end: 3.9 };
+  await start({ clips: [CLIP], captions: { words: [caption] } });
+  await inPage((S) => {
+    S.select('caption', S.captions[0].id);
+    S.seek(3.5);
+  });
+  await page.locator('.ovr-cgi').waitFor();
+  await settled();
+  near(await width('.cph-box'), await width('.ovr-cgi'), 10.5, 'a caption elsewhere');
   assert.deepEqual(page.errors, []);
 });
 

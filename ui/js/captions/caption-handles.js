@@ -273,7 +273,7 @@ export function createCaptionHandles(S, { area, view, ctx }) {
   };
   window.addEventListener('keydown', option, true);
   window.addEventListener('keyup', option, true);
-  const ends = ['select', 'change', 'time', 'seek', 'nest'].map((name) =>
+  const ends = ['select', 'change', 'time', 'seek', 'shown', 'nest'].map((name) =>
     S.on(name, () => refresh()),
   );
   draw();

@@ -153,7 +153,7 @@ export function createHandles(S, { area, view, ctx }) {
   // A ring shows where the keys go, but never after a press.
   layer.addEventListener('keyup', () => layer.classList.add('by-keys'));
   const ends = [
-    ...['change', 'select', 'time', 'nest'].map((name) => S.on(name, () => refresh())),
+    ...['change', 'select', 'time', 'shown', 'nest'].map((name) => S.on(name, () => refresh())),
     S.on('select', () => modes.keepFor(picked())),
     S.on('playstate', (on) => {
       playing = on;

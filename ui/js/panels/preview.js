@@ -160,7 +160,7 @@ export function createPreview(S, root, ctx, { variant = 'editing' } = {}) {
       paintPlay();
     },
     /** What has the size of a drawn text stands around it only now. */
-    loaded: () => handles.refresh(),
+    shown: () => S.emit('shown'),
     state() {
       paintPlay();
       S.emit('playstate', playing());

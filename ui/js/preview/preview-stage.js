@@ -15,8 +15,8 @@ const NO_GSAP =
 const isHigh = (S) => S.root.previewQuality === 'high';
 
 /**
- * Plays the session's open sequence in `host`. `on` has `ready(stage)`, `loaded()` when an edit is shown,
- * `state()` when it plays or stops, and `failed(error)`.
+ * Plays the session's open sequence in `host`. `on` has `ready(stage)`, `shown()` when the picture
+ * at the playhead has come, `state()` when it plays or stops, and `failed(error)`.
  */
 export function linkStage(S, host, on) {
   let stage = null;
@@ -66,6 +66,7 @@ export function linkStage(S, host, on) {
         if (!trying && !seeking && !peeking) S.stageTime(t);
       });
       made.on('state', on.state);
+      made.on('shown', on.shown);
       const at = S.time;
       seeking = true;
       made.load(S.project);
@@ -115,7 +116,6 @@ export function linkStage(S, host, on) {
     const project = ahead?.rev === S.rev ? ahead.project : S.project;
     ahead = null;
     stage.load(project, late && !peeking ? S.time : undefined);
-    on.loaded();
   }
   const steps = [prepare, plan, load].map((step) => () => {
     try {

@@ -45,7 +45,9 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
   const win = doc.defaultView;
   const lib = gsap ?? win.gsap;
   const asset = (type, id, use) => previewAssetUrl(urls, type, id, use);
-  const listeners = new Map(['time', 'state', 'ended', 'view'].map((name) => [name, new Set()]));
+  const listeners = new Map(
+    ['time', 'shown', 'state', 'ended', 'view'].map((name) => [name, new Set()]),
+  );
 
   function emit(name, value) {
     for (const fn of [...listeners.get(name)]) {
@@ -160,6 +162,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
     sync(true, !begins);
     detail.rest();
     render();
+    emit('shown');
     settle();
   }
 
