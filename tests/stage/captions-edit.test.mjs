@@ -613,6 +613,14 @@ for (const [why, edit, want] of [
     for (const { start, end } of captions(p)) assert.ok(end - start > 0.9, `${end - start} s`);
   });
 
+test('a typed caption that is dropped on another one is shown for longer than that', () => {
+  const all = [...typedWords('a b c', 0), ...typedWords('d e', 3)];
+  const p = M.normalizeProject({ captions: { words: all } });
+  M.setCaptionLine(p, 'a', { shift: 3 });
+  const [own, other] = captions(p).map(({ start, end }) => end - start);
+  assert.ok(own > 1 && other > 0.19, `${own} s, ${other} s`);
+});
+
 test('a typed caption that was pulled close to the next one keeps the order of its words when they are joined', () => {
   const p = M.normalizeProject({
     captions: { words: [...typedWords('a b', 5), ...typedWords('c', 4.6)] },

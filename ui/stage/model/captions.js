@@ -7,6 +7,7 @@ import { captionStyleOf } from './captions-styles.js';
 import {
   applyCaptionTimes,
   isEdited,
+  isMoved,
   shiftCaptions,
   spreadCaptionWords,
 } from './captions-times.js';
@@ -379,7 +380,9 @@ function captionsAtTimes({ clip, start, end }, run, texts, { settings: { lead } 
     const layer = groups.filter((g) => g.track === track);
     if (typed) layer.sort((a, b) => a.start - b.start);
     layer.forEach((g, k) => {
-      const next = layer[k + 1]?.start ?? Infinity;
+      const after = layer[k + 1]?.start ?? Infinity;
+      // One that was moved over the next one wins over it.
+      const next = typed && isMoved(g.line) ? Math.max(after, g.end) : after;
       g.end = Math.max(
         g.start,
         Math.min(end, next - g.end < CAPTION_TAIL ? next : g.end + CAPTION_TAIL),
