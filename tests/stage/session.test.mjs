@@ -528,6 +528,20 @@ test('a save without an answer may have arrived: what was undone since stays und
     }
 });
 
+test('a save that got lost stays lost where others made the same layer', async () => {
+  const { S, file } = open({ titles: [{ id: 'a', text: 'old', start: 0, duration: 1 }] });
+  const disk = JSON.parse(JSON.stringify(S.root));
+  S.edit('Change', (project) => {
+    M.addTrack(project, 'captions');
+    project.titles[0].text = 'mine';
+  });
+  file.refuse = 'The app is not answering.';
+  await S.flush();
+  for (const kind of ['captions', 'video']) M.addTrack(disk, kind);
+  S.replaceFromDisk({ ...disk, modified: 'm9' });
+  assert.equal(S.root.titles[0].text, 'mine');
+});
+
 test('a change of others is one step, between the steps of the person', () => {
   const { S, clock } = open();
   const text = (id) => ({ id, text: id, start: 0, duration: 1 });

@@ -36,9 +36,12 @@ export function leaning(a, b, value) {
   if (whole || !value || typeof value !== 'object') return whole;
   const [was, now, found] = [a, b, value].map(partsOf);
   const names = new Set([...was.keys(), ...now.keys()]);
-  return [...names].reduce(
-    (sum, name) => sum + leaning(was.get(name), now.get(name), found.get(name)),
-    0,
+  // Each counts once, however much is in it: a new layer of both sides is the same in many places.
+  return Math.sign(
+    [...names].reduce(
+      (sum, name) => sum + leaning(was.get(name), now.get(name), found.get(name)),
+      0,
+    ),
   );
 }
 
