@@ -116,6 +116,15 @@ const CASES = [
     seen,
     ['new'],
   ],
+  [
+    'one joins typed captions while the other takes back what was written into one of them',
+    { captions: { words: [typed('k', 1), { ...typed('l', 3), line: { text: 'new' } }] } },
+    (p) => M.setCaptionLine(p, 'l', { text: null }),
+    (p) => M.joinCaptionWithNext(p, 'k'),
+    seen,
+    ['k', 'l'],
+    ['caption l text'],
+  ],
   ...[
     ['parts', (p) => M.splitCaptionAt(p, 'l'), []],
     ['corrects', (p) => void (p.captions.words[1].text = 'L'), []],

@@ -282,7 +282,8 @@ function withoutStart(words, sides) {
 }
 
 const textIn = (word) => word?.line?.text;
-const SAID = [(word) => word?.text, (word) => !!word?.br, (word) => !!word?.nb, textIn];
+const TEXTS = [(word) => word?.text, textIn];
+const BREAKS = [(word) => !!word?.br, (word) => !!word?.nb];
 
 /** All words that one caption holds on either side, each with those that these are in one caption with. */
 function sharedCaptions(sides) {
@@ -300,15 +301,16 @@ function sharedCaptions(sides) {
  */
 function joinTyped(words, was, sides, tell) {
   const [old, mine, theirs] = [was, ...sides].map(byId);
-  const changed = (ids, own, other, reads) =>
-    ids.find((id) =>
-      reads.some((read) => [old, other].every((side) => read(own.get(id)) !== read(side.get(id)))),
-    );
   let joined = words;
   for (const all of sharedCaptions(sides)) {
-    const ids = [...all];
-    const typed = changed(ids, mine, theirs, [textIn]) ?? changed(ids, theirs, mine, [textIn]);
-    if (!typed || !changed(ids, mine, theirs, SAID) || !changed(ids, theirs, mine, SAID)) continue;
+    const differ = (a, b, reads) =>
+      [...all].find((id) => reads.some((read) => read(a.get(id)) !== read(b.get(id))));
+    const typed = differ(mine, old, [textIn]) ?? differ(theirs, old, [textIn]);
+    // Who changed a caption in another way marked its words, too, just as the other side did.
+    const apart = differ(mine, theirs, BREAKS);
+    const changed = (side) => differ(side, old, TEXTS) ?? (apart && differ(side, old, BREAKS));
+    if (!typed || !changed(mine) || !changed(theirs)) continue;
+    if (!apart && !differ(mine, theirs, TEXTS)) continue;
     const side = tell(mine.get(typed) ?? theirs.get(typed))('text', mine, theirs);
     // What this side does not have in its captions is one of its own.
     const rest = joined
@@ -320,17 +322,19 @@ function joinTyped(words, was, sides, tell) {
   return joined;
 }
 
-/** A caption that one side took out stays when the other one wrote something else into it. */
+/** What one side took out stays when the other one wrote something else there: a word, or a whole caption. */
 function withWritten(words, was, sides) {
   const old = byId(was);
   const stays = new Set();
   for (const [i, side] of sides.entries()) {
     const other = byId(sides[1 - i]);
-    const isNew = ({ id, text, line }) => text !== old.get(id).text || line?.text !== textIn(old.get(id)); // prettier-ignore
+    const isGone = ({ id }) => !!other.get(id)?.off;
     for (const caption of captionsOf(side)) {
       const known = caption.filter(({ id, off }) => !off && old.has(id) && !old.get(id).off);
-      if (known.some(isNew) && known.every(({ id }) => other.get(id)?.off))
-        for (const { id } of known) stays.add(id);
+      const isTyped = known.some((word) => textIn(word) !== textIn(old.get(word.id)));
+      const whole = isTyped && known.every(isGone);
+      for (const word of known)
+        if (whole || (isGone(word) && word.text !== old.get(word.id).text)) stays.add(word.id);
     }
   }
   return words.map((word) => (stays.has(word.id) ? { ...word, off: false } : word));
