@@ -243,6 +243,10 @@ test('what the film would draw, play or do otherwise than asked is refused, with
     song.notes[0],
     /^"song.mp3" ends 6\.00 s after the item's start; then it is silent\.$/,
   );
+  const late = change(project, 'add-sound', { media: 'm3', start: 5 });
+  assert.deepEqual(late.notes, [
+    'It goes on for 6.00 s after the last main clip. With "duration": 2 it ends there.',
+  ]);
 });
 
 test('a main clip lies where it was asked to, or the answer says where it went', () => {

@@ -93,6 +93,14 @@ function pastEnd(project, type, { media: id, in: from = 0, duration, speed = 1, 
   return { notes: [`"${media.name}" ends ${fmt(plays)} s after the item's start; then ${then}.`] };
 }
 
+/** What somebody should know of music that goes on when the main clips are over. */
+function behindClips(project, { kind, start, duration }) {
+  const left = M.mainLayout(project).mainEnd - start;
+  if (kind !== 'music' || left < 1 || duration <= left + 0.05) return {};
+  const over = `It goes on for ${fmt(duration - left)} s after the last main clip.`;
+  return { notes: [`${over} With "duration": ${r3(left)} it ends there.`] };
+}
+
 function addSound(project, a) {
   const number = (name, usual) => fieldOr(a, name, 'sound', usual);
   const start = r3(number('start', 0));
@@ -129,11 +137,12 @@ function addSound(project, a) {
       fadeOut: number('fadeOut', 0),
     };
   } else fail('Give "sfx" (a sound-effect name) or "media" (a music file in the project).');
+  const late = isMissing(a.duration) ? behindClips(project, item) : {};
   const prefer = item.kind === 'sfx' ? 'A3' : 'A2';
   const track = placeOn(project, 'audio', a.track, start, item.duration, prefer);
   const id = M.uid('a');
   (project.audio ??= []).push({ id, ...item, track });
-  return { id, track, ...pastEnd(project, 'sound', item) };
+  return { id, track, ...late, ...pastEnd(project, 'sound', item) };
 }
 
 /** The part of a file that a new item on a video layer shows. */
