@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <fstream>
+#include <limits>
 
 #include "ovr-auto/style/analyse.h"
 #include "ovr-auto/style/pictures.h"
@@ -281,6 +282,16 @@ TEST(Style, CaptionsAndSpeech) {
   EXPECT_THAT(summary(*subtitles),
               HasSubstr("captions low (about 78 % down), a new caption about every 1.5 s"));
   EXPECT_NEAR((*subtitles)["captions"]["height"], 8.0 / 180, 0.01);
+}
+
+TEST(Style, AFileMayTellAnyRateAndDuration) {
+  const Reference reference(lasting(1, kBars));
+  const double inf = std::numeric_limits<double>::infinity();
+  for (const auto& [fps, duration] : {std::pair{1e-9, 1.0}, {30.0, std::nan("")}, {inf, inf}}) {
+    const auto sheet = reference.analysed({fps, duration, 320, 180});
+    ASSERT_TRUE(sheet) << sheet.error();
+    EXPECT_EQ((*sheet)["pace"]["shots"], 1) << fps << ", " << duration;
+  }
 }
 
 TEST(Style, MorePicturesThanASumHasTerms) {
