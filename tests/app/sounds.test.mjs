@@ -114,26 +114,32 @@ test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
   assert.ok(late.in > 2.8 && late.in + late.duration > 5, 'without the silence at its start');
 });
 
-test('music lies softly under a film, and what is said is heard in full', async (t) => {
+test('music lies softly under a film and what is said, which is heard in full', async (t) => {
   const { id } = await app.api('project.create', { name: 'Voice' });
   tone('song.wav', 440);
-  const voice = fileURLToPath(new URL('../support/speech/hello.flac', import.meta.url));
-  const wanted = { projectId: id, paths: [at('song.wav'), voice], add: true };
-  assert.equal((await app.job(await app.api('media.import', wanted))).error, undefined);
+  const [voice, picture] = ['speech/hello.flac', 'portrait.jpg'].map((name) =>
+    fileURLToPath(new URL(`../support/${name}`, import.meta.url)),
+  );
+  const wanted = { projectId: id, paths: [at('song.wav'), voice, picture], add: true };
+  const { result, error } = await app.job(await app.api('media.import', wanted));
+  assert.equal(error, undefined);
+  const film = { media: result.media[2].id, start: 0, duration: 6 };
+  await app.api('agent.projectUpdate', { projectId: id, ops: [{ op: 'add-overlay', args: film }] });
   const browser = await openBrowser();
   t.after(() => browser.close());
   const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   const card = (name) => page.locator('.bc', { hasText: name });
   await card('hello').waitFor();
   await page.waitForLoadState('networkidle');
-  for (const name of ['song', 'hello']) {
+  await page.evaluate(() => window.__S.seek(window.__S.duration));
+  for (const name of ['hello', 'song']) {
     await card(name).click();
     await page.getByRole('button', { name: 'Add as music' }).click();
   }
   await until(() => app.stored(id).audio.length === 2, 'both are in the film');
-  const heard = app.stored(id).audio.map(({ volume, fadeOut }) => [volume, fadeOut]);
+  const heard = app.stored(id).audio.map(({ start, volume, fadeOut }) => [start, volume, fadeOut]);
   assert.deepEqual(heard, [
-    [0.3, 1.5],
-    [1, 0],
+    [0, 1, 0],
+    [0, 0.3, 1.5],
   ]);
 });
