@@ -117,6 +117,14 @@ const CASES = [
     ['new'],
   ],
   [
+    'one writes into a caption whose words are gone on the other side',
+    { captions: { words: [typed('k', 1), { ...typed('l', 2), br: false, nb: true }] } },
+    (p) => void (p.captions.words = []),
+    (p) => M.setCaptionLine(p, 'k', { text: 'new' }),
+    (p) => M.captionGroups(p).map(({ text, source }) => [text, ...source]),
+    [['new', 'k', 'l']],
+  ],
+  [
     'one joins typed captions while the other takes back what was written into one of them',
     { captions: { words: [typed('k', 1), { ...typed('l', 3), line: { text: 'new' } }] } },
     (p) => M.setCaptionLine(p, 'l', { text: null }),

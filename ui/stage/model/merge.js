@@ -281,6 +281,17 @@ function withoutStart(words, sides) {
   return words.map((word) => (starts.has(word.id) ? { ...word, br: true, nb: false } : word));
 }
 
+/** The words of typed captions that one side took away although the other changed something in them: all stay. */
+function stillUsed(was, sides) {
+  const old = byId(was);
+  const stays = sides.flatMap((side, i) => {
+    const other = byId(sides[1 - i]);
+    const isKept = (word) => !other.has(word.id) && !equal(word, old.get(word.id));
+    return captionsOf(side).filter((caption) => caption.some(isKept));
+  });
+  return new Set(stays.flat().map(({ id }) => id));
+}
+
 const textIn = (word) => word?.line?.text;
 const TEXTS = [(word) => word?.text, textIn];
 const BREAKS = [(word) => !!word?.br, (word) => !!word?.nb];
@@ -303,8 +314,15 @@ function joinTyped(words, was, sides, tell) {
   const [old, mine, theirs] = [was, ...sides].map(byId);
   let joined = words;
   for (const all of sharedCaptions(sides)) {
+    // What a side took away tells nothing about the rest.
+    const isGone = (id, side) => old.has(id) && !side.has(id);
     const differ = (a, b, reads) =>
-      [...all].find((id) => reads.some((read) => read(a.get(id)) !== read(b.get(id))));
+      [...all].find(
+        (id) =>
+          !isGone(id, a) &&
+          !isGone(id, b) &&
+          reads.some((read) => read(a.get(id)) !== read(b.get(id))),
+      );
     const typed = differ(mine, old, [textIn]) ?? differ(theirs, old, [textIn]);
     // Who changed a caption in another way marked its words, too, just as the other side did.
     const apart = differ(mine, theirs, BREAKS);
@@ -355,7 +373,8 @@ function joinWords(was, own, other, clash, tell) {
   );
   const rest = sides.map((words) => words.filter((word) => !anew.has(word.media)));
   const [old, ...now] = rest;
-  const joined = besideTheirOwn(joinLists(...rest, { line: byMember() }, tell), old, now);
+  const all = joinLists(...rest, { line: byMember() }, tell, stillUsed(old, now));
+  const joined = besideTheirOwn(all, old, now);
   return [
     ...withWritten(joinTyped(withoutStart(joined, now), old, now, tell), old, now),
     ...[...anew].flatMap((media) =>
