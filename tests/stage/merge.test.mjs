@@ -425,3 +425,51 @@ for (let seed = 1; seed <= 60; seed++)
       'other way round',
     );
   });
+
+/** Something that a person does to the captions; every text has words of its own. */
+function writeCaptions(p, random, fresh) {
+  const of = (list) => list[Math.floor(random() * list.length)];
+  const caption = of(M.captionGroups(p));
+  const type = () => {
+    const start = Math.round(random() * 200) / 10;
+    const words = [0, 1].map((i) => ({ ...typed(fresh(), start + i), br: !i, nb: !!i }));
+    M.addTypedCaption(p, words);
+  };
+  const edits = [
+    () => M.setCaptionLine(p, caption.first, { text: caption.source.map(fresh).join(' ') }),
+    () => M.joinCaptionWithNext(p, caption.first),
+    () => M.splitCaptionAt(p, of(caption.source)),
+    () => M.removeCaptionLine(p, caption.first),
+    type,
+  ];
+  try {
+    of(caption ? edits : [type])();
+  } catch (error) {
+    if (!(error instanceof M.TrackError)) throw error;
+  }
+}
+
+test('all that two sides write into captions is shown once, unless somebody is asked', () => {
+  const shown = (p) => seen(p).flatMap((text) => text.split(' '));
+  let asked = 0;
+  for (let seed = 0; seed < 300; seed++) {
+    const random = randomFrom(seed);
+    let n = 0;
+    const edit = (from, times) => {
+      const p = copy(from);
+      for (let i = 0; i < times; i++) writeCaptions(p, random, () => `w${n++}`);
+      return p;
+    };
+    const was = edit(M.normalizeProject({ captions: {} }), 6);
+    const sides = [edit(was, 3), edit(was, 3)];
+    const { project, conflicts } = mergeProjects(was, ...sides);
+    asked += conflicts.length > 0;
+    if (conflicts.length) continue;
+    const old = shown(was);
+    const now = shown(project);
+    const written = sides.flatMap(shown).filter((word) => !old.includes(word));
+    assert.deepEqual(written.filter((word) => !now.includes(word)), [], `seed ${seed}: lost`); // prettier-ignore
+    assert.equal(new Set(now).size, now.length, `seed ${seed}: ${now} shows some twice`);
+  }
+  assert.ok(asked < 100, `asked ${asked} times`);
+});

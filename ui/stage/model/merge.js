@@ -249,16 +249,20 @@ function captionsOf(words) {
   return captions;
 }
 
-/** New words of a typed caption follow the word that they followed where they were made; all others stay in order. */
+/** The first word of the caption that each word is in, by their ids. */
+const firstsOf = (words) =>
+  new Map(captionsOf(words).flatMap((all) => all.map(({ id }) => [id, all[0].id])));
+
+/** Words that came into a typed caption follow the word that they follow there; all others stay in order. */
 function besideTheirOwn(words, was, sides) {
-  const known = new Set(was.map(({ id }) => id));
+  const firsts = firstsOf(was);
   const there = byId(words);
   const following = new Map();
   const moved = new Set();
   for (const caption of sides.flatMap(captionsOf))
     for (const [i, { id, free }] of caption.entries()) {
       const before = caption[i - 1]?.id;
-      const goesOn = i > 0 && free && !known.has(id);
+      const goesOn = i > 0 && free && firsts.get(id) !== caption[0].id;
       if (!goesOn || moved.has(id) || !there.has(id) || !there.has(before)) continue;
       following.set(before, [...(following.get(before) ?? []), there.get(id)]);
       moved.add(id);
@@ -286,15 +290,14 @@ function stillUsed(was, sides) {
   const old = byId(was);
   const stays = sides.flatMap((side, i) => {
     const other = byId(sides[1 - i]);
-    const isKept = (word) => !other.has(word.id) && !equal(word, old.get(word.id));
+    const isKept = (word) =>
+      old.has(word.id) && !other.has(word.id) && !equal(word, old.get(word.id));
     return captionsOf(side).filter((caption) => caption.some(isKept));
   });
   return new Set(stays.flat().map(({ id }) => id));
 }
 
 const textIn = (word) => word?.line?.text;
-const TEXTS = [(word) => word?.text, textIn];
-const BREAKS = [(word) => !!word?.br, (word) => !!word?.nb];
 
 /** All words that one caption holds on either side, each with those that these are in one caption with. */
 function sharedCaptions(sides) {
@@ -306,36 +309,44 @@ function sharedCaptions(sides) {
   return new Set(linked.values());
 }
 
+/** What a side says of each word by its id: {word, first}, the first word of its caption. */
+function readCaptions(words) {
+  const firsts = firstsOf(words);
+  return new Map(words.map((word) => [word.id, { word, first: firsts.get(word.id) }]));
+}
+const TYPED = [(one) => textIn(one?.word)];
+const TEXTS = [(one) => one?.word.text, ...TYPED];
+const PLACES = [(one) => one?.first];
+
 /**
- * What somebody typed stands for all words of its caption: where the other side changed these, too, or where they
- * begin a caption, the captions of one of both count.
+ * What somebody typed stands for all words of its caption: where the other side changed these, too, or which words
+ * are in it, the captions of one of both count.
  */
 function joinTyped(words, was, sides, tell) {
-  const [old, mine, theirs] = [was, ...sides].map(byId);
+  const [old, mine, theirs] = [was, ...sides].map(readCaptions);
+  // What a side took away tells nothing about the rest.
+  const isGone = (id, side) => old.has(id) && !side.has(id);
   let joined = words;
   for (const all of sharedCaptions(sides)) {
-    // What a side took away tells nothing about the rest.
-    const isGone = (id, side) => old.has(id) && !side.has(id);
     const differ = (a, b, reads) =>
-      [...all].find(
-        (id) =>
-          !isGone(id, a) &&
-          !isGone(id, b) &&
-          reads.some((read) => read(a.get(id)) !== read(b.get(id))),
-      );
-    const typed = differ(mine, old, [textIn]) ?? differ(theirs, old, [textIn]);
+      [...all]
+        .filter((id) => !isGone(id, a) && !isGone(id, b))
+        .find((id) => reads.some((read) => read(a.get(id)) !== read(b.get(id))));
+    const typed = differ(mine, old, TYPED) ?? differ(theirs, old, TYPED);
     // Who changed a caption in another way marked its words, too, just as the other side did.
-    const apart = differ(mine, theirs, BREAKS);
-    const changed = (side) => differ(side, old, TEXTS) ?? (apart && differ(side, old, BREAKS));
+    const apart = differ(mine, theirs, PLACES);
+    const changed = (side) => differ(side, old, TEXTS) ?? (apart && differ(side, old, PLACES));
     if (!typed || !changed(mine) || !changed(theirs)) continue;
     if (!apart && !differ(mine, theirs, TEXTS)) continue;
-    const side = tell(mine.get(typed) ?? theirs.get(typed))('text', mine, theirs);
+    const { word } = mine.get(typed) ?? theirs.get(typed);
+    const side = tell(word)('text', mine, theirs);
+    const own = [...side.values()].map((one) => one.word).filter(({ id }) => all.has(id));
     // What this side does not have in its captions is one of its own.
     const rest = joined
       .filter(({ id }) => all.has(id) && !side.has(id))
-      .map((word, i) => ({ ...word, br: !i, nb: i > 0 }));
-    const own = [...[...side.values()].filter(({ id }) => all.has(id)), ...rest];
-    joined = joined.flatMap((word) => (all.has(word.id) ? own.splice(0) : [word]));
+      .map((one, i) => ({ ...one, br: !i, nb: i > 0 }));
+    const left = [...own, ...rest];
+    joined = joined.flatMap((one) => (all.has(one.id) ? left.splice(0) : [one]));
   }
   return joined;
 }
