@@ -22,7 +22,7 @@ void matte_picture(const Settings& settings) {
   const Segmenter segmenter(
       settings.nets, settings.balanced ? Segmenter::Quality::Balanced : Segmenter::Quality::Best);
   Segmenter::Worker worker(segmenter);
-  const Plane matte = refine(worker.mask(seen, worker.look(seen)), seen);
+  const Plane matte = refine(worker.mask(seen, follow({}, worker.look(seen))), seen);
   if (stopped) throw Stopped();
   std::puts("progress 0.8");
   const auto [w, h] = even_size(settings.longest, width, height);

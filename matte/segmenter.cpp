@@ -1,9 +1,7 @@
 #include "matte/segmenter.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <numeric>
 #include <ranges>
 
 #include "matte/fail.h"
@@ -22,11 +20,7 @@ constexpr std::size_t kMostPeople = 10;
 constexpr float kFound = 0, kPerhaps = -1.25f;
 constexpr std::size_t kTurns = 2;  // looks at a video in which all places had theirs
 constexpr int kMostDoubtful = 5;   // in one look, to save time
-
-struct Guess {
-  float score = 0;
-  Area area;
-};
+constexpr int kMostLost = 3;       // looks in a row after which somebody has left
 
 // A picture with smaller and smaller copies, so that a net sees every pixel of a large area.
 std::vector<Picture> copies_of(const Picture& picture) {
@@ -176,40 +170,6 @@ Area box_of(std::span<const float> values, const Area& area) {
           down * static_cast<float>(bottom + 1 - top)};
 }
 
-// Whether an answer says what another one did, within a box, or hardly more than all others
-// together: the finder may guess twice where one person is, or between two.
-bool is_known(const Answer& answer, const Area& box, std::span<const Answer> others) {
-  constexpr int kPoints = 48;
-  const auto body = [&](const Answer& from) {
-    std::array<float, kPoints * kPoints> values{};
-    for (int y = 0; y < kPoints; ++y) {
-      const float at = box.top + (static_cast<float>(y) + 0.5f) * box.height / kPoints;
-      from.onto(values.data() + y * kPoints, kPoints, box.width / kPoints, at, box.left);
-    }
-    std::array<bool, kPoints * kPoints> is_body{};
-    std::ranges::transform(values, is_body.begin(), [](float value) { return value > 0.5f; });
-    return is_body;
-  };
-  const auto own = body(answer);
-  std::array<bool, kPoints * kPoints> seen{};
-  for (const Answer& other : others) {
-    const auto now = body(other);
-    int either = 0, both = 0;
-    for (std::size_t i = 0; i < own.size(); ++i) {
-      either += own[i] || now[i];
-      both += own[i] && now[i];
-      seen[i] = seen[i] || now[i];
-    }
-    if (10 * both > 8 * either) return true;
-  }
-  int all = 0, known = 0;
-  for (std::size_t i = 0; i < own.size(); ++i) {
-    all += own[i];
-    known += own[i] && seen[i];
-  }
-  return 100 * known > 97 * all;
-}
-
 // What lies beyond the edges is black, whatever a net makes of it.
 Area inside(const Area& area, int width, int height) {
   const float left = std::max(area.left, 0.0f), top = std::max(area.top, 0.0f);
@@ -275,19 +235,17 @@ std::pair<float, float> middle_of(int place) {
   return {0, 0};
 }
 
-// How far the middles of two areas are from each other, in sides of the larger one.
-float distance(const Area& a, const Area& b) {
-  return std::hypot(a.left + a.width / 2 - b.left - b.width / 2,
-                    a.top + a.height / 2 - b.top - b.height / 2) /
-         std::max({a.width, a.height, b.width, b.height});
+// How far two people's necks are from each other, in sides of the larger body.
+float distance(Point a, const Area& a_body, Point b, const Area& b_body) {
+  return std::hypot(a.x - b.x, a.y - b.y) / std::max(a_body.width, b_body.width);
 }
 
 // Who is closest to a person, as far as somebody gets from one look to the next; nobody is -1.
 int closest(const Scene& scene, const Person& person) {
   int found = -1;
-  float least = 0.25f;
+  float least = 0.12f;
   for (std::size_t i = 0; i < scene.size(); ++i) {
-    const float far = distance(scene[i].seen, person.seen);
+    const float far = distance(scene[i].neck, scene[i].body, person.neck, person.body);
     if (far >= least) continue;
     least = far;
     found = static_cast<int>(i);
@@ -309,15 +267,26 @@ Area mixed(const Area& a, const Area& b, float share) {
   return {mix(a.left, b.left), mix(a.top, b.top), mix(a.width, b.width), mix(a.height, b.height)};
 }
 
-// Whether half of the smaller box lies on the other one.
-bool is_same_place(const Area& a, const Area& b) {
-  const float across = std::min(a.left + a.width, b.left + b.width) - std::max(a.left, b.left),
-              down = std::min(a.top + a.height, b.top + b.height) - std::max(a.top, b.top);
-  return across > 0 && down > 0 &&
-         2 * across * down > std::min(a.width * a.height, b.width * b.height);
+// Where a person's face is, and the upper half of one who stands upright.
+Point face_of(Point neck, float size) { return {neck.x, neck.y - 0.04f * size}; }
+Area half_of(Point neck, float size) {
+  return {neck.x - 0.25f * size, neck.y - 0.11f * size, 0.5f * size, 0.5f * size};
 }
 
-const Size kMask{kSide, kSide, 1}, kPresence{1, 1, 1};
+// Whether a net said that a place belongs to a person.
+bool holds(std::span<const float> values, const Area& area, Point place) {
+  float value = 0;
+  Answer(values, area).onto(&value, 1, 1, place.y, place.x - 0.5f);
+  return value > 0.5f;
+}
+
+// Whether two squares show a person in about the same size. A mean of others would show the person
+// worse than either.
+bool is_alike(const Area& a, const Area& b) {
+  return std::min(a.width, b.width) > 0.75f * std::max(a.width, b.width);
+}
+
+const Size kMask{kSide, kSide, 1}, kPresence{1, 1, 1}, kBodyPoints{1, 1, 195};
 
 Net open(const std::filesystem::path& file, const std::vector<Size>& outputs, int side) {
   try {
@@ -334,12 +303,24 @@ Segmenter::Segmenter(const std::filesystem::path& nets, Quality quality)
     : is_picture_(quality == Quality::Best),
       finder_(open(nets / "finder.net", {{1, kPlaces, 12}, {1, kPlaces, 1}}, kFinderSide)),
       body_(open(nets / (quality == Quality::Best ? "body-best.net" : "body.net"),
-                 {kMask, kPresence}, kSide)),
+                 {kMask, kPresence, kBodyPoints}, kSide)),
       outline_(open(nets / "outline.net", {kMask}, kSide)) {}
 
-std::vector<Area> Segmenter::Worker::find(const std::vector<Picture>& copies, std::size_t turn) {
+std::vector<Segmenter::Worker::Guess> Segmenter::Worker::find(const std::vector<Picture>& copies,
+                                                              std::size_t turn) {
+  const int width = copies[0][0].width, height = copies[0][0].height;
+  const auto is_group = [](const std::vector<Guess>& all) {
+    const auto is_sure = [](const Guess& guess) { return guess.score >= kFound; };
+    const auto one = std::ranges::find_if(all, is_sure);
+    return std::any_of(one, all.end(), [&](const Guess& other) {
+      return is_sure(other) && distance(one->neck, one->body, other.neck, other.body) > 0.1f;
+    });
+  };
   std::vector<Guess> guesses;
-  for (const Area& area : areas_to_search(copies[0][0].width, copies[0][0].height, turn)) {
+  for (const Area& area : areas_to_search(width, height, turn)) {
+    // Smaller parts are for groups, and now and then for somebody far away.
+    const bool is_small = area.width < static_cast<float>(std::min(width, height));
+    if (is_small && turn / kTurns % 2 == 1 && !is_group(guesses)) break;
     cut(copies, area, kFinderSide, -1, finder_.input());
     const auto outputs = finder_.run();
     const auto values = outputs[0], scores = outputs[1];
@@ -351,33 +332,42 @@ std::vector<Area> Segmenter::Worker::find(const std::vector<Picture>& copies, st
       const auto [x, y] = middle_of(i);
       const float hips_x = x + value[4], hips_y = y + value[5];
       const float side = 2.5f * scale * std::hypot(x + value[6] - hips_x, y + value[7] - hips_y);
-      if (!(side > 8) || !std::isfinite(side)) continue;
+      if (!(side > 8) || !std::isfinite(side + value[0] + value[1])) continue;
       guesses.push_back({score,
+                         {area.left + scale * (x + value[0]), area.top + scale * (y + value[1])},
                          {area.left + scale * hips_x - side / 2,
-                          area.top + scale * hips_y - side / 2, side, side}});
+                          area.top + scale * hips_y - side / 2, side, side},
+                         1 / (1 + std::exp(-score))});
     }
   }
   std::ranges::stable_sort(guesses, std::greater{}, &Guess::score);
-  std::vector<Area> people;
+  // Many guesses are about the same person; together they are better than the best of them.
+  std::vector<Guess> people;
   int doubtful = 0;
   for (const Guess& guess : guesses) {
-    if (guess.score < kFound && doubtful == kMostDoubtful) break;
-    // People who stand shoulder to shoulder are a tenth of a side apart, guesses of one are closer.
-    const auto same = [&](const Area& one) { return distance(one, guess.area) < 0.08f; };
-    if (std::ranges::any_of(people, same)) continue;
-    people.push_back(guess.area);
-    doubtful += guess.score < kFound;
-    if (people.size() == 2 * kMostPeople) break;  // some of them are one
+    const auto same = std::ranges::find_if(people, [&](const Guess& one) {
+      return distance(one.neck, one.body, guess.neck, guess.body) < 0.06f;
+    });
+    if (same != people.end()) {
+      same->weight += guess.weight;
+      same->body = mixed(same->body, guess.body, guess.weight / same->weight);
+    } else if (guess.score >= kFound || doubtful++ < kMostDoubtful) {
+      people.push_back(guess);
+    }
   }
   return people;
 }
 
 const std::vector<float>& Segmenter::Worker::body_in(const std::vector<Picture>& copies,
-                                                     const Area& area, bool* is_person) {
+                                                     const Area& area, Told* told) {
   cut(copies, area, kSide, 0, body_.input());
-  const auto outputs = body_.run(is_person ? 2 : 1);
+  const auto outputs = body_.run(told ? 3 : 1);
   const auto values = outputs[0];
-  if (is_person) *is_person = outputs[1][0] > 0.5f;
+  if (told) {
+    const float scale = area.width / kSide;
+    *told = {outputs[1][0] > 0.5f,
+             {area.left + scale * outputs[2][0], area.top + scale * outputs[2][1]}};
+  }
   found_.resize(values.size());
   apply(values.data(), values.size(), Then::Logistic, found_.data());
   return found_;
@@ -387,40 +377,55 @@ Scene Segmenter::Worker::look(const Picture& picture, std::size_t turn) {
   const int width = picture[0].width, height = picture[0].height;
   const auto copies = copies_of(picture);
   Scene scene;
-  std::vector<std::vector<float>> bodies;
-  for (const Area& area : find(copies, turn)) {
-    bool is_person = false;
-    const std::vector<float>& body = body_in(copies, area, &is_person);
-    if (!is_person) continue;
-    const Area box = inside(box_of(body, area), width, height);
-    if (box.width <= 0 || box.height <= 0) continue;
-    std::vector<Answer> known;
-    for (std::size_t i = 0; i < scene.size(); ++i) known.emplace_back(bodies[i], scene[i].body);
-    if (is_known({body, area}, box, known)) continue;
-    bodies.push_back(body);
-    scene.push_back({area, view_of(box, width, height), box});
+  int doubtful = 0;
+  for (const Guess& guess : find(copies, turn)) {
+    // Where no group is, what the finder is not sure of is seldom a person.
+    const bool is_doubtful = guess.score < kFound && scene.size() < 2;
+    if (is_doubtful && doubtful++ == 2) break;
+    const float size = guess.body.width;
+    const Point neck = guess.neck, face = face_of(neck, size);
+    // Whoever is cut off below the hips is seen better in a smaller square.
+    const Area most{neck.x - 0.4f * size, neck.y - 0.24f * size, 0.8f * size, 0.8f * size};
+    // The net may see a neighbour, mostly since the finder took hips for those of another person.
+    Person person;
+    bool is_meant = false;
+    for (const Area& area : {guess.body, most, half_of(neck, size)}) {
+      Told told;
+      const std::vector<float>& body = body_in(copies, area, &told);
+      const Area box = inside(box_of(body, area), width, height);
+      is_meant = holds(body, area, face) &&
+                 std::hypot(told.nose.x - face.x, told.nose.y - face.y) < 0.05f * size;
+      if (is_meant || person.body.width == 0) {
+        person = {area, view_of(box, width, height), neck, size, told.is_person ? 0 : 1};
+      }
+      if (is_meant || is_doubtful) break;
+    }
+    if (person.outline.width <= 0 || (!is_meant && (is_doubtful || !scene.empty()))) continue;
+    scene.push_back(person);
     if (scene.size() == kMostPeople) break;
   }
   return scene;
 }
 
 Scene follow(const Scene& before, const Scene& now) {
-  Scene scene = now;
+  Scene scene;
   for (std::size_t i = 0; i < now.size(); ++i) {
     const Person* known = same_in(before, now, i);
-    if (!known) continue;
+    if (!known && now[i].lost > 0) continue;
+    Person& person = scene.emplace_back(now[i]);
+    person.lost = 0;
+    if (!known || !is_alike(known->body, person.body)) continue;
     // Sizes hardly change from one look to the next; what does is the finder's guess.
-    Area& body = scene[i].body;
+    Area& body = person.body;
     const Area& old = known->body;
     const float side = old.width + 0.2f * (body.width - old.width);
     const float x = body.left + body.width / 2 + old.left + old.width / 2,
                 y = body.top + body.height / 2 + old.top + old.height / 2;
     body = {(x - side) / 2, (y - side) / 2, side, side};
-    scene[i].outline = mixed(known->outline, now[i].outline, 0.4f);
+    person.outline = mixed(known->outline, now[i].outline, 0.4f);
   }
   for (std::size_t i = 0; i < before.size() && scene.size() < kMostPeople; ++i) {
-    const auto is_here = [&](const Person& one) { return is_same_place(one.seen, before[i].seen); };
-    if (before[i].lost == static_cast<int>(kTurns) || std::ranges::any_of(now, is_here)) continue;
+    if (before[i].lost == kMostLost || same_in(now, before, i)) continue;
     scene.push_back(before[i]);
     ++scene.back().lost;
   }
@@ -431,12 +436,16 @@ Scene between(const Scene& before, const Scene& after, float share) {
   Scene scene = before;
   for (std::size_t i = 0; i < before.size(); ++i) {
     const Person* later = same_in(after, before, i);
-    if (!later) continue;
+    if (!later || !is_alike(before[i].body, later->body)) continue;
+    scene[i].neck = {before[i].neck.x + share * (later->neck.x - before[i].neck.x),
+                     before[i].neck.y + share * (later->neck.y - before[i].neck.y)};
     scene[i].body = mixed(before[i].body, later->body, share);
     scene[i].outline = mixed(before[i].outline, later->outline, share);
   }
   for (std::size_t i = 0; i < after.size(); ++i) {
-    if (!same_in(before, after, i)) scene.push_back(after[i]);  // who comes is there at once
+    // Who comes is there at once; who is looked at in another way, in both.
+    const Person* known = same_in(before, after, i);
+    if (!known || !is_alike(known->body, after[i].body)) scene.push_back(after[i]);
   }
   return scene;
 }
@@ -471,11 +480,20 @@ Mask Segmenter::Worker::mask(const Picture& picture, const Scene& scene) {
     std::ranges::fill(body, 0.0f);
     std::ranges::fill(again, 0.0f);
     std::ranges::fill(outline, 0.0f);
-    bool is_there = true;
-    const auto& found = body_in(copies, person.body, person.lost > 0 ? &is_there : nullptr);
-    if (!is_there) continue;
+    Told told{true};
+    const auto& found = body_in(copies, person.body, person.lost > 0 ? &told : nullptr);
+    if (!told.is_person) continue;
     is_anyone = true;
     lay(found, person.body, body);
+    const Point face = face_of(person.neck, person.size);
+    const bool is_in = face.x > 0 && face.y > 0 && face.x < static_cast<float>(width) &&
+                       face.y < static_cast<float>(height);
+    if (scene.size() > 1 && person.lost == 0 && is_in && !holds(found, person.body, face)) {
+      // Between two looks the net may see a neighbour instead.
+      const Area half = half_of(person.neck, person.size);
+      lay(body_in(copies, half), half, again);
+      for (std::size_t i = 0; i < count; ++i) body[i] = std::max(body[i], again[i]);
+    }
     if (is_picture_) {
       // The finder's square is too large for people of whom little can be seen.
       const Area& seen = person.outline;

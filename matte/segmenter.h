@@ -13,10 +13,17 @@ struct Area {
   float left = 0, top = 0, width = 0, height = 0;
 };
 
-// Where a person is: what the nets for the body and for the outline look at, and what can be seen.
+struct Point {
+  float x = 0, y = 0;
+};
+
+// Where a person is: what the nets for the body and for the outline look at, and the neck, which
+// tells people apart who stand close together.
 struct Person {
-  Area body, outline, seen;
-  int lost = 0;  // looks in a row that did not find the person
+  Area body, outline;
+  Point neck;
+  float size = 0;  // of the square round the whole body
+  int lost = 0;    // looks in a row that did not find the person
 };
 using Scene = std::vector<Person>;
 
@@ -59,10 +66,19 @@ class Segmenter {
     Mask mask(const Picture& picture, const Scene& scene);
 
    private:
-    std::vector<Area> find(const std::vector<Picture>& copies, std::size_t turn);
-    // `is_person` gets whether there is one.
+    struct Guess {  // of the finder: where somebody is
+      float score = 0;
+      Point neck;
+      Area body;
+      float weight = 0;  // of all guesses that are in this one
+    };
+    std::vector<Guess> find(const std::vector<Picture>& copies, std::size_t turn);
+    struct Told {  // of the net for bodies: whom it saw
+      bool is_person = false;
+      Point nose;
+    };
     const std::vector<float>& body_in(const std::vector<Picture>& copies, const Area& area,
-                                      bool* is_person = nullptr);
+                                      Told* told = nullptr);
 
     bool is_picture_;
     Net::Scratch finder_, body_, outline_;

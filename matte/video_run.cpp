@@ -163,7 +163,7 @@ class Line {
   // Each look follows on the one before it, once that is known.
   static void join(Look& look) {
     if (look.known || (look.before && !look.before->known)) return;
-    if (look.before) look.scene = follow(look.before->scene, look.scene);
+    look.scene = follow(look.before ? look.before->scene : Scene(), look.scene);
     look.before.reset();
     look.known = true;
   }

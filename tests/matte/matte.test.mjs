@@ -139,14 +139,20 @@ test('nobody of a long row is missing, in a picture and in a film that moves alo
   ffmpeg('-loop', '1', '-i', at('row.png'), '-vf', along, '-t', '1.5', at('row.mp4'));
   matte({ in: at('row.png'), out: at('rm.png') });
   matte({ in: at('row.mp4'), out: at('rm.mov') });
+  const [wide, high] = [430, 242];
+  const raw = ['-vf', `scale=${wide}:${high}`, '-f', 'rawvideo', '-pix_fmt', 'gray', '-'];
+  const film = ffmpeg('-i', at('rm.mov'), ...raw);
+  const frames = film.length / (wide * high);
+  assert.ok(frames > 36);
   for (const [i, [left, top]] of places.entries()) {
     const [x, y] = [left + (i % 2 ? 83 : 103), top + 68];
     assert.ok(grey(at('rm.png'), x / 1280, y / 720, 0.02) > 230, `number ${i}`);
-    for (const second of [0, 0.4, 0.8, 1.2]) {
-      const seen = (x - 200 * second) / 860;
+    for (let frame = 0; frame < frames; frame += 1) {
+      const seen = (x - 8 * frame) / 860;
       if (seen < 0.1 || seen > 0.9) continue;
-      const face = grey(at('rm.mov'), seen, (y - 236) / 484, 0.02, ['-ss', `${second}`]);
-      assert.ok(face > 200, `number ${i} after ${second} s: ${face}`);
+      const line = frame * high + Math.round(((y - 236) / 484) * high);
+      const face = film[line * wide + Math.round(seen * wide)];
+      assert.ok(face > 200, `number ${i} in frame ${frame}: ${face}`);
     }
   }
 });
