@@ -226,31 +226,24 @@ test('a new shape at the end of the footage ends with it; without any it comes b
   ]);
 });
 
-test('music begins at the playhead, but at the end of the footage with the film or behind its songs', async () => {
+test('music begins at the playhead, but under the film where that only shows the video added last', async () => {
   const songs = await run(async () => {
-    const { addMusicHere } = await import('./js/items/music-here.js');
+    const { addToFilm } = await import('./js/project-panel/add.js');
     const at = (S, time, song) => {
-      S.seek(time);
-      addMusicHere(S, song);
+      if (time !== null) S.seek(time);
+      addToFilm(S, song);
       const { start: from, duration } = S.project.audio.at(-1);
       return [from, duration];
     };
     const { S, media } = start();
     const long = media[2];
     const short = { ...long, duration: 4 };
-    return [
-      at(start().S, 9.99, long),
-      at(S, 3, short),
-      at(S, S.duration, long),
-      at(S, S.duration, short),
-    ];
+    addToFilm(S, media[0]);
+    const end = S.duration;
+    const made = [at(S, null, short), at(S, null, long), at(S, 3, short), at(S, end, short)];
+    return [end, ...made];
   });
-  assert.deepEqual(songs, [
-    [0, 10],
-    [3, 4],
-    [7, 3],
-    [10, 4],
-  ]);
+  assert.deepEqual(songs, [20, [0, 4], [4, 16], [3, 4], [20, 4]]);
 });
 
 test('a component that is added near the end of the film ends with it', async () => {

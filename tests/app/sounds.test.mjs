@@ -15,6 +15,7 @@ import path from 'node:path';
 import test, { after, before } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { openBrowser, openPage } from '../support/browser.mjs';
+import { ffmpeg } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import { startApp } from './harness.mjs';
 
@@ -117,24 +118,23 @@ test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
 test('music lies softly under a film and what is said, which is heard in full', async (t) => {
   const { id } = await app.api('project.create', { name: 'Voice' });
   tone('song.wav', 440);
-  const [voice, picture] = ['speech/hello.flac', 'portrait.jpg'].map((name) =>
-    fileURLToPath(new URL(`../support/${name}`, import.meta.url)),
-  );
-  const wanted = { projectId: id, paths: [at('song.wav'), voice, picture], add: true };
-  const { result, error } = await app.job(await app.api('media.import', wanted));
-  assert.equal(error, undefined);
-  const film = { media: result.media[2].id, start: 0, duration: 6 };
-  await app.api('agent.projectUpdate', { projectId: id, ops: [{ op: 'add-overlay', args: film }] });
+  const voice = fileURLToPath(new URL('../support/speech/hello.flac', import.meta.url));
+  ffmpeg('-f', 'lavfi', '-i', 'color=s=64x64:d=6', at('film.mp4'));
+  const wanted = { projectId: id, paths: [at('song.wav'), voice, at('film.mp4')], add: true };
+  assert.equal((await app.job(await app.api('media.import', wanted))).error, undefined);
   const browser = await openBrowser();
   t.after(() => browser.close());
   const page = await openPage(browser, `${app.url}#/p/${id}`, { width: 1440, height: 900 });
   const card = (name) => page.locator('.bc', { hasText: name });
   await card('hello').waitFor();
   await page.waitForLoadState('networkidle');
-  await page.evaluate(() => window.__S.seek(window.__S.duration));
-  for (const name of ['hello', 'song']) {
+  for (const [name, button] of [
+    ['film', 'Add'],
+    ['hello', 'Add as music'],
+    ['song', 'Add as music'],
+  ]) {
     await card(name).click();
-    await page.getByRole('button', { name: 'Add as music' }).click();
+    await page.getByRole('button', { name: button, exact: true }).click();
   }
   await until(() => app.stored(id).audio.length === 2, 'both are in the film');
   const heard = app.stored(id).audio.map(({ start, volume, fadeOut }) => [start, volume, fadeOut]);

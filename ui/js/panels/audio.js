@@ -5,8 +5,8 @@ import { mediaUrl, sfxUrl } from '../api.js';
 import { $, debounce, el } from '../dom.js';
 import { downloadable, onTools } from '../engine.js';
 import { favCount, wireFavourites } from '../favorites.js';
-import { addMusicHere } from '../items/music-here.js';
 import { addSfx } from '../ops/add.js';
+import { addToFilm } from '../project-panel/add.js';
 import { createAudition } from '../sounds/audition.js';
 import { chipsHtml, sourceHtml } from '../sounds/choices.js';
 import { takePackDrops } from '../sounds/pack-drop.js';
@@ -149,7 +149,7 @@ export function audioPanel(S, ctx) {
 
   async function add(key) {
     const id = key.slice(2);
-    if (key.startsWith('m:')) return addMusicHere(S, S.media(id));
+    if (key.startsWith('m:')) return addToFilm(S, S.media(id));
     const sound = soundOf(id);
     if (!sound.pack) return addSfx(S, sound, S.time);
     adding.add(sound.key);

@@ -3,15 +3,13 @@ import { ic } from '../../icons/icons.js';
 import { libraryBackgrounds } from '../api.js';
 import { $, el, esc } from '../dom.js';
 import { canLink, downloadable, missingLabel, onTools } from '../engine.js';
-import { addMusicHere } from '../items/music-here.js';
-import { addFiles, addOverlay, appendClip } from '../ops.js';
+import { addSeveral, addToFilm } from '../project-panel/add.js';
 import { mediaCardHtml } from '../project-panel/bin-cards.js';
 import { followMissing } from '../project-panel/gone.js';
 import { mediaDrag } from '../project-panel/media-drag.js';
 import { isMissing } from '../project-panel/media-status.js';
 import { emptyPick, pick } from '../project-panel/pj-model.js';
 import { locateFiles } from '../replace/replace-ops.js';
-import { M } from '../stage-api.js';
 import { lazyThumbs } from '../thumbs.js';
 import { toast } from '../ui.js';
 import { showMenu } from '../ui/point-menu.js';
@@ -119,16 +117,6 @@ export function mediaPanel(S, ctx) {
       if (add) add.textContent = length > 1 ? `Add ${length}` : 'Add';
     }
   }
-  function addAll(keys) {
-    const at = M.mainLayout(S.project).mainEnd;
-    if (
-      addFiles(
-        S,
-        keys.map((key) => S.media(key)),
-      )
-    )
-      S.seek(at);
-  }
 
   function paintTool() {
     const off = !canLink(ctx.status);
@@ -156,15 +144,6 @@ export function mediaPanel(S, ctx) {
     }
   }
 
-  const PUT = {
-    clip(media) {
-      if (appendClip(S, media)) S.seek(Math.max(0, S.duration - 0.01));
-    },
-    overlay: (media) => addOverlay(S, media, S.time),
-    music: (media) => addMusicHere(S, media),
-  };
-  const first = { video: 'clip', audio: 'music', image: 'overlay' };
-
   async function setup() {
     try {
       await ctx.setupMissing();
@@ -180,9 +159,9 @@ export function mediaPanel(S, ctx) {
     else if (action === 'setup') setup();
     else if (add) {
       const { key } = target.closest('[data-key]').dataset;
-      const all = withPicked(key);
-      if (add === 'clip' && all.length > 1) addAll(all);
-      else PUT[add](S.media(key));
+      const all = withPicked(key).map((one) => S.media(one));
+      if (add === 'clip' && all.length > 1) addSeveral(S, all);
+      else addToFilm(S, S.media(key), add === 'overlay');
     } else if (filter) {
       kept.filter = filter;
       draw();
@@ -208,7 +187,7 @@ export function mediaPanel(S, ctx) {
   });
   cards.addEventListener('dblclick', ({ target }) => {
     const media = S.media(target.closest('.bc-pic')?.closest('[data-key]').dataset.key);
-    if (media) PUT[first[media.kind]]?.(media);
+    if (media) addToFilm(S, media);
   });
   find('.mp-link').addEventListener('submit', async (event) => {
     event.preventDefault();
