@@ -147,6 +147,11 @@ Result<Json> import_files(const Tools& tools, const ProjectDir& project, const B
   return result;
 }
 
+// Hands the page each file as soon as it can be used.
+auto tell_ready(const Ctx& job) {
+  return [&job](std::size_t, const Media& media) { job.ready({{"media", Json::array({media})}}); };
+}
+
 Json place_of(const Media& media, const Found& file) {
   return {{"id", media.id}, {"folder", file.folders}};
 }
@@ -167,15 +172,12 @@ Result<Json> import_tree(const Tools& tools, const ProjectDir& project,
   const Bar bar{job.report()};
   const double border =
       static_cast<double>(loose.size()) / static_cast<double>(std::max<std::size_t>(1, all));
-  const auto tell = [&](std::size_t, const Media& media) {
-    job.ready({{"media", Json::array({media})}});
-  };
   const auto tell_place = [&](std::size_t i, const Media& media) {
     job.ready({{"media", Json::array({media})},
                {"placement", Json::array({place_of(media, found.files[i])})}});
   };
-  auto chosen =
-      import_files(tools, project, {loose, 0, all, tell}, bar.part(0, border), job.cancel);
+  auto chosen = import_files(tools, project, {loose, 0, all, tell_ready(job)}, bar.part(0, border),
+                             job.cancel);
   if (!chosen) return fail(chosen.error());
   const auto read = import_all(tools, project, {inside, loose.size(), all, tell_place},
                                bar.part(border, 1), job.cancel);
@@ -336,9 +338,7 @@ Result<Json> media_import(App& app, const Json& args) {
       "import", id,
       [&app, id, paths, folders, add = flag(args, "add"), tools = app.tools(),
        project = *project](const Ctx& ctx) -> Result<Json> {
-        const Batch chosen{.files = paths, .ready = [&](std::size_t, const Media& media) {
-                             ctx.ready({{"media", Json::array({media})}});
-                           }};
+        const Batch chosen{.files = paths, .ready = tell_ready(ctx)};
         return finish(app, id, add,
                       folders ? import_tree(tools, project, paths, ctx)
                               : import_files(tools, project, chosen, {ctx.report()}, ctx.cancel));
@@ -370,7 +370,8 @@ Result<Json> media_import_url(App& app, const Json& args) {
         if (!file) return fail(file.error());
         const std::vector files{*file};
         return finish(app, project.id(), add,
-                      import_files(tools, project, {files}, {ctx.report(), 0.6, 1}, ctx.cancel));
+                      import_files(tools, project, {.files = files, .ready = tell_ready(ctx)},
+                                   {ctx.report(), 0.6, 1}, ctx.cancel));
       });
 }
 

@@ -105,6 +105,37 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   await page.close();
 });
 
+test('files that are still coming when the page is loaded anew come into the project', async () => {
+  const { id } = await app.api('project.create', { name: 'Reload' });
+  const page = await open(`#/p/${id}`);
+  await page.locator('.editor').waitFor();
+  // The second file is not ready before the page goes.
+  await page.route('**/api/jobs.get', async (route) => {
+    const response = await route.fetch();
+    const { data } = await response.json();
+    const { seen } = route.request().postDataJSON();
+    const parts = (data.parts ?? []).slice(0, 1 - seen);
+    await route.fulfill({ json: { ok: true, data: { ...data, state: 'running', parts } } });
+  });
+  const paths = [video('a.mp4', 1), video('b.mp4', 1)];
+  await page.evaluate((detail) => window.dispatchEvent(new CustomEvent('ovr-drop', { detail })), {
+    paths,
+  });
+  await card(page, 'a.mp4').waitFor();
+  await page.evaluate(() => window.__S.edit('Name', (p) => (p.media[0].name = 'Mine')));
+  await page.unroute('**/api/jobs.get');
+  await page.reload();
+  await card(page, 'b.mp4').waitFor();
+  await page.getByText('Imported b.mp4.').waitFor();
+  const names = () => app.stored(id).media.map(({ name }) => name);
+  await until(() => names().length === 2, 'both are saved');
+  assert.deepEqual(names(), ['Mine', 'b.mp4']);
+  await page.reload();
+  await card(page, 'b.mp4').waitFor();
+  assert.equal(await page.locator('.job').count(), 0);
+  await page.close();
+});
+
 test('folders, names and sequences in the Project panel', async () => {
   const odd = `a'b "c" <img src=x onerror=alert(1)>.mp4`;
   const id = await projectOf([video(odd, 1), video('b.mp4', 1), video('c.mp4', 1)]);

@@ -54,17 +54,24 @@ function jobCard(id, title) {
   };
 }
 
+const AWAITED = 'ovr-awaits-';
+
+/** The job that the page waited for under a name when it was loaded anew, {id, seen}, or null. */
+export const awaitedJob = (name) => JSON.parse(sessionStorage.getItem(AWAITED + name));
+
 /**
  * Waits for a job and answers its result. A job that was stopped throws an ApiError with `cancelled`.
  * `quiet` shows no card; `onStart(id)` and `onProgress(job)` follow it. `onPart` gets each piece of the
- * result that is ready before the others, one after another, while no hand holds anything.
+ * result that is ready before the others but for the first `seen`, one after another, while no hand holds
+ * anything. A job with a `name` is found again after a reload (`awaitedJob`).
  */
 export async function trackJob(
   id,
-  { title = 'Working…', onProgress, onPart, quiet, onStart } = {},
+  { title = 'Working…', name, seen = 0, onProgress, onPart, quiet, onStart } = {},
 ) {
   const card = quiet ? null : jobCard(id, title);
-  let seen = 0;
+  const note = () => name && sessionStorage.setItem(AWAITED + name, JSON.stringify({ id, seen }));
+  note();
   try {
     onStart?.(id);
     let failures = 0;
@@ -84,6 +91,7 @@ export async function trackJob(
         seen++;
         await handFree();
         await onPart?.(part);
+        note();
       }
       if (job.state === 'running') await wait(POLL);
       else if (job.state === 'done') return job.result;
@@ -92,17 +100,23 @@ export async function trackJob(
     }
   } finally {
     card?.remove();
+    if (name) sessionStorage.removeItem(AWAITED + name);
   }
 }
 
 /**
- * Sends a request that starts a job, and waits for that job. Files that it could not read are told here. The
- * result mostly changes the film, so it comes while no hand holds anything.
+ * Waits for a job whose files that could not be read are told here. The result mostly changes the film, so it
+ * comes while no hand holds anything.
  */
-export async function runJob(method, body, opts) {
-  const { job } = await api(method, body);
+export async function finishJob(job, opts) {
   const result = await trackJob(job, opts);
   if (result?.failed?.length) toast(unreadText(result.failed), { kind: 'err', timeout: 9000 });
   await handFree();
   return result;
+}
+
+/** Sends a request that starts a job, and waits for that job. */
+export async function runJob(method, body, opts) {
+  const { job } = await api(method, body);
+  return finishJob(job, opts);
 }

@@ -4,7 +4,7 @@ import { api } from '../api.js';
 import { seqIdOf } from '../captions/captions-gate.js';
 import { count } from '../format.js';
 import { chooseImport } from '../in-window.js';
-import { runJob } from '../jobs.js';
+import { awaitedJob, finishJob, runJob } from '../jobs.js';
 import { addImportedMedia, mediaName } from '../ops.js';
 import { importText } from '../project-panel/pj-model.js';
 import { currentFolder } from '../project-panel/pj-state.js';
@@ -58,7 +58,7 @@ export function createActions(S, ctx) {
   }
 
   /** Puts what an import brought into the project, and adds it to `got`. */
-  async function take(result, got = { media: [], already: 0, stats: { fresh: 0, folders: 0 } }) {
+  async function take(result, got) {
     // Without an editor the one that was left still saves, as long as nobody changed the file.
     const now = editorOf(id) ?? { S, ctx };
     const media = result?.media ?? [];
@@ -72,48 +72,68 @@ export function createActions(S, ctx) {
     got.media.push(...media);
     got.already += media.filter((one) => known.has(one.id)).length;
     for (const name of Object.keys(stats)) got.stats[name] += stats[name];
-    return got;
   }
+
+  const importName = `import-${id}`;
+
+  /** Takes each file of an import as soon as it is ready; `run(opts)` follows the job. */
+  async function takeFiles(run) {
+    const got = { media: [], already: 0, stats: { fresh: 0, folders: 0 } };
+    const result = await run({ name: importName, onPart: (part) => take(part, got) });
+    return { ...got, result };
+  }
+
+  async function importFiles(run) {
+    const { media, already, stats, result } = await takeFiles(run);
+    if (result?.skipped !== undefined || already) {
+      const { skipped: left } = result;
+      const skipped = Array.isArray(left) ? left.length : left;
+      const facts = {
+        added: stats.fresh,
+        folders: stats.folders,
+        skipped: skipped || 0,
+        already,
+        truncated: !!result.truncated,
+      };
+      const clean = facts.added && !facts.skipped && !already && !facts.truncated;
+      toast(
+        importText(facts),
+        clean ? { kind: 'ok', timeout: 4500 } : { kind: 'info', timeout: 9000 },
+      );
+    } else if (media.length) {
+      const what = media.length === 1 ? media[0].name : `${media.length} files`;
+      toast(`Imported ${what}.`, { kind: 'ok', timeout: 3500 });
+    }
+    return media;
+  }
+
+  const IMPORTING = { title: 'Importing…' };
 
   const importPaths = (paths) =>
     paths?.length
-      ? once('import', async () => {
+      ? once('import', () => {
           const args = { projectId: S.id, paths, folders: true };
-          // Each file is shown, and can be used, as soon as it is ready.
-          const got = { media: [], already: 0, stats: { fresh: 0, folders: 0 } };
-          const onPart = (part) => take(part, got);
-          const result = await runJob('media.import', args, { title: 'Importing…', onPart });
-          const { media, already, stats } = got;
-          if (result?.skipped !== undefined || already) {
-            const { skipped: left } = result;
-            const skipped = Array.isArray(left) ? left.length : left;
-            const facts = {
-              added: stats.fresh,
-              folders: stats.folders,
-              skipped: skipped || 0,
-              already,
-              truncated: !!result.truncated,
-            };
-            const clean = facts.added && !facts.skipped && !already && !facts.truncated;
-            toast(
-              importText(facts),
-              clean ? { kind: 'ok', timeout: 4500 } : { kind: 'info', timeout: 9000 },
-            );
-          } else if (media.length) {
-            const what = media.length === 1 ? media[0].name : `${media.length} files`;
-            toast(`Imported ${what}.`, { kind: 'ok', timeout: 3500 });
-          }
-          return media;
+          return importFiles((opts) => runJob('media.import', args, { ...IMPORTING, ...opts }));
         })
       : null;
+
+  /** Goes on with the import that was under way when the page was loaded anew. */
+  function resumeImport() {
+    const job = awaitedJob(importName);
+    if (!job || running.has('import')) return;
+    once('import', () =>
+      importFiles((opts) => finishJob(job.id, { ...IMPORTING, ...opts, seen: job.seen })),
+    );
+  }
 
   /** `onStart` is called when the download has begun. */
   const importUrl = (url, onStart) =>
     once('import', async () => {
       const clean = url.trim().replace(/^[^:]+/, (scheme) => scheme.toLowerCase());
       const args = { projectId: S.id, url: clean };
-      const result = await runJob('media.importUrl', args, { title: 'Downloading…', onStart });
-      const { media } = await take(result);
+      const { media } = await takeFiles((opts) =>
+        runJob('media.importUrl', args, { title: 'Downloading…', onStart, ...opts }),
+      );
       if (media.length) toast(`Added ${media[0].name}.`, { kind: 'ok', timeout: 3500 });
       return media;
     });
@@ -225,6 +245,7 @@ export function createActions(S, ctx) {
   return {
     importPaths,
     importUrl,
+    resumeImport,
     pickAndImport,
     pickFolderAndImport,
     transcribe,
