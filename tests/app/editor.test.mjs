@@ -440,6 +440,32 @@ test('the export dialog says what it would make, and why it cannot', async () =>
   await page.close();
 });
 
+test('a film that is being made is seen again after a reload, and so is its end', async () => {
+  const page = await openEditor(await makeProject('Long'));
+  let job = { state: 'running', progress: 0.4, message: 'Drawing the frames…' };
+  const answer = (data) => (route) => route.fulfill({ json: { ok: true, data: data() } });
+  await page.route(
+    '**/api/render.start',
+    answer(() => ({ job: 'j-1' })),
+  );
+  await page.route(
+    '**/api/jobs.get',
+    answer(() => job),
+  );
+  await page.keyboard.press('Control+e');
+  await page.getByRole('button', { name: 'Export video' }).click();
+  const work = page.getByRole('status').filter({ hasText: 'Drawing the frames…' });
+  await work.waitFor();
+  await page.reload();
+  await work.getByText('40%').waitFor();
+  job = { state: 'done', result: { path: '/films/Long.mp4' } };
+  await page.getByText('Your video is ready.').waitFor();
+  await page.reload();
+  await page.locator('.editor').waitFor();
+  assert.equal(await page.locator('.job').count(), 0);
+  await page.close();
+});
+
 test('a project is handed over with the change of a moment ago, and the copy opens', async () => {
   const page = await openEditor(await makeProject('Trip'));
   await retype(page, 'Typed just now');

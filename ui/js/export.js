@@ -13,6 +13,7 @@ import {
   sequenceFacts,
   soundText,
 } from './export/facts.js';
+import { EXPORT, followExport, reveal } from './export/follow.js';
 import { FORMATS, SOUND_QUALITIES, exportForm, lengthText, summaryOf } from './export/form.js';
 import { baseName, bytes, prettyPath } from './format.js';
 import { blackNote, lateSounds } from './items/black.js';
@@ -24,9 +25,6 @@ import { getSetting, setSetting } from './settings.js';
 import { M } from './stage-api.js';
 import { openDialog, toast } from './ui.js';
 
-const NOTICE = 15000;
-const LONG = 60000;
-
 const remembered = (key, list, usual) => {
   const value = getSetting(key, usual);
   return list.some(({ id }) => id === value) ? value : usual;
@@ -36,9 +34,6 @@ const blackNotes = (project) => [
   blackNote(project),
   lateSounds(project) ? '"Close gaps" on the timeline can end it there.' : '',
 ];
-
-const reveal = (path) =>
-  api('app.reveal', { path }).catch((error) => toast(error.message, { kind: 'err' }));
 
 /** Opens the dialog for the session `S`; `sequence` is what to export, else the open one. */
 export function openExport(S, ctx, { sequence } = {}) {
@@ -247,7 +242,7 @@ export function openExport(S, ctx, { sequence } = {}) {
       ({ job } = await api('render.start', { projectId: S.id, options }));
       if (!closed) $('button', box).disabled = false;
       else followAfterClosing();
-      const result = await trackJob(job, { quiet: true, onProgress: drawProgress });
+      const result = await trackJob(job, { name: EXPORT, quiet: true, onProgress: drawProgress });
       if (!closed) drawDone(result);
     } catch (error) {
       if (!error.cancelled) state.error = error.message;
@@ -259,21 +254,8 @@ export function openExport(S, ctx, { sequence } = {}) {
     }
   }
 
-  /** The dialog was closed, the work goes on: a card shows it, and a notice its end. */
-  async function followAfterClosing() {
-    const title = sound() ? 'Making your sound…' : 'Making your video…';
-    const from = Date.now();
-    try {
-      const { path } = await trackJob(job, { title });
-      toast(sound() ? 'The sound is ready.' : 'Your video is ready.', {
-        kind: 'ok',
-        timeout: Date.now() - from < LONG ? NOTICE : 0, // who went away meanwhile finds it
-        action: { label: 'Show in folder', run: () => reveal(path) },
-      });
-    } catch (error) {
-      if (!error.cancelled) toast(error.message, { kind: 'err' });
-    }
-  }
+  const followAfterClosing = () =>
+    followExport(job, sound() ? 'Making your sound…' : 'Making your video…');
 
   dialog.done.then(() => {
     closed = true;

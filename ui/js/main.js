@@ -3,6 +3,7 @@ import { api } from './api.js';
 import { $, el } from './dom.js';
 import { NO_DROP, bringsFiles, inWindow, paintChanges, undoTyping } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
+import { resumeExport } from './export/follow.js';
 import { tellFullFields } from './full-field.js';
 import { comboOf } from './keys.js';
 import { toast } from './ui.js';
@@ -159,6 +160,7 @@ async function boot() {
   window.addEventListener('hashchange', routeNext);
   await routeNext();
   tellLeft();
+  resumeExport();
   startUpdatePrompt();
 }
 

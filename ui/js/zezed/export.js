@@ -1,10 +1,10 @@
 // "Export": a film of the composition.
 import { api } from '../api.js';
 import { $, el, textEl } from '../dom.js';
+import { followExport } from '../export/follow.js';
 import { QUALITIES, RESOLUTIONS, choice, field } from '../export/form.js';
 import { prettyPath } from '../format.js';
-import { trackJob } from '../jobs.js';
-import { openDialog, toast } from '../ui.js';
+import { openDialog } from '../ui.js';
 
 const OWN_FOLDER = 'In the video’s own folder';
 
@@ -16,19 +16,6 @@ export const fileName = (name) =>
       .replace(/\s+/g, ' ')
       .trim() || 'Video'
   }.mp4`;
-
-const reveal = (path) => () =>
-  api('app.reveal', { path }).catch((error) => toast(error.message, { kind: 'err' }));
-
-async function follow(job) {
-  try {
-    const { path } = await trackJob(job, { title: 'Making your video…' });
-    const action = { label: 'Show in folder', run: reveal(path) };
-    toast('Your video is ready.', { kind: 'ok', timeout: 15000, action });
-  } catch (error) {
-    if (!error.cancelled) toast(error.message, { kind: 'err' });
-  }
-}
 
 export function openCompExport(comp) {
   const state = { quality: 'standard', resolution: '1080p', path: '' };
@@ -97,7 +84,7 @@ export function openCompExport(comp) {
       const options = { quality, resolution, fps: 0, outPath };
       const { job } = await api('hf.render', { id: comp.id, options });
       dialog.close();
-      follow(job);
+      followExport(job);
     } catch (error) {
       problem = error.message;
       button.disabled = false;

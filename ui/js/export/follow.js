@@ -1,0 +1,33 @@
+// A film that is made without a dialog: a card shows it, and a notice its end.
+import { api } from '../api.js';
+import { awaitedJob, trackJob } from '../jobs.js';
+import { toast } from '../ui.js';
+
+/** The name under which a page waits for a film or a sound. */
+export const EXPORT = 'export';
+
+const NOTICE = 15000;
+const LONG = 60000;
+
+export const reveal = (path) =>
+  api('app.reveal', { path }).catch((error) => toast(error.message, { kind: 'err' }));
+
+export async function followExport(job, title = 'Making your video…') {
+  const from = Date.now();
+  try {
+    const { path } = await trackJob(job, { title, name: EXPORT });
+    toast(path.endsWith('.mp3') ? 'The sound is ready.' : 'Your video is ready.', {
+      kind: 'ok',
+      timeout: Date.now() - from < LONG ? NOTICE : 0, // who went away meanwhile finds it
+      action: { label: 'Show in folder', run: () => reveal(path) },
+    });
+  } catch (error) {
+    if (!error.cancelled) toast(error.message, { kind: 'err' });
+  }
+}
+
+/** Shows what was being made when the page was loaded anew. */
+export function resumeExport() {
+  const job = awaitedJob(EXPORT);
+  if (job) followExport(job.id, 'Exporting…');
+}
