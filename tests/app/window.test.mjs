@@ -145,26 +145,37 @@ test('an edit of the last moment is saved', async (t) => {
   });
 });
 
-test('a person is asked before a video that is being made is thrown away', async () => {
+test('a person is asked before a video that is being made, or files that are coming, are thrown away', async () => {
   const titles = [{ id: 't', text: 'Long', start: 0, duration: 600 }];
   storeProject({ id: 'p-long', name: 'Long', titles });
+  const [short, long] = ['short.mp4', 'long.mp4'].map((name) => path.join(home, name));
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30:d=4', '-preset', 'ultrafast', short);
+  ffmpeg('-stream_loop', '300', '-i', short, '-c', 'copy', long);
   const app = await openWindow('p-long');
-  const { job } = await api('render.start', { projectId: 'p-long', options: {} });
   const xdotool = (...args) => spawnSync('xdotool', args, { env, encoding: 'utf8' }).stdout.trim();
   const windows = () => xdotool('search', '--onlyvisible', '--class', 'ovrel').split('\n');
   const [main] = xdotool('search', '--onlyvisible', '--name', '^Ovrel$').split('\n');
   const before = windows();
-  xdotool('windowfocus', '--sync', main);
-  xdotool('key', 'ctrl+q');
-  await until(() => windows().length > before.length, 'The question');
-  xdotool(
-    'windowfocus',
-    '--sync',
-    windows().find((id) => !before.includes(id)),
-  );
-  xdotool('key', 'Return'); // "Stay"
-  await until(() => windows().length === before.length, 'The window without it');
-  assert.equal((await api('jobs.get', { id: job })).state, 'running');
+  for (const [method, body] of [
+    ['render.start', { options: {} }],
+    ['media.import', { paths: [long] }],
+  ]) {
+    const { job } = await api(method, { projectId: 'p-long', ...body });
+    xdotool('windowfocus', '--sync', main);
+    xdotool('key', 'ctrl+q');
+    await until(() => windows().length > before.length, 'The question');
+    xdotool(
+      'windowfocus',
+      '--sync',
+      windows().find((id) => !before.includes(id)),
+    );
+    xdotool('key', 'Return'); // "Stay"
+    await until(() => windows().length === before.length, 'The window without it');
+    const state = async () => (await api('jobs.get', { id: job })).state;
+    assert.equal(await state(), 'running');
+    await api('jobs.cancel', { id: job });
+    await until(async () => (await state()) !== 'running', 'The end of the work');
+  }
   app.child.kill('SIGTERM');
   assert.equal(await app.ended, 0);
 });

@@ -285,15 +285,32 @@ class Shell {
     const bool unanswered = asker == Asker::Program && std::exchange(asking_, false);
     if (std::exchange(leaving_, true) && !unanswered) return;
     leave(asker, [this, asker] {
-      if (asker == Asker::Program || !makes_video()) return close();
-      ask_to_stay("A video is being made. Leave anyway?", "It stops and is not saved.", "Leave",
-                  [this] { close(); });
+      const Work* work = asker == Asker::Person ? unfinished() : nullptr;
+      if (!work) return close();
+      ask_to_stay(work->question, work->loss, "Leave", [this] { close(); });
     });
   }
 
-  bool makes_video() const {
+  // Work that a person began and that ends with the program.
+  struct Work {
+    std::string_view kind;
+    const char *question, *loss;
+  };
+
+  const Work* unfinished() const {
+    constexpr const char* adding = "Files are being added. Leave anyway?";
+    constexpr const char* missing = "Those that are not in the project yet will be missing.";
+    static constexpr Work works[] = {
+        {"render", "A video is being made. Leave anyway?", "It stops and is not saved."},
+        {"import", adding, missing},
+        {"download", adding, missing}};
     const Json running = app_->jobs.list_running();
-    return std::ranges::any_of(running, [](const Json& job) { return s(job, "kind") == "render"; });
+    const auto runs = [&](const Work& work) {
+      return std::ranges::any_of(running,
+                                 [&](const Json& job) { return s(job, "kind") == work.kind; });
+    };
+    const auto found = std::ranges::find_if(works, runs);
+    return found == std::end(works) ? nullptr : found;
   }
 
   void reload() {
