@@ -26,6 +26,7 @@
 #include "ovr-core/random.h"
 #include "ovr-core/supervisor.h"
 #include "ovr-core/text.h"
+#include "ovr-media/film_place.h"
 #include "platform/memory.h"
 #include "platform/process.h"
 
@@ -56,10 +57,11 @@ void write_stage(const UiSource& ui, const App& app) {
 }
 
 // Removes what this program left behind when it was killed, while the person already works.
-void clear_leftovers() {
+void clear_leftovers(const Tools& tools) {
   try {
-    std::thread([] {
+    std::thread([tools] {
       WorkDir::remove_old();
+      render::remove_old_work(tools);
       if (const auto folder = updates::installed_folder()) updates::clear_leftovers(*folder);
     }).detach();
   } catch (const std::system_error&) {
@@ -88,7 +90,7 @@ int run_app() {
       "), server on 127.0.0.1:" + std::to_string(port));
   write_stage(ui, *app);
   fonts::warm_up();
-  clear_leftovers();
+  clear_leftovers(tools);
   serve(*listener, app_door(app));
   const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/" + token + "/";
   if (!headless) {

@@ -328,7 +328,7 @@ Result<Saved> make_film(const Tools& tools, const Composed& page, const fs::path
                         const Cancel& cancel) {
   if (!tools.ffmpeg || !tools.ffprobe) return fail(kNoVideoTools);
   const Unfinished work(work_beside(target));
-  if (auto made = make_work(work.path, "Could not make the folder for the video."); !made) {
+  if (auto made = make_work(tools, work.path, "Could not make the folder for the video."); !made) {
     return fail(made.error());
   }
   const FilmPlan plan = plan_film(options, page.width, page.height);
@@ -378,7 +378,7 @@ Result<Saved> make_sound(const Tools& tools, const Composed& page, const fs::pat
                          const Cancel& cancel) {
   if (!tools.ffmpeg || !tools.ffprobe) return fail(kNoVideoTools);
   const Unfinished work(work_beside(target));
-  if (auto made = make_work(work.path, "Could not make the folder for the sound."); !made) {
+  if (auto made = make_work(tools, work.path, "Could not make the folder for the sound."); !made) {
     return fail(made.error());
   }
   if (report) report(from, "Mixing the sound…");

@@ -20,6 +20,35 @@ namespace {
 
 constexpr const char* kComputer = ".computer";  // whose work a folder is
 
+std::string mark_of_work() { return platform::computer() + " " + platform::start_of_system(); }
+
+// Whether a folder is the work of a program that is gone. It may be shared: of another computer's
+// nobody here knows whether its process lives, so that counts as gone after a day.
+bool is_old_work(const fs::path& folder) {
+  if (!folder.filename().string().starts_with(".film.part-")) return false;
+  const std::string mark = read_file(folder / kComputer).text.value_or("");
+  const bool ours = mark.starts_with(platform::computer() + " ");
+  // Since a power cut its process' id may have become another program's.
+  if (ours && mark != mark_of_work()) return true;
+  if (!is_leftover(folder)) return false;
+  if (ours) return true;
+  std::error_code error;
+  const auto written = fs::last_write_time(folder, error);
+  return !error && fs::file_time_type::clock::now() - written > std::chrono::hours(24);
+}
+
+// A file for each work folder, of its name, that tells where it lies.
+fs::path notes_in(const Tools& tools) { return tools.data_dir / "unfinished-films"; }
+
+void note_work(const Tools& tools, const fs::path& work) {
+  const fs::path notes = notes_in(tools), note = notes / work.filename();
+  std::error_code error;
+  fs::create_directories(notes, error);
+  const std::string folder = fs::absolute(work.parent_path(), error).string();
+  if (!error) error = replace_file(note, notes / (work.filename().string() + "-new"), folder);
+  if (error) log("could not note where a film is made: " + error.message());
+}
+
 // Moves the film to its place, or beside a file that took the name while the film was made.
 std::error_code move_to_free(const fs::path& made, fs::path& target) {
   const fs::path wanted = target;
@@ -41,24 +70,30 @@ fs::path work_beside(const fs::path& target) {
   return temporary_for(target.parent_path() / "film");
 }
 
-Result<void> make_work(const fs::path& work, const char* sentence) {
+Result<void> make_work(const Tools& tools, const fs::path& work, const char* sentence) {
   const fs::path parent = work.parent_path();
   std::error_code error;
   fs::create_directories(parent, error);
-  // What a crash left here goes. The folder may be shared: of another computer's work nobody here
-  // knows whether its process lives, so that goes after a day.
-  const std::string computer = platform::computer();
   for (const auto& old : entries(parent)) {
     std::error_code ignored;
-    if (!old.filename().string().starts_with(".film.") || !is_leftover(old)) continue;
-    const auto age = fs::file_time_type::clock::now() - fs::last_write_time(old, ignored);
-    const bool ours = read_file(old / kComputer).text == computer;
-    if (ours || (!ignored && age > std::chrono::hours(24))) fs::remove_all(old, ignored);
+    if (is_old_work(old)) fs::remove_all(old, ignored);
   }
+  note_work(tools, work);
   if (!error) fs::create_directory(work, error);
-  if (!error) error = replace_file(work / kComputer, work / ".computer-new", computer);
+  if (!error) error = replace_file(work / kComputer, work / ".computer-new", mark_of_work());
   if (error) return fail(plain(sentence, error));
   return {};
+}
+
+void remove_old_work(const Tools& tools) {
+  for (const auto& note : entries(notes_in(tools))) {
+    const fs::path folder = read_file(note).text.value_or("");
+    const fs::path work = folder / note.filename();
+    std::error_code error;
+    if (is_old_work(work)) fs::remove_all(work, error);
+    // A disk that is not there now may come back.
+    if (fs::exists(folder, error) && !fs::exists(work, error)) fs::remove(note, error);
+  }
 }
 
 Result<Saved> put_in_place(const Tools& tools, const fs::path& made, fs::path target, bool replace,

@@ -12,7 +12,10 @@ namespace ovr::render {
 // `Unfinished`. The renderer works beside its own film, and leaves gigabytes of pictures there when
 // it is stopped. The name does not hold the target's, which may look like a pattern to ffmpeg.
 std::filesystem::path work_beside(const std::filesystem::path& target);
-Result<void> make_work(const std::filesystem::path& work, const char* sentence);
+Result<void> make_work(const Tools& tools, const std::filesystem::path& work, const char* sentence);
+
+// Removes the work folders of programs that were killed, wherever their films were to lie.
+void remove_old_work(const Tools& tools);
 
 // Moves what was made out of its work folder. Unless it may `replace` what has the name, it takes a
 // free one beside a file that appeared meanwhile. `duration` counts when the file tells none.

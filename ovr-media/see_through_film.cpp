@@ -33,7 +33,7 @@ Result<Saved> make_see_through(const Tools& tools, const Composed& page,
                                const SeeThroughPlace& place, const Options& options,
                                const Report& report, const Cancel& cancel) {
   const Unfinished work(work_beside(place.path));
-  if (auto made = make_work(work.path, "Could not make the folder for the video."); !made) {
+  if (auto made = make_work(tools, work.path, "Could not make the folder for the video."); !made) {
     return fail(made.error());
   }
   auto command = renderer(tools);

@@ -68,4 +68,10 @@ std::string computer() {
   return std::string(name.data()) + " " + id;
 }
 
+std::string start_of_system() {
+  std::string id;
+  std::ifstream("/proc/sys/kernel/random/boot_id") >> id;
+  return id;
+}
+
 }  // namespace ovr::platform

@@ -29,4 +29,7 @@ bool open_detached(const std::string& program, const std::vector<std::string>& a
 // What tells this computer from others that share a disk with it.
 std::string computer();
 
+// What tells this run of the system from those before it was started anew.
+std::string start_of_system();
+
 }  // namespace ovr::platform

@@ -338,6 +338,37 @@ test('a stopped export leaves nothing behind, and the old film and other jobs as
   assert.equal(readFileSync(out, 'utf8'), 'the old film');
 });
 
+test('what a killed program left of a film goes when one starts, and nothing that is in use', async (t) => {
+  const home = mkdtempSync(path.join(tmpdir(), 'ovrel-test-'));
+  const start = () => startApp({ home, program: path.join(folder, 'app/bin/ovrel') });
+  const busy = async (name) => {
+    const place = stand(name);
+    mkdirSync(place);
+    const one = await start();
+    const projectId = await project(one, [stand('ready.mp4')]);
+    const options = { outPath: path.join(place, 'film.mp4') };
+    await one.api('render.start', { projectId, options });
+    await until(() => readdirSync(place).length === 1, 'the film is begun');
+    return { one, place };
+  };
+  const used = await busy('used');
+  const killed = await busy('killed');
+  process.kill(killed.one.pid, 'SIGKILL');
+  await killed.one.stop();
+  const [left] = readdirSync(killed.place);
+  const own = left.replace(/-\w+$/, '-mine'); // a person's copy
+  mkdirSync(path.join(killed.place, own));
+
+  const next = await start();
+  t.after(async () => {
+    await Promise.all([used.one.stop(), next.stop()]);
+    rmSync(home, { recursive: true, force: true });
+  });
+  await until(() => !existsSync(path.join(killed.place, left)), 'its folder is gone');
+  assert.deepEqual(readdirSync(killed.place), [own]);
+  assert.equal(readdirSync(used.place).length, 1);
+});
+
 test('an export never replaces what the film is made from, nor a document', async () => {
   const id = await project(app, [stand('ready.mp4')]);
   const inUse = 'The project uses this file. Choose another name.';
