@@ -238,7 +238,7 @@ test('of footage of any rate and speed both ways show the frames of the player',
   const film = { canvas: { width: 320, height: 180, fps: 30 }, media: [], clips: [] };
   const want = [];
   for (const [name, rate, fps, filter] of [
-    ['cinema', '24000/1001', 23.976],
+    ['cinema', '24000/1001', 23.976], // its clips and those of the last one follow each other
     ['camera', '30000/1001', 29.97],
     ['sport', '50', 50],
     ['screen', '60', 30, "select='mod(n*7,5)*gte(mod(n,11),3)'"], // leaves pictures out
@@ -257,10 +257,15 @@ test('of footage of any rate and speed both ways show the frames of the player',
     film.media.push({ id: name, kind: 'video', name, path: file, ...facts });
     const speeds = [1, 0.5, 1.5, 2];
     const length = frames / film.canvas.fps;
-    for (const speed of speeds)
-      film.clips.push(clip(name, 0.5, 0.5 + speed * length, { id: `${name}${speed}`, speed }));
     const passed = Array.from({ length: frames }, (_, i) => i / film.canvas.fps);
-    const times = speeds.flatMap((speed) => passed.map((t) => 0.5 + t * speed));
+    const times = [];
+    let from = 0.5;
+    for (const speed of speeds) {
+      const to = from + speed * length;
+      film.clips.push(clip(name, from, to, { id: `${name}${speed}`, speed }));
+      times.push(...passed.map((t) => from + t * speed));
+      if (['cinema', 'screen'].includes(name)) from = to + 0.03;
+    }
     want.push(...numbersShown(file, times));
   }
   film.shapes = [{ ...shape, x: 2, w: 0.1, h: 0.1, start: 0, duration: 1 }]; // beside the frame

@@ -29,7 +29,15 @@ async function mixed(name, sounds, from, to) {
 }
 
 const plain = { length: 0.3, at: 0.1, volume: 1, come: 0.003, go: 0.003 };
-const sounds = Array.from({ length: 40 }, (_, i) => ({
+// A talk whose pauses were cut out, and whose sound ends before its picture.
+const picture = ['-f', 'lavfi', '-i', 'color=s=64x36', '-t', '4'];
+const speech = 'aevalsrc=0.02*sin((900+200*t)*t):s=44100:d=2';
+ffmpeg('-f', 'lavfi', '-i', speech, ...picture, path.join(folder, 'talk.mp4'));
+const cuts = Array.from({ length: 24 }, (_, i) => {
+  const [at, start] = [0.30061 + i * 0.150007, LATE + 0.05 * i];
+  return { ...plain, file: 'talk.mp4', at, start, length: 0.05 };
+});
+const others = Array.from({ length: 40 }, (_, i) => ({
   ...plain,
   file: tones[i % 2],
   start: LATE + 0.0373 * i,
@@ -37,6 +45,7 @@ const sounds = Array.from({ length: 40 }, (_, i) => ({
   ...(i % 7 === 0 && { length: 0.2381, come: 0.3, go: 0.4 }), // its fades meet
   ...(i % 11 === 0 && { at: 1.8, length: 1 }), // it is longer than its file
 }));
+const sounds = [...others, ...cuts];
 
 test('each of many sounds is heard at its time, as loud as alone', async () => {
   mkdirSync(path.join(folder, 'all.wav-groups')); // as an attempt that was ended leaves it

@@ -12,6 +12,7 @@ import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { parseArgs } from 'node:util';
 import { joinShares, saversOf, saveShare } from './film/encode.js';
+import { someAtOnce } from './film/ffmpeg.js';
 import { readFootage } from './film/footage.js';
 import { openOver } from './film/over.js';
 import { sharesOf } from './film/shares.js';
@@ -61,8 +62,8 @@ function render(dir, page, out, { renderer, workers, how }, onProgress = () => {
 async function readAll(dir, film) {
   const layers = film.pieces.flatMap((piece) => piece.layers ?? []);
   const files = [...new Set(layers.map(({ file }) => file))];
-  const read = new Map();
-  await Promise.all(files.map(async (file) => read.set(file, await readFootage(join(dir, file)))));
+  const footage = await someAtOnce(files, (file) => readFootage(join(dir, file)));
+  const read = new Map(files.map((file, i) => [file, footage[i]]));
   const strange = [...read.values()].find(({ why }) => why);
   if (strange) throw new Error(`The footage has ${strange.why}.`);
   if ([...read.values()].some(({ isClear }) => isClear))

@@ -35,6 +35,8 @@ const encoder = ({ preset, crf, colours, threads }, fps) => [
   ...timescale(fps),
 ];
 
+const FEW = 4; // pieces of a share whose filters may take all processors
+
 const BROWSER = 500e6; // bytes that one takes when it draws whole frames
 
 /**
@@ -82,7 +84,10 @@ export async function saveShare(
   // A film full of transitions has more to tell than one argument may hold.
   const script = `${out}.graph`;
   writeFileSync(script, all);
-  const picture = ['-filter_complex_script', script, '-map', '[ground]'];
+  // By itself each filter takes a thread for each processor, with memory of its own: many clips have many.
+  const isFull = share.pieces.length > FEW;
+  const limit = isFull ? ['-filter_complex_threads', String(settings.threads)] : [];
+  const picture = [...limit, '-filter_complex_script', script, '-map', '[ground]'];
   const frames = ['-frames:v', String(share.frames)];
   const how = [...picture, ...frames, ...encoder(settings, film.fps), out];
   const options = { onFrame, feeds: [draw ?? over?.draw, ...feeds], cwd: dir };

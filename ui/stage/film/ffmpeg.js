@@ -40,9 +40,35 @@ export async function ffmpeg(args, { onFrame = () => {}, feeds = [], cwd, level 
   }
 }
 
-/** What ffprobe tells of a file's first stream of a kind ("v" or "a"): its `entries`, or {}. */
+const AT_ONCE = 4;
+
+/**
+ * Does `work(one, i)` for each of `all`, a few at a time, and answers what it gives, in their order. When one fails, no
+ * more are begun, and it fails once the others have ended.
+ */
+export async function someAtOnce(all, work) {
+  const queue = [...all.entries()];
+  const done = [];
+  const failed = [];
+  const doSome = async () => {
+    while (queue.length && !failed.length) {
+      const [i, one] = queue.shift();
+      try {
+        done[i] = await work(one, i);
+      } catch (error) {
+        failed.push(error);
+      }
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, doSome));
+  if (failed.length) throw failed[0];
+  return done;
+}
+
+/** What ffprobe tells of a file's first stream of a kind ("v", "a", or "V" without covers) and of the file: its `entries`. */
 export async function streamOf(file, kind, entries) {
   const what = ['-select_streams', `${kind}:0`, '-show_entries', entries, '-of', 'json'];
   const { stdout } = await run('ffprobe', ['-v', 'error', ...what, file]);
-  return JSON.parse(stdout).streams?.[0] ?? {};
+  const { format, streams = [] } = JSON.parse(stdout);
+  return { ...format, ...streams[0] };
 }

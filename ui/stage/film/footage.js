@@ -108,33 +108,40 @@ function placing({ whole: { x, y, w, h }, seen }, { width: W, height: H }, { fro
 // time. More would show frames for which the player still waits.
 const LATE = 2e-6; // seconds
 
-/** `at`, or the second of the last frame that a film takes of a file before its `end`: that one stays. */
-function within(end, { at, speed }, fps) {
+/**
+ * From which second of its file something is shown `at` a speed: that one, or that of the last frame that a film takes of
+ * a file before its end, which stays.
+ */
+export function beginOf({ at, speed, footage: { end } }, fps) {
   const beyond = at - (end - LATE);
   const step = (speed || 1) / fps;
   return beyond < 0 ? at : Math.max(0, at - (Math.floor(beyond / step) + 1) * step);
 }
 
 /**
- * The input and the filters of so many `frames` of what is on screen from the second `at` of a file on, or of that one
- * picture when its `speed` is 0. Its `footage` was read before.
+ * The input that reads a file from a second on. The frame on screen began before it: it is found by its own time, not by
+ * the seek, from which ffmpeg would count only in the units of the file.
  */
-export function shownFrom({ file, at, speed, frames, footage }, fps) {
+export const inputFrom = (file, second) => {
+  const exact = ['-copyts', '-start_at_zero', '-noaccurate_seek'];
+  return [...exact, '-ss', num(second, 6), '-i', file];
+};
+
+/**
+ * The filters that leave of a file so many `frames` of what is on screen from its second `at` on, or of that one picture
+ * when its `speed` is 0. Its `footage` was read before.
+ */
+export function shownFrom({ at, speed, frames, footage }, fps) {
   const pace = speed === 1 || !speed ? '' : `/${num(speed, 4)}`;
-  const from = within(footage.end, { at, speed }, fps);
-  return {
-    // The frame on screen began before its second: it is found by its own time, not by the seek, from which
-    // ffmpeg would count only in the units of the file.
-    input: ['-copyts', '-start_at_zero', '-noaccurate_seek', '-ss', num(from, 6), '-i', file],
-    filters: [
-      'settb=1/1000000',
-      `setpts=(PTS-${Math.round(1e6 * (from + LATE))})${pace}`,
-      `fps=${fps}:start_time=0:round=up`,
-      ...(speed ? [] : ['trim=end_frame=1']),
-      'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
-      `trim=end_frame=${frames}`,
-    ],
-  };
+  const from = beginOf({ at, speed, footage }, fps);
+  return [
+    'settb=1/1000000',
+    `setpts=(PTS-${Math.round(1e6 * (from + LATE))})${pace}`,
+    `fps=${fps}:start_time=0:round=up`,
+    ...(speed ? [] : ['trim=end_frame=1']),
+    'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
+    `trim=end_frame=${frames}`,
+  ];
 }
 
 /** Whether a layer is a film's frame as it is, but for its look. */
@@ -150,17 +157,18 @@ export function colouring(colour, film) {
   return placing({ whole, seen: whole }, film, { from, table: colourFile(colour) });
 }
 
-/** The input and the filters of some `frames` of a layer without its corners; null when it is outside of the frame. */
+/** Whether anything of a layer lies in the frame. */
+export function isSeen(layer, film) {
+  const { w, h } = inPixels(layer, film).seen;
+  return w > 0 && h > 0;
+}
+
+/** The filters that make some `frames` of a layer of its file, without its corners. */
 export function shownOf(layer, film) {
-  const pixels = inPixels(layer, film);
-  if (!pixels.seen.w || !pixels.seen.h) return null;
   const { matrix, full } = layer.footage;
   const from = `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`;
   const table = layer.colour && colourFile(layer.colour);
-  const { input, filters } = shownFrom(layer, film.fps);
   const isReady = isInPlace(layer, film) && !table;
-  return {
-    input,
-    filters: [...filters, ...(isReady ? [] : placing(pixels, film, { from, table }))],
-  };
+  const place = isReady ? [] : placing(inPixels(layer, film), film, { from, table });
+  return [...shownFrom(layer, film.fps), ...place];
 }

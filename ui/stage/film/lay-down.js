@@ -2,8 +2,18 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { blurredCover, cornersCover, evenCover, passingCover } from './cover.js';
-import { colouring, inPixels, isInPlace, shownOf, TO_FILM } from './footage.js';
+import {
+  beginOf,
+  colouring,
+  inPixels,
+  inputFrom,
+  isInPlace,
+  isSeen,
+  shownOf,
+  TO_FILM,
+} from './footage.js';
 import { areFadedLater, posing } from './pose.js';
+import { readersOfPieces } from './readers.js';
 import { sendAll } from './stream.js';
 
 const made = new Map();
@@ -96,15 +106,26 @@ export function groundOfPieces(pieces, film, { folder, threads }) {
   const isEven = pieces.every((piece) => piece.layers.length && !piece.flash && !isMoved(piece));
   const look = isEven && sharedLook(all, film);
 
+  const sources = new Map(); // the pictures of their files, by the layers that are seen
+  for (const parts of readersOfPieces(pieces, fps)) {
+    const seen = parts.map(({ layer }) => layer).filter((layer) => isSeen(layer, film));
+    if (!seen.length) continue;
+    const begin = Math.min(...seen.map((layer) => beginOf(layer, fps)));
+    const from = input(['-threads', threads, ...inputFrom(seen[0].file, begin)]);
+    const names = seen.map((_, i) => (seen.length > 1 ? `[r${count}-${i}]` : from));
+    if (seen.length > 1) graph.push(`${from}split=${seen.length}${names.join('')}`);
+    seen.forEach((layer, i) => sources.set(layer, names[i]));
+  }
+
   /** One piece, but for what all of them have in common. */
   const layDown = (piece) => {
     const { frames, layers, covers, flash } = piece;
     const common = look || (layers.length > 1 && !isMoved(piece) && sharedLook(layers, film));
     const shown = layers.map((layer) => {
       const bare = common ? withoutLook(layer) : layer;
-      const { input: source, filters } = shownOf({ ...bare, frames }, film) ?? {};
+      const source = sources.get(layer);
       if (!source) return null;
-      const laid = add(input(['-threads', threads, ...source]), filters);
+      const laid = add(source, shownOf({ ...bare, frames }, film));
       return posed(withCorners(laid, bare), layer.poses);
     });
     const black = [`color=black:s=${size}:r=${fps}`, `trim=end_frame=${frames}`, 'format=yuv420p'];

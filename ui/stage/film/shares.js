@@ -1,4 +1,5 @@
 // The pieces of a film in shares that are saved side by side, each as a file of its own.
+import { readersOfPieces } from './readers.js';
 
 const LONGEST = 600; // frames of a share
 const PIXELS = 16e6; // of all videos that one share reads: each keeps some pictures in memory,
@@ -33,23 +34,20 @@ function between(pieces, from, to, fps) {
   });
 }
 
+/** How much the videos take that some pieces read, in pixels. */
+const needOf = (pieces, fps) =>
+  readersOfPieces(pieces, fps).reduce((sum, [{ layer }]) => {
+    const { width, height, end } = layer.footage;
+    return sum + width * height + LIST * Math.min(end, 3600);
+  }, 0);
+
 /** Pieces in groups that do not read too many videos at once. */
-function grouped(pieces) {
+function grouped(pieces, fps) {
   const groups = [];
-  let room = 0;
   for (const piece of pieces) {
-    const { layers = [] } = piece;
-    const need = layers.reduce(
-      (sum, { footage: { width, height, end } }) =>
-        sum + width * height + LIST * Math.min(end, 3600),
-      0,
-    );
-    if (need > room || !groups.length) {
-      groups.push([]);
-      room = PIXELS;
-    }
-    groups.at(-1).push(piece);
-    room -= need;
+    const more = [...(groups.at(-1) ?? []), piece];
+    if (groups.length && needOf(more, fps) <= PIXELS) groups[groups.length - 1] = more;
+    else groups.push([piece]);
   }
   return groups;
 }
@@ -74,10 +72,12 @@ export function sharesOf({ pieces, from: begin, to, fps }, savers) {
     const count = Math.ceil(length / longest);
     const at = (k) => Math.floor((k * length) / count);
     const equal = Array.from({ length: count }, (_, k) => between(stretch, at(k), at(k + 1), fps));
-    return equal.flatMap(grouped).map((own) => {
-      const share = { from, frames: lengthOf(own), pieces: own, drawn: !!own[0].drawn };
-      from += share.frames;
-      return share;
-    });
+    return equal
+      .flatMap((some) => grouped(some, fps))
+      .map((own) => {
+        const share = { from, frames: lengthOf(own), pieces: own, drawn: !!own[0].drawn };
+        from += share.frames;
+        return share;
+      });
   });
 }
