@@ -488,10 +488,11 @@ Mask Segmenter::Worker::mask(const Picture& picture, const Scene& scene) {
     const Point face = face_of(person.neck, person.size);
     const bool is_in = face.x > 0 && face.y > 0 && face.x < static_cast<float>(width) &&
                        face.y < static_cast<float>(height);
-    if (scene.size() > 1 && person.lost == 0 && is_in && !holds(found, person.body, face)) {
+    if (scene.size() > 1 && is_in && !holds(found, person.body, face)) {
       // Between two looks the net may see a neighbour instead.
       const Area half = half_of(person.neck, person.size);
-      lay(body_in(copies, half), half, again);
+      const auto& closer = body_in(copies, half, &told);
+      if (told.is_person) lay(closer, half, again);
       for (std::size_t i = 0; i < count; ++i) body[i] = std::max(body[i], again[i]);
     }
     if (is_picture_) {
