@@ -464,6 +464,18 @@ test('an assistant who takes all groups back loses no typed word', () => {
   assert.ok(captions(p).length < 3);
 });
 
+test('an assistant who takes all groups back loses no translated word where a clip is shown again in part', () => {
+  const p = project();
+  p.clips.push({ ...p.clips[0], id: 'c2', out: 3.5 });
+  const lines = ['un deux', 'trois quatre', 'cinq six'].map((text, i) => ({ word: `w${3 * i}`, text })); // prettier-ignore
+  M.setTranslation(p, { lang: 'fr', lines });
+  p.captions.maxWords = 4;
+  for (let i = 0; i < 2; i++) {
+    change(p, 'clear-caption-groups', {});
+    assert.match(words(p).join(' '), /^un deux trois quatre cinq six un/);
+  }
+});
+
 test('captions joined in a clip that shows all of them keep their words when another clip shows a part', () => {
   const p = project();
   p.clips.push({ ...p.clips[0], id: 'c2', out: 2.6 });
@@ -655,6 +667,28 @@ for (const [why, style, want] of [
     assert.deepEqual(words(p), want);
   });
 
+test('a style that shows two words at a time leaves all of them where their caption was put', () => {
+  const p = project();
+  const where = () => captions(p).map(({ track, y }, i) => `${track} ${y} ${words(p)[i]}`);
+  M.addTypedCaption(p, typedWords('a b c', 1));
+  M.setCaptionLine(p, 'a', { y: 0.3 });
+  M.setCaptionLine(p, 'w3', { y: 0.2 });
+  M.applyCaptionStyle(p.captions, 'duo');
+  for (const one of ['C2 0.3 a b', 'C2 0.3 c', 'C 0.2 four five', 'C 0.2 six'])
+    assert.ok(where().includes(one), `${one} of ${where()}`);
+  M.splitCaptionAt(p, 'w1');
+  M.applyCaptionStyle(p.captions, 'bold-pop');
+  for (const one of ['C2 0.3 a b c', 'C 0.2 four five six'])
+    assert.ok(where().includes(one), `${one} of ${where()}`);
+  M.applyCaptionStyle(p.captions, 'duo');
+  M.setCaptionLine(p, 'w3', { y: 0.5 });
+  assert.match(
+    where().join(),
+    /C 0.5 four.*,C 0.2 [a-z ]*six/,
+    'what is moved alone leaves the rest there',
+  );
+});
+
 test('what was typed stays whole after an assistant took all groups back, whatever comes then', () => {
   const p = project();
   M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });
@@ -663,6 +697,20 @@ test('what was typed stays whole after an assistant took all groups back, whatev
     change(p, 'set-captions', { maxWords });
     assert.equal(words(p).join(' '), 'one two three vier fünf sechs seven eight nine');
   }
+});
+
+test('groups that an assistant takes back in one sequence leave the translated captions of others whole', () => {
+  const p = M.normalizeProject({
+    ...project(),
+    clips: [{ id: 'c', media: 'm1', in: 0, out: 2 }],
+    nests: { n: { clips: [{ id: 'd', media: 'm1', in: 2.2, out: 10 }] } },
+  });
+  const n = M.openNest(p, ['n']);
+  const lines = captions(n).map(({ first }, i) => ({ word: first, text: `Zeile ${i}` }));
+  M.setTranslation(n, { lang: 'de', lines });
+  change(p, 'clear-caption-groups', {});
+  p.captions.maxWords = 6;
+  assert.deepEqual(words(M.openNest(p, ['n'])), ['Zeile 0', 'Zeile 1']);
 });
 
 test('what an assistant does to the captions of one sequence leaves those of others as they are', () => {

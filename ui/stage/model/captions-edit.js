@@ -5,6 +5,7 @@ import { GROUP_HARD_MAX } from './captions-breaks.js';
 import { keepWords } from './captions-heard.js';
 import { captionSettings } from './captions-settings.js';
 import { captionStyleOf } from './captions-styles.js';
+import { placeOf } from './captions-times.js';
 import { parseCaptionText } from './captions-words.js';
 import { withTracks } from './clean.js';
 import { normalizeCaptionLine, normalizeTranslation, fold } from './clean-members.js';
@@ -73,12 +74,12 @@ function keepTogether(open, ids, next) {
     for (let i = inList.get(words.get(id)); i > 0 && !isShownWord(here[i - 1]); i -= 1)
       if (here[i - 1].media === here[i].media) mark(here[i - 1].id, false);
   if (!next) return;
-  ownChanges(open.project, next);
+  ownChanges(open, next);
   mark(next.first, true);
 }
 
 function keepGroup(open, { group, groups, i }) {
-  ownChanges(open.project, group);
+  ownChanges(open, group);
   keepTogether(open, group.source, groups[i + 1]);
 }
 
@@ -285,14 +286,15 @@ function storeTranslated(project, changes) {
   translation.lines = Object.fromEntries(lines);
 }
 
-/** A caption whose first word was turned off still has that word's changes and translation; they become its own. */
-function ownChanges(project, { first, after, said }) {
+/**
+ * A caption that goes on after a first word that is turned off, or after a part that the style shows by itself, has
+ * the changes and the translation of that; they become its own.
+ */
+function ownChanges({ project, words }, { first, after, said, line }) {
+  const own = words.get(first);
+  if (line && own.nb && !own.br) storeLine(own, line);
   if (!after) return;
-  const [old, own] = [after, first].map((id) =>
-    project.captions.words.find((word) => word.id === id),
-  );
-  if (old.line && !own.line) own.line = old.line;
-  delete old.line;
+  delete words.get(after).line;
   const text = said === after && translationOf(project, said);
   if (!text) return;
   storeTranslated(project, [
@@ -300,9 +302,6 @@ function ownChanges(project, { first, after, said }) {
     [first, text],
   ]);
 }
-
-/** Where a caption stands: all parts of it stand there, too. */
-const placeOf = ({ x, y, shift, track }) => ({ x, y, shift, track });
 
 /**
  * A text for parts of a caption that begin at the places `from` of its `count` spoken words, by `cutAt` or in
@@ -385,10 +384,8 @@ export function regroup(project, mark, cutAt) {
   const runs = captionRuns(project);
   const without = (groups, others) => {
     const known = new Map(others.map((group) => [group.first, group]));
-    return groups.filter((group) => {
-      const other = known.get(group.first);
-      return `${other?.after} ${other?.source}` !== `${group.after} ${group.source}`;
-    });
+    const tell = (one) => `${one?.after} ${!!one?.line} ${one?.source}`;
+    return groups.filter((group) => tell(known.get(group.first)) !== tell(group));
   };
   const changes = runs.map(({ groups }, i) => {
     const before = open.runs[i].groups;
@@ -413,9 +410,12 @@ export function regroup(project, mark, cutAt) {
 /** What was changed by hand belongs to all words of its caption: later grouping leaves them together. */
 function keepChanged(open, runs) {
   const groups = runs.flatMap((run) => run.groups);
-  // Another clip may show some of the words in another caption.
+  // Another clip may show the same words in other captions, and a style only a part of one at a time.
   const inside = new Set(groups.flatMap(({ source }) => source.slice(1)));
-  const isWhole = (group) => !!group && !inside.has(group.first);
+  const starts = new Set(runs.flatMap((run) => run.groups.slice(1).map(({ first }) => first)));
+  const goesOn = ({ nb, br }) => nb && !br;
+  const begins = ({ first }) => !inside.has(first) && !goesOn(open.words.get(first));
+  const isWhole = (group) => begins(group) && !group.source.slice(1).some((id) => starts.has(id));
   for (const run of runs)
     for (const [i, group] of run.groups.entries()) {
       const { first, after, source } = group;
@@ -423,7 +423,7 @@ function keepChanged(open, runs) {
       const next = run.groups[i + 1];
       // Behind a first word that is turned off, the others are together already.
       if (isChanged && !after && isWhole(group))
-        keepTogether(open, source, isWhole(next) ? next : null);
+        keepTogether(open, source, next && begins(next) ? next : null);
     }
 }
 

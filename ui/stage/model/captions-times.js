@@ -10,6 +10,9 @@ export const isEdited = (line) =>
   !!line &&
   ['text', 'x', 'y', 'shift', 'startBy', 'endBy'].some((name) => line[name] !== undefined);
 
+/** Where a caption was put: all parts of it stand there, too. */
+export const placeOf = ({ x, y, shift, track }) => ({ x, y, shift, track });
+
 /** Moves captions and their words by their shifts, wherever that is. */
 export function shiftCaptions(groups) {
   for (const g of groups)

@@ -8,6 +8,7 @@ import {
   applyCaptionTimes,
   isEdited,
   isMoved,
+  placeOf,
   shiftCaptions,
   spreadCaptionWords,
 } from './captions-times.js';
@@ -320,20 +321,24 @@ function captionTexts(run, looks) {
     const said = [id, after].find((one) => Object.hasOwn(translated, one) && translated[one]) ?? null; // prettier-ignore
     return { line, said, text: (show !== false && said && translated[said]) || line?.text || null };
   }
+  const goesOn = (from) => run[from].nb && !run[from].br;
   // A style of a few words at a time parts no caption that says something else: its words would come after that.
   let whole = false;
   const starts = breaksOf(run, settings.maxWords, looks.style.words ?? 0, extra).filter((from) => {
     const isOwn = !!changesOf(run[from]).text;
-    if (whole && !isOwn && run[from].nb && !run[from].br) return false;
+    if (whole && !isOwn && goesOn(from)) return false;
     whole = isOwn;
     return true;
   });
+  let place = null; // where the caption stands that goes on: all parts of it stand there
   return starts.map((from, k) => {
     const spoken = run
       .slice(from, starts[k + 1])
       .map(({ word, text }) => ({ id: word.id, text, key: !!word.key }));
     const first = spoken[0].id;
-    const { line, said, text } = changesOf(run[from]);
+    const { line: own, said, text } = changesOf(run[from]);
+    const line = own ?? (goesOn(from) ? place : null);
+    place = line && normalizeCaptionLine(placeOf(line));
     const track = layers.has(line?.track) ? line.track : looks.home;
     const { after = null } = run[from].word;
     const typed = text ? parseCaptionText(text) : [];

@@ -248,10 +248,12 @@ function setCaptionGroups(project, a) {
 function clearCaptionGroups(project) {
   captionsOpen(project);
   const here = new Set(M.captionGroups(project).flatMap(({ source }) => source));
-  // A caption that was changed by hand in another sequence, and that this one does not show, stays as it is.
+  const { lines = {} } = project.captions?.translation ?? {};
+  const isChanged = ({ id, line }) => !!line || Object.hasOwn(lines, id);
+  // A caption that was changed or translated in another sequence, and that this one does not show, stays as it is.
   let kept = false;
   const marked = M.wordsHere(project).filter((word) => {
-    if (word.br || !word.nb) kept = !!word.line && !here.has(word.id);
+    if (word.br || !word.nb) kept = isChanged(word) && !here.has(word.id);
     return !kept && (word.br || word.nb);
   });
   M.regroup(project, () => {
