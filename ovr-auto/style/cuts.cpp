@@ -210,8 +210,10 @@ double shift(std::span<const float> before, std::span<const float> after, int mo
     errors.push_back(end > first ? sum / static_cast<float>(end - first) : 0);
   }
   const auto best = std::ranges::min_element(errors);
-  // Plain pictures fit everywhere: what has not clearly moved stands still.
-  if (errors[static_cast<std::size_t>(most)] <= *best + 0.5) return 0;
+  // Plain pictures fit everywhere, and those in another light nowhere: what has not clearly moved
+  // stands still.
+  const float still = errors[static_cast<std::size_t>(most)];
+  if (still <= *best + 0.5 || *best > 0.6 * still) return 0;
   const auto moved = static_cast<double>(best - errors.begin() - most);
   if (best == errors.begin() || best + 1 == errors.end()) return moved;
   const double a = best[-1], c = best[1], bend = a + c - 2 * *best;
@@ -237,30 +239,56 @@ auto shaken(const Pics& pics, std::span<const double> diffs, int frame) {
   return std::ranges::count_if(std::array{frame - 2, frame - 1, frame + 1, frame + 2}, follows);
 }
 
-// Whether the picture as a whole is lighter or darker from one frame to another, and then as
-// before.
-bool is_flash(const Pics& pics, int first, int end) {
-  const auto before = pics.grey(first - 1), during = pics.grey(first), after = pics.grey(end);
-  const double change = difference(before, during);
-  return std::abs(mean(during) - mean(before)) > 0.9 * change &&
-         (difference(before, after) < 0.3 * change || has_moved(pics, first - 1, end));
+// Whether nearly all of a picture became lighter, or darker.
+bool is_light(std::span<const std::uint8_t> before, std::span<const std::uint8_t> now) {
+  return std::abs(mean(now) - mean(before)) > 0.9 * difference(before, now);
 }
 
-// The differences as they were without flashes of a few frames.
-std::vector<double> without_flashes(const Pics& pics, std::span<const double> diffs) {
-  constexpr int kLongest = 4;     // frames
-  constexpr double kLeast = 5.0;  // smaller differences make no cut
-  std::vector<double> calm(diffs.begin(), diffs.end());
-  const auto jumps = [&](int frame) { return diffs[static_cast<std::size_t>(frame)] > kLeast; };
+// Whether the picture as a whole is lighter or darker for some frames than before and after them.
+bool is_flash(const Pics& pics, int first, int end) {
+  const auto before = pics.grey(first - 1), after = pics.grey(end);
+  const auto during = pics.grey((first + end) / 2);
+  return is_light(before, during) && is_light(during, after) &&
+         (mean(during) > mean(before)) == (mean(during) > mean(after));
+}
+
+// The differences as they were without flashes of a few frames, and the cuts that those hide.
+struct Calm {
+  std::vector<double> diffs;
+  std::vector<int> cuts;
+};
+
+Calm without_flashes(const Pics& pics, std::span<const double> diffs) {
+  constexpr int kLongest = 4;             // frames
+  constexpr int kSoftest = 4 * kLongest;  // with those in which it comes and goes
+  constexpr double kLeast = 5.0;          // smaller differences make no cut
+  Calm calm{{diffs.begin(), diffs.end()}, {}};
+  const auto jumps = [&](int frame) {
+    return frame < pics.n && diffs[static_cast<std::size_t>(frame)] > kLeast;
+  };
   for (int first = 1; first + 1 < pics.n; ++first) {
     if (!jumps(first)) continue;
-    for (int end = first + 1; end <= std::min(first + kLongest, pics.n - 1); ++end) {
-      if (!jumps(end) || !is_flash(pics, first, end)) continue;
-      const double moved = difference(pics.grey(first - 1), pics.grey(end)) / (end - first + 1);
-      std::fill(calm.begin() + first, calm.begin() + end + 1, moved);
-      first = end;
-      break;
+    int flash_end = 0;
+    for (int end = first + 1, still = 0; end <= std::min(first + kSoftest, pics.n - 1); ++end) {
+      if (!jumps(end)) {
+        if (++still == kLongest) break;
+      } else if ((end - first <= kLongest || !(jumps(first - 1) || jumps(end + 1))) &&
+                 is_flash(pics, first, end)) {
+        flash_end = end;
+      }
     }
+    if (flash_end == 0) continue;
+    const auto before = pics.grey(first - 1), after = pics.grey(flash_end);
+    const int middle = (first + flash_end) / 2;
+    double moved = difference(before, after);
+    if (moved > 0.3 * difference(before, pics.grey(middle)) &&
+        !has_moved(pics, first - 1, flash_end)) {
+      calm.cuts.push_back(middle);
+      moved = 0;
+    }
+    std::fill(calm.diffs.begin() + first, calm.diffs.begin() + flash_end + 1,
+              moved / (flash_end - first + 1));
+    first = flash_end - 1;  // the next may begin where this one ends
   }
   return calm;
 }
@@ -268,7 +296,7 @@ std::vector<double> without_flashes(const Pics& pics, std::span<const double> di
 }  // namespace
 
 std::vector<int> find_cuts(const Pics& pics, std::span<const double> all_diffs) {
-  const auto diffs = without_flashes(pics, all_diffs);
+  const auto [diffs, hidden] = without_flashes(pics, all_diffs);
   std::vector<int> cuts = detect_cuts(diffs);
   for (int k = 3; k + 2 < pics.n; ++k) {
     const double jump = diffs[static_cast<std::size_t>(k)];
@@ -277,9 +305,10 @@ std::vector<int> find_cuts(const Pics& pics, std::span<const double> all_diffs) 
     if (jump <= most || jump <= (stands_out ? 12 : 24)) continue;
     if (shaken(pics, diffs, k) >= (stands_out ? 3 : 4)) cuts.push_back(k);
   }
+  std::erase_if(cuts, [&](int cut) { return goes_on(pics, cut); });
+  cuts.insert(cuts.end(), hidden.begin(), hidden.end());
   std::ranges::sort(cuts);
   cuts.erase(std::ranges::unique(cuts).begin(), cuts.end());
-  std::erase_if(cuts, [&](int cut) { return goes_on(pics, cut); });
   return cuts;
 }
 

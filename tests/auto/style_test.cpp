@@ -332,6 +332,19 @@ TEST(Style, AShakingHandHidesNoCutAndFlashesMakeNone) {
   }
 }
 
+TEST(Style, AFlashMayHideACut) {
+  // White for three frames, and light that swells and fades within a shot and across a cut.
+  const Reference reference(
+      join({lasting(2, kHills), lasting(0.1, "color=white:s=320x180:r=30"), lasting(1.9, kStars),
+            lasting(2, kBars)}) +
+      ",eq=brightness='max(0,1-abs(n-90)/5)+max(0,1-abs(n-119.5)/5)':eval=frame");
+  const auto sheet = reference.analysed({30, 6, 320, 180});
+  ASSERT_TRUE(sheet) << sheet.error();
+  EXPECT_THAT(times((*sheet)["pace"]["cuts"]),
+              ElementsAre(testing::DoubleNear(2.05, 0.05), testing::DoubleNear(4, 0.04)));
+  EXPECT_THAT((*sheet)["pace"]["transitions"], IsEmpty());
+}
+
 TEST(Style, OnlyWhatSomebodyBuiltIsAPanel) {
   const auto hills = [](const std::string& edge, const std::string& above) {
     return "color=gray:s=320x180:r=30:d=2,format=gray,geq=lum='if(lt(Y," + edge + ")," + above +
@@ -346,6 +359,7 @@ TEST(Style, OnlyWhatSomebodyBuiltIsAPanel) {
       {"one with some light", hills("80+16*sin(X/25)", "12"), false},
       {"a burnt-out sky", hills("80+16*sin(X/25)", "254"), false},
       {"an evenly lit wall", hills("80", "140+X/110"), false},
+      {"a fade from white", kHills + ",fade=in:0:30:color=white,trim=duration=3", false},
       {"a black bar", hills("80", "3"), true},
       {"a white one", hills("80", "254"), true},
       {"one that somebody rises into", hills("80-30*lt(abs(X-160),25)", "254"), true},

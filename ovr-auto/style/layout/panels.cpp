@@ -16,6 +16,15 @@ constexpr std::size_t kMostTimes = 30;
 constexpr double kAlike = 6;  // how far greys of one colour lie apart at most
 constexpr double kDark = 24, kLight = 240;
 
+std::vector<double> greys_of(const Levels& levels, const style::Frames& frames,
+                             const style::Rows& rows) {
+  std::vector<double> greys;
+  for (int frame = frames.start; frame < frames.end; ++frame) {
+    greys.push_back(levels.of(frame, rows));
+  }
+  return greys;
+}
+
 // The stretches in which the rows keep their grey.
 std::vector<style::Frames> steady(const std::vector<double>& greys, int first, double fps) {
   std::vector<style::Frames> all;
@@ -135,6 +144,8 @@ bool has_straight_edges(const style::Pics& pics, const Levels& levels, int frame
 bool is_panel(const style::Pics& pics, const Levels& levels, const style::Frames& frames,
               const style::Rows& rows) {
   constexpr int kStep = 5;
+  // A film that fades in from white has other greys in each frame.
+  if (steady(greys_of(levels, frames, rows), frames.start, pics.fps).empty()) return false;
   int votes = 0;
   for (int frame = frames.start; frame < frames.end; frame += kStep) {
     const auto even = is_even(pics, levels, frame, rows);
@@ -150,10 +161,7 @@ bool is_panel(const style::Pics& pics, const Levels& levels, const style::Frames
 
 Json describe_panel(const style::Pics& pics, const Levels& levels, const style::Frames& frames,
                     const style::Rows& rows, Palette& video) {
-  std::vector<double> greys;
-  for (int frame = frames.start; frame < frames.end; ++frame) {
-    greys.push_back(levels.of(frame, rows));
-  }
+  const auto greys = greys_of(levels, frames, rows);
   const auto grey = [&](int frame) {
     return greys[static_cast<std::size_t>(frame - frames.start)];
   };
