@@ -33,7 +33,7 @@ constexpr const char* kPolicy = "Content-Security-Policy";
 constexpr const char* kForThePage =
     "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; "
     "media-src 'self' blob:; font-src 'self' data:; frame-src http://127.0.0.1:*; "
-    "object-src 'none'; base-uri 'self'; form-action 'none'";
+    "object-src 'none'; base-uri 'self'; form-action 'none'; frame-ancestors 'none'";
 // Other files may be anybody's: a picture or page with a script, opened by itself, could otherwise
 // do all that the person can. Browsers play a video only for an origin, and run nothing in it.
 constexpr const char* kForOtherFiles = "sandbox; default-src 'none'; style-src 'unsafe-inline'";

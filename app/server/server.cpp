@@ -202,7 +202,8 @@ class Exchange {
     const std::string_view token = path.starts_with('/') ? path.substr(1, slash - 1) : "";
     const std::string_view rest = slash == std::string_view::npos ? "" : path.substr(slash + 1);
 
-    const unsigned refusal = !comes_from_here() ? 403 : !door_.opens(token) ? 404 : 0;
+    const bool is_refused = !comes_from_here() || is_service_worker();
+    const unsigned refusal = is_refused ? 403 : !door_.opens(token) ? 404 : 0;
     if (const auto top = refusal == 404 ? top_of_page() : ""; !top.empty()) {
       return plain_answer(307, "", {{"Location", top + std::string(target)}});
     }
@@ -231,6 +232,9 @@ class Exchange {
     const auto origin = request().find(http::field::origin);
     return origin == request().end() || view(origin->value()) == "http://" + host;
   }
+
+  // Such a script of one page learns the addresses of all others of this port, with their tokens.
+  bool is_service_worker() const { return request().count("Service-Worker") > 0; }
 
   // What the page that asks sees as the top of its site; empty when it is none of this door.
   std::string top_of_page() const {

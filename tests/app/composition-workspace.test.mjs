@@ -455,6 +455,7 @@ test('see-through videos get copies, which the page then plays', async () => {
 test("a stranger's page reaches nothing but its own files", async () => {
   const other = await compose(GREEN);
   const { id, folder, file } = await compose();
+  writeFileSync(path.join(folder, 'worker.js'), '');
   symlinkSync('/etc/passwd', path.join(folder, 'notes.txt'));
   symlinkSync('/etc/passwd', path.join(folder, 'notes.png'));
   const outside = path.join(app.home, 'outside.png');
@@ -468,6 +469,7 @@ test("a stranger's page reaches nothing but its own files", async () => {
       top: () => { top.location = 'about:blank'; return 'left'; },
       editor: () => fetch(${JSON.stringify(`${app.url}api/project.list`)}, { method: 'POST', body: '{}' }).then((r) => r.text()),
       other: () => fetch(location.pathname.replace(/c-[0-9a-f]+/, '${other.id}')).then((r) => { if (!r.ok) throw 0; }),
+      others: () => navigator.serviceWorker.register('worker.js'),
       link: () => fetch('notes.txt').then((r) => { if (!r.ok) throw 0; }),
       disguised: () => fetch('notes.png').then((r) => { if (!r.ok) throw 0; }),
       own: () => fetch('index.html').then((r) => { if (!r.ok) throw 0; }),
@@ -502,6 +504,8 @@ test("a stranger's page reaches nothing but its own files", async () => {
   const answer = await fetch(address);
   const policy = answer.headers.get('content-security-policy');
   assert.ok(policy.includes(`frame-ancestors ${new URL(app.url).origin}`));
+  const editor = await app.get('');
+  assert.match(editor.headers.get('content-security-policy'), /frame-ancestors 'none'/);
   assert.equal((await fetch(address, { method: 'POST' })).status, 405);
   assert.equal((await app.get(`hf/${id}/index.html`)).status, 404);
   await app.api('hf.remove', { id });
