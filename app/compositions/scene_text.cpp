@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/compositions/see_through.h"
+#include "ovr-core/json.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
 #include "ovr-core/text.h"
@@ -156,7 +157,7 @@ std::string inner_scenes(
     const std::string& page, const hf::model::Files& files,
     const std::function<std::optional<std::string>(const std::string&)>& read) {
   constexpr std::size_t most = 100;
-  std::string templates;
+  Json templates = Json::object();
   const auto outer = scenes_in(page);
   std::set<std::string> ids;
   std::vector<std::string> texts;  // of scenes whose own scenes are looked for
@@ -172,12 +173,23 @@ std::string inner_scenes(
       const bool is_free = same == outer.end() || same->second == file;
       auto text = is_free && ids.insert(id).second ? read(file) : std::nullopt;
       if (!text) continue;
-      templates += "<template id=\"" + hf::html::escape_attr(id, '"') + "-template\">" +
-                   content_of(without_files_of_scenes(*text)) + "</template>";
+      templates[id + "-template"] = content_of(without_files_of_scenes(*text));
       texts.push_back(std::move(*text));
     }
   }
-  return templates;
+  if (templates.empty()) return "";
+  // As text of a script: a scene may end a template, or leave a comment open.
+  std::string list;
+  for (const char c : to_text(templates)) {
+    if (c == '<') {
+      list += "\\u003c";
+    } else {
+      list += c;
+    }
+  }
+  return "<script>for (const [id, innerHTML] of Object.entries(" + list +
+         ")) document.body.append(Object.assign(document.createElement('template'), "
+         "{ id, innerHTML }));</script>";
 }
 
 std::string without_files_of_scenes(const std::string& scene) {

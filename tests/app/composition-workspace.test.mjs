@@ -113,7 +113,7 @@ test('pictures are found where the film finds them: from the top of the folder, 
   writeFileSync(path.join(folder, 'scenes/in/own.svg'), svg(40));
   writeFileSync(
     path.join(folder, 'scenes/in/s.html'),
-    '<template><div data-composition-id="in"><img src="own.svg"><img src="../own.svg"></div></template>',
+    '<div data-composition-id="in"><img src="own.svg"><img src="../own.svg"></div></template><img src="own.svg"><!--',
   );
   mkdirSync(path.join(folder, 'css'));
   writeFileSync(path.join(folder, 'css/all.css'), 'b { background: url(../top.svg) }');
