@@ -42,6 +42,16 @@ namespace {
 
 constexpr const char* kNoEngine = "The render engine is missing. Go to Home and press Download.";
 
+// Whether something of a page looks otherwise when somebody points at it.
+bool knows_pointer(std::string_view page, const Sources& sources, const model::Files& files) {
+  const auto has_rule = [&](const std::string& path) {
+    const std::string kind = extension_of(path);
+    const auto text = kind == "css" || kind == "html" ? files.page(path) : std::nullopt;
+    return text && text->contains(":hover");
+  };
+  return page.contains(":hover") || std::ranges::any_of(sources.paths, has_rule);
+}
+
 struct Look {
   model::Model model;
   std::string lasting;  // the page as the renderer has to read it; empty: as it is
@@ -61,9 +71,13 @@ Look look_at(const fs::path& folder, const std::string& page, const model::Files
     if (!name.empty()) patches.push_back(*html::set_attr(doc.src, node, "src", name));
   }
   if (!patches.empty()) text = html::apply(text, std::move(patches)).value_or(page);
+  const Sources sources = sources_in(folder, files, page);
+  // The browser often draws as if somebody pointed at the top left corner.
+  if (knows_pointer(page, sources, files)) {
+    text += "<style>*{pointer-events:none!important}</style>";
+  }
   const bool other_scenes = std::ranges::any_of(
-      sources_in(folder, files, page).paths,
-      [&](const std::string& path) { return read_scene(folder, path).has_value(); });
+      sources.paths, [&](const std::string& path) { return read_scene(folder, path).has_value(); });
   if (text != page || other_scenes) look.lasting = std::move(text);
   return look;
 }

@@ -380,6 +380,7 @@ test('pictures come for the moments that were asked, in their order', async () =
 
 test('pictures have the words of the film, in its fonts', async () => {
   const place = path.join(folder, 'words');
+  const pointedAt = '<style>#root:hover { background: #fff }</style><iframe hidden></iframe>';
   mkdirSync(path.join(place, 'scenes'), { recursive: true });
   copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'tone.wav'));
   const words =
@@ -390,7 +391,9 @@ test('pictures have the words of the film, in its fonts', async () => {
     '<div data-composition-id="s" data-composition-src="scenes/s.html" data-start="0" data-duration="1"></div>';
   writeFileSync(
     path.join(place, 'index.html'),
-    page(1).replace('#root {', '$& background: #345;').replace('<audio', `${words}${host}$&`),
+    page(1)
+      .replace('#root {', '$& background: #345;')
+      .replace('<audio', `${words}${host}${pointedAt}$&`),
   );
   const { id: own } = await app.api('hf.add', { path: place });
   const { result: film } = await filmOf(own, { quality: 'draft' });
@@ -399,6 +402,8 @@ test('pictures have the words of the film, in its fonts', async () => {
   const [still, frame] = [drawn.frames[0].path, film.path].map((file) => [
     ...ffmpeg('-ss', file === film.path ? '0.2' : '0', '-i', file, ...form, '-f', 'rawvideo', '-'),
   ]);
+  const ground = colourAt(film.path, { x: 0.95, at: 0.9 });
+  assert.ok(isColour(ground, [0x33, 0x44, 0x55]), 'nobody points at it');
   const most = Math.max(...still.map((grey, i) => Math.abs(grey - frame[i])));
   assert.ok(most < 25, `${most} levels apart`);
 });
