@@ -148,7 +148,7 @@ test('an edit of the last moment is saved', async (t) => {
 test('a person is asked before a video that is being made, or files that are coming, are thrown away', async () => {
   const titles = [{ id: 't', text: 'Long', start: 0, duration: 600 }];
   storeProject({ id: 'p-long', name: 'Long', titles });
-  const [short, long] = ['short.mp4', 'long.mp4'].map((name) => path.join(home, name));
+  const [short, long] = ['short.mp4', 'long.mp4'].map((name) => path.join(home, 'Movies', name));
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30:d=4', '-preset', 'ultrafast', short);
   ffmpeg('-stream_loop', '300', '-i', short, '-c', 'copy', long);
   const app = await openWindow('p-long');
