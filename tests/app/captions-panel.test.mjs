@@ -199,6 +199,16 @@ for (const [why, end, meanwhile, want] of [
     ['New'],
   ],
   [
+    'the page was loaded anew',
+    `cp '${at('found.json')}' "$out.json"`,
+    async (page) => {
+      await page.reload();
+      await page.locator('.job').getByText('Cancel').waitFor();
+      await addMarker(page);
+    },
+    ['New'],
+  ],
+  [
     'the project stays closed',
     `cp '${at('found.json')}' "$out.json"`,
     async (page) => {

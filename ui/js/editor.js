@@ -280,7 +280,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   setMenuState(ctx.ws);
   window.__S = S; // from here on nothing is lost when the page goes away
   importFirst();
-  ctx.actions.resumeImport();
+  ctx.actions.resume();
 
   return {
     session: S,

@@ -56,21 +56,22 @@ function jobCard(id, title) {
 
 const AWAITED = 'ovr-awaits-';
 
-/** The job that the page waited for under a name when it was loaded anew, {id, seen}, or null. */
+/** The job that the page waited for under a name when it was loaded anew, {id, seen, about}, or null. */
 export const awaitedJob = (name) => JSON.parse(sessionStorage.getItem(AWAITED + name));
 
 /**
  * Waits for a job and answers its result. A job that was stopped throws an ApiError with `cancelled`.
  * `quiet` shows no card; `onStart(id)` and `onProgress(job)` follow it. `onPart` gets each piece of the
  * result that is ready before the others but for the first `seen`, one after another, while no hand holds
- * anything. A job with a `name` is found again after a reload (`awaitedJob`).
+ * anything. A job with a `name` is found again after a reload (`awaitedJob`), with what is `about` it.
  */
 export async function trackJob(
   id,
-  { title = 'Working…', name, seen = 0, onProgress, onPart, quiet, onStart } = {},
+  { title = 'Working…', name, about, seen = 0, onProgress, onPart, quiet, onStart } = {},
 ) {
   const card = quiet ? null : jobCard(id, title);
-  const note = () => name && sessionStorage.setItem(AWAITED + name, JSON.stringify({ id, seen }));
+  const note = () =>
+    name && sessionStorage.setItem(AWAITED + name, JSON.stringify({ id, seen, about }));
   note();
   try {
     onStart?.(id);

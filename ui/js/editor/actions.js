@@ -117,15 +117,6 @@ export function createActions(S, ctx) {
         })
       : null;
 
-  /** Goes on with the import that was under way when the page was loaded anew. */
-  function resumeImport() {
-    const job = awaitedJob(importName);
-    if (!job || running.has('import')) return;
-    once('import', () =>
-      importFiles((opts) => finishJob(job.id, { ...IMPORTING, ...opts, seen: job.seen })),
-    );
-  }
-
   /** `onStart` is called when the download has begun. */
   const importUrl = (url, onStart) =>
     once('import', async () => {
@@ -165,13 +156,16 @@ export function createActions(S, ctx) {
     return true;
   }
 
-  const transcribe = (mediaId, language) =>
+  const captionsName = `captions-${id}`;
+
+  /** Makes captions of what a job hears in a file; `run(opts)` follows it. */
+  const takeWords = (about, run) =>
     once('captions', async () => {
-      expectCaptions(seqIdOf(S.project));
+      const { mediaId, language, sequence } = about;
+      expectCaptions(sequence);
       try {
-        const args = { projectId: id, mediaId, language };
-        const result = await runJob('captions.transcribe', args, { title: 'Making captions…' });
-        const { words, sound } = result ?? {};
+        const { words, sound } =
+          (await run({ title: 'Making captions…', name: captionsName, about })) ?? {};
         if (!words?.length) {
           toast('No speech was found in this video.');
           return null;
@@ -183,6 +177,11 @@ export function createActions(S, ctx) {
         expectCaptions(null);
       }
     });
+
+  const transcribe = (mediaId, language) =>
+    takeWords({ mediaId, language, sequence: seqIdOf(S.project) }, (opts) =>
+      runJob('captions.transcribe', { projectId: id, mediaId, language }, opts),
+    );
 
   const autoCut = ({ mediaId, minPause, fillers }) =>
     once('auto cut', async () => {
@@ -242,10 +241,23 @@ export function createActions(S, ctx) {
     return plan;
   }
 
+  /** Goes on with what was under way when the page was loaded anew. */
+  function resume() {
+    const files = awaitedJob(importName);
+    if (files && !running.has('import')) {
+      once('import', () =>
+        importFiles((opts) => finishJob(files.id, { ...IMPORTING, ...opts, seen: files.seen })),
+      );
+    }
+    const words = awaitedJob(captionsName);
+    if (words && !running.has('captions'))
+      takeWords(words.about, (opts) => finishJob(words.id, opts));
+  }
+
   return {
     importPaths,
     importUrl,
-    resumeImport,
+    resume,
     pickAndImport,
     pickFolderAndImport,
     transcribe,
