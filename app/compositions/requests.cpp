@@ -88,18 +88,25 @@ Result<Json> hf_open(App& app, const Json& args) {
 
 namespace {
 
-// Whether an item still has one of the values that a page knew of each that it changed.
-bool is_untouched(const Json& items, const Json& edit) {
-  const auto item = std::ranges::find_if(
-      items, [id = s(edit, "target")](const Json& one) { return s(one, "id") == id; });
+// Whether an item still has one of the values that a closed page knew of each that it changed.
+bool is_untouched(const std::string& page, const model::Files& files, const Json& items,
+                  const Json& change) {
+  const std::string target = s(change, "target");
+  const auto item =
+      std::ranges::find_if(items, [&](const Json& one) { return s(one, "id") == target; });
   if (item == items.end()) return false;
-  const Json* was = member(edit, "was");
+  const Json* was = member(change, "was");
   if (!was || !was->is_object()) return true;
   return std::ranges::all_of(was->items(), [&](const auto& known) {
     const Json* now = member(*item, known.key());
     const Json* style = member(*item, "style");
     if (!now && style) now = member(*style, known.key());
-    return std::ranges::find(known.value(), now ? *now : Json()) != known.value().end();
+    return std::ranges::any_of(known.value(), [&](const Json& value) {
+      if (value == (now ? *now : Json())) return true;
+      // What was on its way may be written in another form, such as 10.123 as "10.12".
+      const auto same = edit::apply_all(page, {{target, {{known.key(), value}}}}, files);
+      return same && same->text == page;
+    });
   });
 }
 
@@ -115,7 +122,7 @@ Result<Json> edit_last(const fs::path& folder, const Json& list, const model::Fi
     const Json now = model::to_json(model::build(*page, files));
     Json left = Json::array();
     for (const Json& one : list) {
-      if (is_untouched(now["items"], one)) left.push_back(one);
+      if (is_untouched(*page, files, now["items"], one)) left.push_back(one);
     }
     auto edits = edit::parse_edits(left);
     if (!edits) return fail(edits.error());

@@ -317,6 +317,17 @@ test('what was just changed survives a page that is closed', async () => {
   assert.ok(has('Drei'), 'the text of the assistant');
   await gone.close();
 
+  // The file may have the change before the last one in another form.
+  const quick = await open(id);
+  await comp(quick, async (c) => {
+    for (const text of ['Nearly  last', 'Very last'])
+      c.edit([{ target: 'uno', set: { text } }], 'Change text');
+    for (let i = 0; i < 9; i++) await null;
+    c.sendLast();
+  });
+  await until(() => has('Very last'), 'the later of two texts');
+  await quick.close();
+
   // What was refused together with that, or typed after it, is not lost with it.
   const stale = await open(id);
   write('Drei', 'Tres');
