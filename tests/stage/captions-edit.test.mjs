@@ -677,6 +677,7 @@ test('a style that shows two words at a time leaves all of them where their capt
   for (const one of ['C2 0.3 a b', 'C2 0.3 c', 'C 0.2 four five', 'C 0.2 six'])
     assert.ok(where().includes(one), `${one} of ${where()}`);
   M.splitCaptionAt(p, 'w1');
+  M.addTypedCaption(p, typedWords('d', 8));
   M.applyCaptionStyle(p.captions, 'bold-pop');
   for (const one of ['C2 0.3 a b c', 'C 0.2 four five six'])
     assert.ok(where().includes(one), `${one} of ${where()}`);

@@ -13,6 +13,7 @@ import {
   isShownWord,
   mainLayout,
   speedOf,
+  typedWords,
   wordsHere,
 } from './time.js';
 
@@ -71,7 +72,7 @@ function newTimes(project, before) {
 /** The captions that were typed by hand: {words, start, end}, with the times at which they stand in the film. */
 function typedCaptions(project) {
   // With the words that are turned off: one of them may be the first.
-  const typed = wordsHere(project).filter((word) => word.free);
+  const typed = typedWords(project);
   return typedTogether(typed).map((words) => {
     const by = words[0].line?.shift ?? 0; // it was pulled to another place
     const end = Math.max(...words.map((word) => word.end));

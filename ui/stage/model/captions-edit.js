@@ -13,7 +13,7 @@ import { homeCaptionTrack, trackById, trackLabel, trackLockReason } from './laye
 import { CAPTION_SHIFT_MAX, EDGE_TOL } from './limits.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
-import { isShownWord, wordsHere } from './time.js';
+import { isShownWord, typedWords, wordsHere } from './time.js';
 
 export const CAPTION_LINE_FIELDS = ['text', 'x', 'y', 'shift', 'startBy', 'endBy', 'track'];
 const OWN_CHANGES = CAPTION_LINE_FIELDS.filter((name) => name !== 'track');
@@ -88,25 +88,23 @@ function keepGroup(open, { group, groups, i }) {
  * typed words of this sequence into the order in which their captions show them.
  */
 function listAsShown(project) {
-  const here = wordsHere(project).filter(({ free }) => free);
+  const here = typedWords(project);
+  if (!here.length) return;
   const typed = new Map(inSaidOrder(here).map((word, i) => [here[i], word]));
-  if (typed.size)
-    project.captions.words = project.captions.words.map((word) => typed.get(word) ?? word);
+  project.captions.words = project.captions.words.map((word) => typed.get(word) ?? word);
 }
 
 /** Typed captions that nobody grouped by hand stay as they are when others come to begin at `starts`, among them. */
 export function keepTypedAround(project, starts) {
+  if (typedWords(project).every(({ br, nb }) => br || nb)) return;
   const open = openCaptions(project);
-  const { words } = open;
-  const startOf = ({ group }) => words.get(group.first).start;
-  const isKept = ({ group }) => group.source.every((id, i) => words.get(id)[i ? 'nb' : 'br']);
-  const typed = open.places.filter(({ group }) => words.get(group.first).free);
-  if (typed.every(isKept)) return;
+  const startOf = ({ group }) => open.words.get(group.first).start;
+  const typed = open.places.filter(({ group }) => open.words.get(group.first).free);
   listAsShown(project);
   for (const start of starts) {
     const before = typed.findLast((place) => startOf(place) <= start);
     if (before) keepGroup(open, before);
-    else keepTogether(open, [], typed[0].group);
+    else if (typed.length) keepTogether(open, [], typed[0].group);
   }
 }
 
@@ -385,7 +383,10 @@ export function regroup(project, mark, cutAt) {
   const without = (groups, others) => {
     const known = new Map(others.map((group) => [group.first, group]));
     const tell = (one) => `${one?.after} ${!!one?.line} ${one?.source}`;
-    return groups.filter((group) => tell(known.get(group.first)) !== tell(group));
+    return groups.filter((group) => {
+      const other = known.get(group.first);
+      return other !== group && tell(other) !== tell(group);
+    });
   };
   const changes = runs.map(({ groups }, i) => {
     const before = open.runs[i].groups;
@@ -396,35 +397,37 @@ export function regroup(project, mark, cutAt) {
   // Clips may show the same words, some only a part of them: the longest text has all that were shown.
   const length = ({ line }) => line.text?.length ?? 0;
   const taken = changes.flatMap((one) => one.taken).reverse();
-  if (!taken.length) return keepChanged(open, runs);
-  const still = new Set(changes.flatMap((one) => one.same.map(({ first }) => first)));
-  const old = changes.flatMap((one) => one.old).filter(({ first }) => !still.has(first));
-  storeTaken(
-    open,
-    old,
-    taken.sort((a, b) => length(a) - length(b)),
-  );
+  if (taken.length) {
+    const still = new Set(changes.flatMap((one) => one.same.map(({ first }) => first)));
+    const old = changes.flatMap((one) => one.old).filter(({ first }) => !still.has(first));
+    taken.sort((a, b) => length(a) - length(b));
+    storeTaken(open, old, taken);
+  }
   keepChanged(open, runs);
 }
 
 /** What was changed by hand belongs to all words of its caption: later grouping leaves them together. */
 function keepChanged(open, runs) {
-  const groups = runs.flatMap((run) => run.groups);
+  const { project, words } = open;
+  const isKept = ({ source }, next) =>
+    source.every((id, i) => words.get(id)[i ? 'nb' : 'br']) && (!next || words.get(next.first).br);
+  const loose = runs
+    .flatMap(({ groups }) => groups.map((group, i) => ({ group, next: groups[i + 1] })))
+    // Behind a first word that is turned off, the others are together already.
+    .filter(
+      ({ group: { first, after } }) =>
+        !after && (words.get(first).line || translationOf(project, first)),
+    ) // prettier-ignore
+    .filter(({ group, next }) => !isKept(group, next));
+  if (!loose.length) return;
   // Another clip may show the same words in other captions, and a style only a part of one at a time.
-  const inside = new Set(groups.flatMap(({ source }) => source.slice(1)));
-  const starts = new Set(runs.flatMap((run) => run.groups.slice(1).map(({ first }) => first)));
+  const inside = new Set(runs.flatMap(({ groups }) => groups.flatMap(({ source }) => source.slice(1)))); // prettier-ignore
+  const starts = new Set(runs.flatMap(({ groups }) => groups.slice(1).map(({ first }) => first)));
   const goesOn = ({ nb, br }) => nb && !br;
-  const begins = ({ first }) => !inside.has(first) && !goesOn(open.words.get(first));
+  const begins = ({ first }) => !inside.has(first) && !goesOn(words.get(first));
   const isWhole = (group) => begins(group) && !group.source.slice(1).some((id) => starts.has(id));
-  for (const run of runs)
-    for (const [i, group] of run.groups.entries()) {
-      const { first, after, source } = group;
-      const isChanged = open.words.get(first).line || translationOf(open.project, first);
-      const next = run.groups[i + 1];
-      // Behind a first word that is turned off, the others are together already.
-      if (isChanged && !after && isWhole(group))
-        keepTogether(open, source, next && begins(next) ? next : null);
-    }
+  for (const { group, next } of loose)
+    if (isWhole(group)) keepTogether(open, group.source, next && begins(next) ? next : null);
 }
 
 /** The caption that a caption is joined with: typed ones may show at the same time as others. */
@@ -439,7 +442,7 @@ function nextOf({ words }, { group, groups, i }) {
 /** Puts the words of a typed caption behind those of another one, also the words that are turned off. */
 function putBehind(project, group, next) {
   const { words } = project.captions;
-  const together = typedTogether(wordsHere(project).filter((word) => word.free));
+  const together = typedTogether(typedWords(project));
   const [own, moving] = [group, next].map(({ first }) =>
     together.find((list) => list.some(({ id }) => id === first)),
   );

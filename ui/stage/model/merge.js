@@ -370,8 +370,7 @@ function withWritten(words, was, sides) {
 }
 
 /** Words that were heard anew take the place of all the old ones of their file, or none of them does. */
-function joinWords(was, own, other, clash, tell) {
-  const sides = [was, own, other].map((captions) => listOf(captions, 'words'));
+function joinWords(sides, clash, tell) {
   const files = new Set(sides.flat().map((word) => word.media));
   const known = new Set(sides[0].map((word) => word.id));
   const ofFile = (words, media) => words.filter((word) => word.media === media);
@@ -398,7 +397,8 @@ function joinCaptions(was, own, other, clash, tell) {
   const bare = [was, own, other].map((captions) => without(captions ?? {}, ['words']));
   const rules = { translation: byMember({ lines: byMember() }), fonts: byMember() };
   const out = joinMembers(...bare, rules, (name, a, b) => clash(a, b));
-  return { ...out, words: joinWords(was, own, other, clash, tell) };
+  const words = [was, own, other].map((captions) => listOf(captions, 'words'));
+  return { ...out, words: joinValue(...words, () => joinWords(words, clash, tell)) };
 }
 
 /** Captions that both sides typed do not lie over each other; what is on a locked layer stays there. */

@@ -69,8 +69,8 @@ function ofThisSequence(project, words) {
   return words.filter((word) => !word?.free || !word.seq || word.seq === here);
 }
 
-// Asked for with every layout, while there are thousands of spoken words and few typed ones.
-const typedWords = (project) =>
+/** The words that were typed in this sequence; there are few, and thousands of spoken ones. */
+export const typedWords = (project) =>
   ofThisSequence(
     project,
     wordsOf(project).filter((word) => word?.free),
