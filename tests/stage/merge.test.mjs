@@ -51,6 +51,12 @@ function typeAndGroup(p, ...words) {
   change(p, 'set-words', { edits: [{ id: 'x', br: true }] });
 }
 
+function putOnNew(p, word, name) {
+  const { id } = M.addTrack(p, 'captions');
+  M.setTrack(p, id, { name });
+  M.moveCaptions(p, word, id);
+}
+
 /** [why, what is there besides, mine, theirs, look, what is seen there, members asked about] */
 const CASES = [
   [
@@ -107,6 +113,14 @@ const CASES = [
     (p) => typeAndGroup(p, typed('a', 3), { ...typed('b', 4), br: false, nb: true }),
     seen,
     ['m', 'a b', 'x'],
+  ],
+  [
+    'both put a caption on a new layer, which are not the same',
+    { captions: { words: [typed('k', 1), typed('l', 4)] } },
+    (p) => putOnNew(p, 'k', 'Mine'),
+    (p) => putOnNew(p, 'l', 'Theirs'),
+    (p) => M.captionGroups(p).map(({ track }) => p.tracks.find(({ id }) => id === track).name),
+    ['Mine', 'Theirs'],
   ],
   [
     'one writes another text into a caption that the other takes out',

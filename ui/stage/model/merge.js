@@ -181,8 +181,8 @@ function keepPartners(old, sides, joined) {
 
 const layerMark = (id) => /^([A-Z])\d*$/.exec(id)?.[1] ?? id;
 
-/** New layers of both sides may have got one id: the other side's get another. */
-function renameLayers(was, own, other) {
+/** New layers of both sides may have got one id: the ids that the other side's get, by those that they had. */
+function newLayerIds(was, own, other) {
   const old = new Set(listOf(was, 'tracks').map(({ id }) => id));
   const mine = byId(listOf(own, 'tracks'));
   const taken = new Set([...mine.keys(), ...listOf(other, 'tracks').map(({ id }) => id)]);
@@ -195,6 +195,11 @@ function renameLayers(was, own, other) {
     names.set(id, layerMark(id) + n);
     taken.add(names.get(id));
   }
+  return names;
+}
+
+function renameLayers(was, own, other) {
+  const names = newLayerIds(was, own, other);
   if (!names.size) return other;
   const nameOf = (id) => names.get(id) ?? id;
   const out = { ...other, tracks: other.tracks.map((one) => ({ ...one, id: nameOf(one.id) })) };
@@ -203,6 +208,22 @@ function renameLayers(was, own, other) {
     if (itemsOf(other, type).length)
       out[ITEM[type].list] = itemsOf(other, type).map((one) => ({ ...one, track: nameOf(one.track) })); // prettier-ignore
   return out;
+}
+
+const timelineOf = (project, id) => (id === 'main' ? project : project.nests?.[id]);
+
+/** The captions of the other side, on the layers that get another id. */
+function captionsOnNewLayers(sides) {
+  const other = sides[2];
+  const ids = sequencesOf(other).map(({ id }) => id);
+  const names = new Map(
+    ids.map((id) => [id, newLayerIds(...sides.map((side) => timelineOf(side, id)))]),
+  );
+  const words = listOf(other.captions, 'words').map((word) => {
+    const track = names.get(word.seq ?? 'main')?.get(word.line?.track);
+    return track ? { ...word, line: { ...word.line, track } } : word;
+  });
+  return { ...other.captions, words };
 }
 
 // ------------------------------------------------------------ sequences
@@ -514,7 +535,8 @@ export function mergeProjects(base, mine, theirs, prefer = 'mine') {
   }
   const clash = (a, b) => tell('captions', {})('words', a, b);
   const tellWord = (word) => tell('caption', word);
-  project.captions = joinCaptions(...sides.map((side) => side.captions), clash, tellWord);
+  const captions = [was.captions, own.captions, captionsOnNewLayers(sides)];
+  project.captions = joinCaptions(...captions, clash, tellWord);
 
   const joined = normalizeProject(project);
   // Where both put something, things make way for each other.
