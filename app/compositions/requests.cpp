@@ -130,6 +130,11 @@ Result<Json> edit_last(const fs::path& folder, const Json& list, const model::Fi
     if (edits->empty()) break;
     edited = session::edit(folder, model::version_of(*page), *edits, files);
   }
+  // One that can not be made takes no other along.
+  const Result<Json> refused = edited;
+  for (std::size_t i = 0; !refused && list.size() > 1 && i < list.size(); ++i) {
+    if (auto one = edit_last(folder, Json::array({list[i]}), files, refused)) edited = one;
+  }
   return edited;
 }
 

@@ -328,6 +328,17 @@ test('what was just changed survives a page that is closed', async () => {
   await until(() => has('Very last'), 'the later of two texts');
   await quick.close();
 
+  // There may be no room any more where a thing was moved to.
+  const moved = await open(id);
+  await comp(moved, (c) => {
+    c.edit([{ target: 'uno', set: { start: 0.5 } }], 'Move');
+    c.edit([{ target: 'due', set: { text: 'Moved' } }], 'Change text');
+    c.sendLast();
+  });
+  await until(() => has('Moved'), 'what was changed together with that');
+  write('Moved', 'Drei');
+  await moved.close();
+
   // What was refused together with that, or typed after it, is not lost with it.
   const stale = await open(id);
   write('Drei', 'Tres');
