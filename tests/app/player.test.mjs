@@ -226,6 +226,41 @@ for (const plays of [false, true])
     await page.close();
   });
 
+test('a playing film that gets another file waits for its picture', async () => {
+  const files = ['old', 'new'].map((name) => countingVideo(name, 440));
+  let last;
+  const id = await makeProject(files, ([media, other]) => {
+    last = other;
+    return {
+      canvas: { width: 640, height: 360, fps: FPS },
+      clips: [{ id: 'c', media, in: 0, out: 8 }],
+    };
+  });
+  const page = await openProject(id);
+  let [asked, send] = [false];
+  const sent = new Promise((done) => (send = done));
+  await page.route(`**/${last}/**`, async (route) => {
+    asked ||= route.request().resourceType() === 'media';
+    await sent;
+    await route.continue();
+  });
+  const time = () => page.evaluate(() => document.querySelector('.ovr-host').__ovrStage.time);
+  await page.locator('#pv-play').click();
+  await until(async () => (await time()) > 0, 'the film plays');
+  await page.evaluate(
+    (media) => window.__S.edit('Replace', ({ clips }) => void (clips[0].media = media)),
+    last,
+  );
+  await until(() => asked, 'the file is asked for');
+  const before = await time();
+  await new Promise((done) => setTimeout(done, 500));
+  assert.equal(await time(), before);
+  send();
+  await until(async () => (await time()) > before + 0.2, 'the film plays on');
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
 test('a jump beside transitions shows the clip of its moment, in its colours', async () => {
   const colours = ['red', 'lime', 'blue', 'yellow'];
   const files = colours.map((colour) => path.join(app.home, `${colour}.mp4`));

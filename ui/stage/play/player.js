@@ -358,6 +358,7 @@ export function createStage({ host, gsap, urls, audioEngine, ghosts, colourPass,
       build();
       canvas.place();
       host.__ovrStage = player;
+      if (goOn) render(); // and the film waits for the picture of its clip
       player.seek(time);
       if (goOn) player.play();
       return player;
