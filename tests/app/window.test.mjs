@@ -496,6 +496,20 @@ test('a clip that plays its own sound stays where it waits', async () => {
     setSource(video, '');
     return place;`);
   assert.equal(Math.round(place), 4);
+
+  // Now and then a video stands still though it was started; only reading its file anew helps.
+  await app.run(`
+    window.__S.seek(1);
+    ${stage}.play();`);
+  const moves = (from) => app.run(`return ${stage}.video.currentTime > ${from}`);
+  await until(() => moves(1.2), 'The film');
+  const rate = `Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'playbackRate')`;
+  await app.run(`
+    const { video } = ${stage};
+    const { set } = ${rate};
+    Object.defineProperty(video, 'playbackRate', { get: () => 1, set() {}, configurable: true });
+    set.call(video, 0);`);
+  await until(() => app.run(`return ${rate}.get.call(${stage}.video) === 1`), 'The film again');
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });

@@ -6,7 +6,16 @@
 import { pastEnd } from '../draw/sources.js';
 import { clamp } from '../model/numbers.js';
 import { followRate, FOLLOW, isWebKitGtk } from './follow.js';
-import { catchUp, isOpening, isSeeking, justSought, placeOf, recordOf, seekTo } from './media.js';
+import {
+  catchUp,
+  isOpening,
+  isSeeking,
+  justSought,
+  placeOf,
+  readAnew,
+  recordOf,
+  seekTo,
+} from './media.js';
 
 const REST = 300; // ms after which an element that was stopped is left alone, and primed
 const LOOK = 10; // ms between two looks at one that is primed
@@ -25,21 +34,11 @@ const hasMoved = ({ played }) => played.length > 0 && played.end(0) - played.sta
 const standsFirst = (el) =>
   el.hasAttribute('src') && !hasMoved(el) && !(el.readyState > 0 && el.audioTracks?.length === 0);
 
-/**
- * Reads the file of a paused element anew when its first start would take as long as it has rested. Its
- * picture stays meanwhile.
- */
+/** Reads the file of a paused element anew when its first start would take as long as it has rested. */
 export function freshen(el) {
   if (!isWebKitGtk(globalThis) || isOpening(el) || !standsFirst(el)) return;
   const place = placeOf(el);
-  if (el.videoWidth > 0 && el.readyState >= 2) {
-    const picture = el.ownerDocument.createElement('canvas');
-    Object.assign(picture, { width: el.videoWidth, height: el.videoHeight });
-    picture.getContext('2d').drawImage(el, 0, 0);
-    el.poster = picture.toDataURL('image/jpeg');
-    el.addEventListener('playing', () => el.removeAttribute('poster'), { once: true });
-  }
-  el.load();
+  readAnew(el);
   seekTo(el, place);
 }
 

@@ -19,6 +19,7 @@ export function recordOf(el) {
       read: Infinity, // when its file was open
       to: null, // the place where it should go
       sent: null, // the place that it is on its way to
+      came: null, // the place where its last seek has brought it
       since: -Infinity, // when it was sent there, or made its first start
       took: 0, // seconds that its last seek took
       asked: false, // whether its next picture is awaited
@@ -70,6 +71,7 @@ function onEvent({ type, target: el }) {
   if (type === 'loadedmetadata') record.read = performance.now();
   if (type === 'seeked') {
     record.took = (performance.now() - record.since) / 1000;
+    record.came = el.currentTime;
     if (record.to === record.sent) record.to = null;
   }
   record.sent = null;
@@ -95,6 +97,8 @@ export const justSought = (el) => performance.now() - recordOf(el).since < CALM;
 
 /** Sends a playing element to where the clock will be when it arrives, going by its last seek. */
 export function catchUp(el, want, speed, follow) {
+  // Now and then one stands still at each start in WebKitGTK, until its file is read anew.
+  if (follow.holds && !el.paused && el.currentTime === recordOf(el).came) readAnew(el);
   // Where a playing video takes long to go on after a seek, it is paused for it.
   if (follow.holds) el.pause();
   const took = follow.holds ? Math.min(1, recordOf(el).took) : 0;
@@ -117,6 +121,18 @@ export const opened = (el) =>
       el.addEventListener(name, resolve, { once: true });
     return setTimeout(resolve, OPENS);
   });
+
+/** Reads the file of an element anew. Its picture stays meanwhile. */
+export function readAnew(el) {
+  if (el.videoWidth > 0 && el.readyState >= 2) {
+    const picture = el.ownerDocument.createElement('canvas');
+    Object.assign(picture, { width: el.videoWidth, height: el.videoHeight });
+    picture.getContext('2d').drawImage(el, 0, 0);
+    el.poster = picture.toDataURL('image/jpeg');
+    el.addEventListener('playing', () => el.removeAttribute('poster'), { once: true });
+  }
+  el.load();
+}
 
 /** The file that an element has, or is about to get. */
 export const fileOf = (el) => recordOf(el).next ?? el.getAttribute('src');
