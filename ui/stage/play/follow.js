@@ -12,7 +12,7 @@ export const PREROLL = {
   minRate: 0.5, // slowest and fastest way to catch up, times the clip's speed
   maxRate: 2,
   wait: 0.6, // longest wait at a cut for the hidden element
-  audioLead: 0.12, // sounds start this early
+  audioLead: 0.05, // sounds start this early
 };
 
 /** Keeping an element that plays with the clock. */
