@@ -280,6 +280,34 @@ bool holds(std::span<const float> values, const Area& area, Point place) {
   return value > 0.5f;
 }
 
+// What a look made of somebody: `body` is what the net said of the square of that name. `sure` is 2
+// for a person, and 1 more for a face where it is expected.
+struct Seen {
+  Person person;
+  Area box;
+  std::vector<float> body;
+  int sure = -1;
+};
+constexpr int kSure = 3;
+
+// Whether a good part of a person belongs to none of the others.
+bool is_new(const Seen& one, std::span<const Seen> others) {
+  constexpr int kPoints = 48;  // in a line
+  int all = 0, known = 0;
+  for (int i = 0; i < kPoints * kPoints; ++i) {
+    const Point place{
+        one.box.left + (static_cast<float>(i % kPoints) + 0.5f) * one.box.width / kPoints,
+        one.box.top + (static_cast<float>(i / kPoints) + 0.5f) * one.box.height / kPoints};
+    const auto is_in = [&](const Seen& seen) {
+      return seen.person.lost == 0 && holds(seen.body, seen.person.body, place);
+    };
+    if (!is_in(one)) continue;
+    ++all;
+    known += std::ranges::any_of(others, is_in);
+  }
+  return 4 * (all - known) > all;
+}
+
 // Whether two squares show a person in about the same size. A mean of others would show the person
 // worse than either.
 bool is_alike(const Area& a, const Area& b) {
@@ -333,10 +361,12 @@ std::vector<Segmenter::Worker::Guess> Segmenter::Worker::find(const std::vector<
       const float hips_x = x + value[4], hips_y = y + value[5];
       const float side = 2.5f * scale * std::hypot(x + value[6] - hips_x, y + value[7] - hips_y);
       if (!(side > 8) || !std::isfinite(side + value[0] + value[1])) continue;
+      const Area body{area.left + scale * hips_x - side / 2, area.top + scale * hips_y - side / 2,
+                      side, side};
       guesses.push_back({score,
                          {area.left + scale * (x + value[0]), area.top + scale * (y + value[1])},
-                         {area.left + scale * hips_x - side / 2,
-                          area.top + scale * hips_y - side / 2, side, side},
+                         body,
+                         body,
                          1 / (1 + std::exp(-score))});
     }
   }
@@ -376,34 +406,47 @@ const std::vector<float>& Segmenter::Worker::body_in(const std::vector<Picture>&
 Scene Segmenter::Worker::look(const Picture& picture, std::size_t turn) {
   const int width = picture[0].width, height = picture[0].height;
   const auto copies = copies_of(picture);
-  Scene scene;
+  std::vector<Seen> people, others;
   int doubtful = 0;
   for (const Guess& guess : find(copies, turn)) {
     // Where no group is, what the finder is not sure of is seldom a person.
-    const bool is_doubtful = guess.score < kFound && scene.size() < 2;
+    const bool is_doubtful =
+        guess.score < kFound && std::ranges::count(people, kSure, &Seen::sure) < 2;
     if (is_doubtful && doubtful++ == 2) break;
     const float size = guess.body.width;
     const Point neck = guess.neck, face = face_of(neck, size);
     // Whoever is cut off below the hips is seen better in a smaller square.
     const Area most{neck.x - 0.4f * size, neck.y - 0.24f * size, 0.8f * size, 0.8f * size};
     // The net may see a neighbour, mostly since the finder took hips for those of another person.
-    Person person;
-    bool is_meant = false;
-    for (const Area& area : {guess.body, most, half_of(neck, size)}) {
+    Seen seen;
+    for (const Area& area : {guess.body, guess.best, most, half_of(neck, size)}) {
       Told told;
       const std::vector<float>& body = body_in(copies, area, &told);
       const Area box = inside(box_of(body, area), width, height);
-      is_meant = holds(body, area, face) &&
-                 std::hypot(told.nose.x - face.x, told.nose.y - face.y) < 0.05f * size;
-      if (is_meant || person.body.width == 0) {
-        person = {area, view_of(box, width, height), neck, size, told.is_person ? 0 : 1};
+      const bool is_meant = holds(body, area, face) &&
+                            std::hypot(told.nose.x - face.x, told.nose.y - face.y) < 0.05f * size;
+      const int sure = (told.is_person ? 2 : 0) + (is_meant ? 1 : 0);
+      if (sure > seen.sure && box.width > 0 && box.height > 0) {
+        seen = {{area, view_of(box, width, height), neck, size, told.is_person ? 0 : 1},
+                box,
+                body,
+                sure};
       }
-      if (is_meant || is_doubtful) break;
+      if (sure == kSure || is_doubtful) break;
     }
-    if (person.outline.width <= 0 || (!is_meant && (is_doubtful || !scene.empty()))) continue;
-    scene.push_back(person);
-    if (scene.size() == kMostPeople) break;
+    if (seen.sure == kSure || seen.sure == 1) {
+      people.push_back(std::move(seen));
+    } else if (seen.sure == 2) {
+      others.push_back(std::move(seen));
+    }
+    if (people.size() == kMostPeople) break;
   }
+  // Whoever lies, bends or looks away has no face above the neck, but a body of their own.
+  for (Seen& other : others) {
+    if (people.size() < kMostPeople && is_new(other, people)) people.push_back(std::move(other));
+  }
+  Scene scene;
+  for (const Seen& seen : people) scene.push_back(seen.person);
   return scene;
 }
 

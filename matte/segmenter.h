@@ -69,8 +69,8 @@ class Segmenter {
     struct Guess {  // of the finder: where somebody is
       float score = 0;
       Point neck;
-      Area body;
-      float weight = 0;  // of all guesses that are in this one
+      Area best, body;   // the best guess, and the mean of all that are in this one
+      float weight = 0;  // of them all
     };
     std::vector<Guess> find(const std::vector<Picture>& copies, std::size_t turn);
     struct Told {  // of the net for bodies: whom it saw

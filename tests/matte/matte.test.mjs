@@ -157,6 +157,27 @@ test('nobody of a long row is missing, in a picture and in a film that moves alo
   }
 });
 
+test('who lies or leans beside somebody stays, in a picture and in a film', () => {
+  matte({ in: portrait, out: at('m.png') });
+  const woman = '[1]format=gray[m];[0][m]alphamerge,crop=206:300:25:0,scale=260:-1,split[a][b]';
+  const room = 'color=0x707880:s=960x540[w];[w][a]overlay=80:H-h[x]';
+  for (const [how, turned, place, x, y] of [
+    ['lies', 'rotate=-PI/2:ow=ih:oh=iw', '430:H-h-20', 0.49, 0.7],
+    ['leans', 'rotate=-PI/3:c=none:ow=rotw(PI/3):oh=roth(PI/3)', '400:120', 0.56, 0.46],
+  ]) {
+    const graph = `${woman};[b]${turned}[c];${room};[x][c]overlay=${place}`;
+    const one = ['-filter_complex', graph, '-frames:v', '1', at('pose.png')];
+    ffmpeg('-i', portrait, '-i', at('m.png'), ...one);
+    ffmpeg('-loop', '1', '-i', at('pose.png'), '-t', '0.4', at('pose.mp4'));
+    matte({ in: at('pose.png'), out: at('p.png') });
+    matte({ in: at('pose.mp4'), out: at('p.mov') });
+    for (const file of ['p.png', 'p.mov']) {
+      assert.ok(grey(at(file), x, y, 0.03) > 200, `who ${how}, ${file}`);
+      assert.ok(grey(at(file), 0.22, 0.45, 0.03) > 200, `who sits beside, ${file}`);
+    }
+  }
+});
+
 test('people far apart are both seen', () => {
   const room = ['-f', 'lavfi', '-i', 'color=0x707880:s=1280x720', '-i', portrait];
   const graph = '[1]split[a][b];[b]scale=180:-1[c];[0][a]overlay=0:400[x];[x][c]overlay=1080:540';
