@@ -64,6 +64,28 @@ test('each of many sounds is heard at its time, as loud as alone', async () => {
   assert.ok(off < 1e-5, `${off} at ${worst / 2 / RATE} s`);
 });
 
+test('a sound that begins after its picture, or ends before it, is heard when it is in its file', async () => {
+  const late = path.join(folder, 'late.mp4'); // from 1 s to 2 s
+  const tone = ['-itsoffset', '1', '-f', 'lavfi', '-i', 'sine=r=48000:d=1'];
+  ffmpeg('-f', 'lavfi', '-i', 'color=s=64x36:d=4', ...tone, late);
+  const clip = { ...plain, file: 'late.mp4' };
+  const silent = { ...clip, at: 3, start: 0, length: 0.5 };
+  const parts = Array.from({ length: 40 }, (_, i) => {
+    const length = 0.05;
+    return { ...clip, at: i * length, start: 0.5 + i * length, length };
+  });
+  for (const [name, heard] of [
+    ['whole', [{ ...clip, at: 0, start: 0.5, length: 2 }]],
+    ['in-parts', parts],
+  ]) {
+    const all = await mixed(name, [silent, ...heard], 0, 4);
+    const isLoud = (value) => Math.abs(value) > 0.02;
+    const [from, to] = [all.findIndex(isLoud), all.findLastIndex(isLoud)];
+    const times = [from, to].map((i) => (i / 2 / RATE).toFixed(1));
+    assert.deepEqual(times, ['1.5', '2.5'], name);
+  }
+});
+
 test('a mix that can not be saved leaves nothing behind', async () => {
   const out = path.join(folder, 'taken.wav');
   mkdirSync(out);

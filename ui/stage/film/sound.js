@@ -62,6 +62,12 @@ function fadesOf({ length, come, go }) {
   return [fade('in', 0, come * part), fade('out', length - go * part, go * part)].filter(Boolean);
 }
 
+/**
+ * Fills with silence what a file leaves out, as where its sound begins after its picture: ffmpeg would mix the rest too early.
+ * What may end before it begins is padded, too: without any samples a mix might never end.
+ */
+const timed = (rate = '') => `aresample=${rate}async=1:first_pts=0:min_comp=0.03`;
+
 /** Lays `sounds` {path, channels, start, length, at, volume, come, go} together from `from` to `to` seconds. */
 function mixOf(sounds, from, to) {
   const inputs = sounds.flatMap(({ path, at, length: own }) => [
@@ -76,11 +82,11 @@ function mixOf(sounds, from, to) {
     const { channels, start, volume, length: own } = sound;
     const both = channels === 1 ? 'pan=stereo|c0=c0|c1=c0,' : '';
     // Asked for as a format, another rate would come a part of a sample late.
-    const format = 'aresample=48000,aformat=sample_fmts=flt:channel_layouts=stereo';
+    const format = `${timed('48000:')},aformat=sample_fmts=flt:channel_layouts=stereo`;
     // Milliseconds, told as samples: ffmpeg would read large numbers of them a few samples off.
     const late = 48 * Math.round(1000 * start);
     const level = [`volume=${volume}`, ...fadesOf(sound), `adelay=${late}S:all=1`].join(',');
-    return `[${i}:a:0]${both}${format},atrim=0:${own},${level}[s${i}]`;
+    return `[${i}:a:0]${both}${format},apad,atrim=0:${own},${level}[s${i}]`;
   });
   const all = sounds.map((_, i) => `[s${i}]`).join('');
   const mix = `amix=inputs=${sounds.length}:duration=longest:dropout_transition=0:normalize=0`;
@@ -92,8 +98,9 @@ async function savePassage(parts, out) {
   // A whole sample at any rate, and a second early: the first ones that are read may be wrong.
   const begin = Math.max(0, Math.floor(Math.min(...parts.map(({ at }) => at))) - 1);
   const length = Math.ceil(Math.max(...parts.map(({ to }) => to))) - begin;
-  const how = ['-map', '0:a:0', '-c:a', 'pcm_f32le', out];
-  await ffmpeg(['-ss', String(begin), '-t', String(length), '-i', parts[0].file, ...how]);
+  const time = ['-t', String(length)];
+  const how = ['-map', '0:a:0', '-af', `${timed()},apad`, ...time, '-c:a', 'pcm_f32le', out];
+  await ffmpeg(['-ss', String(begin), ...time, '-i', parts[0].file, ...how]);
   return begin;
 }
 
