@@ -1,7 +1,7 @@
 // Films whose footage ffmpeg lays down by itself look like those that the renderer draws whole.
 import assert from 'node:assert/strict';
-import { spawnSync } from 'node:child_process';
-import { mkdirSync, readFileSync } from 'node:fs';
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { after, test } from 'node:test';
 import { builtinDef } from '../../ui/stage/components/ready-made.js';
@@ -274,6 +274,28 @@ test('of footage of any rate and speed both ways show the frames of the player',
     ['rates-whole', corners],
   ])
     assert.deepEqual(numbersIn(await exported(name, film, more)), want, name);
+});
+
+test('damage that was cut out of a video does not make its film a slow one', async () => {
+  const file = path.join(app.home, 'damaged.mp4');
+  ffmpeg('-f', 'lavfi', '-i', numbered(2), '-g', '5', '-bf', '0', file);
+  const show = ['-show_entries', 'packet=pos,size', '-of', 'json', file];
+  const { packets } = JSON.parse(execFileSync('ffprobe', ['-v', 'error', ...show]));
+  const bytes = readFileSync(file);
+  for (const { pos, size } of packets.slice(25, 30))
+    bytes.fill(0xff, Number(pos) + 4, Number(pos) + Number(size));
+  writeFileSync(file, bytes);
+  const facts = { duration: 2, width: 320, height: 180, fps: 25, hasVideo: true, hasAudio: false };
+  const before = log().length;
+  const film = await exported('damaged', {
+    canvas: { width: 320, height: 180, fps: 25 },
+    media: [{ id: 'damaged', kind: 'video', name: 'damaged', path: file, ...facts }],
+    clips: [clip('damaged', 0.4, 0.8), clip('damaged', 1.4, 1.8)],
+    shapes: [{ ...shape, w: 0.1, h: 0.1, start: 0.2, duration: 0.4 }],
+  });
+  assert.doesNotMatch(log().slice(before), /draws every frame/);
+  const shown = (from) => Array.from({ length: 10 }, (_, i) => from + i);
+  assert.deepEqual(numbersIn(film).slice(0, 20), [...shown(10), ...shown(35)]); // its words last longer
 });
 
 test('a clip that begins after its file ends leaves no frame out', async () => {

@@ -15,7 +15,7 @@ import { joinShares, saversOf, saveShare } from './film/encode.js';
 import { someAtOnce } from './film/ffmpeg.js';
 import { readFootage } from './film/footage.js';
 import { openOver } from './film/over.js';
-import { sharesOf } from './film/shares.js';
+import { sharesApart, sharesOf } from './film/shares.js';
 import { readSounds, saveSound } from './film/sound.js';
 import { openWhole } from './film/whole.js';
 
@@ -93,10 +93,10 @@ async function makeFilm(dir, values) {
   const total = film.to - film.from;
   const whole = shares.filter((share) => share.drawn);
   const toDraw = whole.reduce((sum, share) => sum + share.frames, 0);
-  const saved = shares.map(() => 0);
+  const saved = new Map(); // frames of each share
   let drawn = 0;
   const onProgress = () => {
-    const done = saved.reduce((sum, one) => sum + one, 0);
+    const done = [...saved.values()].reduce((sum, one) => sum + one, 0);
     const pct = (95 * (done + drawn)) / (total + toDraw);
     if (done) tell({ code: 'encode', done, total, pct });
     else tell({ code: 'capture', pct, ...(drawn ? { done: drawn, total: toDraw } : {}) });
@@ -135,14 +135,25 @@ async function makeFilm(dir, values) {
     const shown = share.drawn
       ? { draw: (stream) => page.draw(share, stream, onDrawn) }
       : { over: await page?.look(share) };
-    const i = shares.indexOf(share);
     const onFrame = (n) => {
-      saved[i] = n;
+      saved.set(share, n);
       onProgress();
     };
     const how = { dir, work, out: join(work, name(share)), settings, onFrame };
     await saveShare(share, film, shown, how);
     onFrame(share.frames);
+  };
+  /** What was cut out between two clips may be damaged: only who reads both in one go comes upon it. */
+  const saveOrPart = async (share, page) => {
+    try {
+      await save(share, page);
+    } catch (error) {
+      const parts = sharesApart(share, film.fps);
+      if (!parts) throw error;
+      saved.delete(share);
+      shares.splice(shares.indexOf(share), 1, ...parts);
+      for (const part of parts) await save(part, page);
+    }
   };
   const browser = process.env.HYPERFRAMES_BROWSER_PATH;
   const openWith = { browser, folder: work, film };
@@ -160,7 +171,7 @@ async function makeFilm(dir, values) {
           isWhole = share.drawn;
           page = await open(isWhole);
         }
-        await save(share, page);
+        await saveOrPart(share, page);
       }
     } finally {
       page?.close();

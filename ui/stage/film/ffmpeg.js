@@ -37,6 +37,7 @@ export async function ffmpeg(args, { onFrame = () => {}, feeds = [], cwd, level 
     return (await Promise.all([ended, ...fed]))[0];
   } finally {
     child.kill();
+    await Promise.allSettled(fed); // they may share a page with what is drawn next
   }
 }
 

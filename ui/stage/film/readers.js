@@ -30,15 +30,15 @@ export function readersOf(parts) {
   return readers;
 }
 
-/** The readers of the layers of some pieces, one after the other: each part has its `layer`. */
+/** The readers of the layers of some pieces, one after the other: each part has its `layer`. One that `isAlone` has its own. */
 export function readersOfPieces(pieces, fps) {
   let end = 0;
   const parts = pieces.flatMap(({ frames, layers = [] }) => {
     const [start, length] = [end, frames / fps];
     end = start + length;
     return layers.map((layer) => {
-      const { file, at, speed } = layer;
-      return { layer, file, at, to: at + speed * length, start, end };
+      const { isAlone, at, speed } = layer;
+      return { layer, file: isAlone ? layer : layer.file, at, to: at + speed * length, start, end };
     });
   });
   return readersOf(parts);

@@ -52,6 +52,17 @@ function grouped(pieces, fps) {
   return groups;
 }
 
+const lengthOf = (pieces) => pieces.reduce((sum, { frames }) => sum + frames, 0);
+
+/** Groups of pieces that follow each other from a frame on, as shares. */
+function inShares(groups, from) {
+  return groups.map((pieces) => {
+    const share = { from, frames: lengthOf(pieces), pieces, drawn: !!pieces[0].drawn };
+    from += share.frames;
+    return share;
+  });
+}
+
 /**
  * The shares of a film, one after the other: {from, frames, pieces, drawn}. `savers` save equal ones side by side;
  * what the stage draws is apart. Each layer of a piece has its `footage`.
@@ -65,19 +76,22 @@ export function sharesOf({ pieces, from: begin, to, fps }, savers) {
     if (last && !last[0].drawn && !piece.drawn) last.push(piece);
     else stretches.push([piece]);
   }
-  const lengthOf = (some) => some.reduce((sum, { frames }) => sum + frames, 0);
-  let from = begin;
-  return stretches.flatMap((stretch) => {
+  const groups = stretches.flatMap((stretch) => {
     const length = lengthOf(stretch);
     const count = Math.ceil(length / longest);
     const at = (k) => Math.floor((k * length) / count);
     const equal = Array.from({ length: count }, (_, k) => between(stretch, at(k), at(k + 1), fps));
-    return equal
-      .flatMap((some) => grouped(some, fps))
-      .map((own) => {
-        const share = { from, frames: lengthOf(own), pieces: own, drawn: !!own[0].drawn };
-        from += share.frames;
-        return share;
-      });
+    return equal.flatMap((some) => grouped(some, fps));
   });
+  return inShares(groups, begin);
+}
+
+/** The same share as smaller ones in which each layer reads its file by itself; null when nothing would change. */
+export function sharesApart({ from, pieces, drawn }, fps) {
+  if (drawn || readersOfPieces(pieces, fps).every((parts) => parts.length === 1)) return null;
+  const alone = pieces.map((piece) => ({
+    ...piece,
+    layers: piece.layers.map((layer) => ({ ...layer, isAlone: true })),
+  }));
+  return inShares(grouped(alone, fps), from);
 }

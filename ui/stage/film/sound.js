@@ -120,7 +120,8 @@ async function mixGroup(group, out) {
   for (const reader of readersOf(parts).filter((some) => some.length > 1)) {
     const path = `${out}-${passages.length}.nut`;
     passages.push(path);
-    const begin = await savePassage(reader, path);
+    const begin = await savePassage(reader, path).catch(() => null);
+    if (begin === null) continue; // what was cut out between them may be damaged
     for (const { sound } of reader) Object.assign(sound, { path, at: since(begin, sound.at) });
   }
   const args = mixOf(own, 0, length);
@@ -128,7 +129,7 @@ async function mixGroup(group, out) {
   const how = ['-map', '[mix]', '-c:a', 'pcm_f32le', '-rf64', 'auto'];
   await ffmpeg([...args, graph, ...how, out]);
   const used = group.filter(({ isOwn }) => isOwn).map(({ path }) => path);
-  for (const file of [...used, ...passages]) rmSync(file);
+  for (const file of [...used, ...passages]) rmSync(file, { force: true });
   const mix = { path: out, channels: 2, start, length, at: 0, volume: 1, come: 0, go: 0 };
   return { ...mix, isOwn: true };
 }
