@@ -18,11 +18,16 @@ constexpr std::size_t kPair = kFrame + kHop;  // samples of two frames
 constexpr int kBefore = 768;                  // samples of a frame that lie before its time
 constexpr double kStep = static_cast<double>(kHop) / kRate;  // seconds between frames
 constexpr std::size_t kBassBins = 6, kBodyBins = 250;        // below 120 Hz and 5.4 kHz
-constexpr double kShortest = 1.0 / 3, kLongest = 1;          // seconds between beats
+// Drums begin in all of these at once: below a bass line, above it, and between the tones of
+// melodies and hi-hats (up to 60 Hz, from 130 to 260 Hz, and two octaves from 1 kHz on).
+constexpr std::pair<std::size_t, std::size_t> kDrumBins[] = {{1, 3}, {6, 12}, {48, 96}, {96, 192}};
+constexpr double kShortest = 1.0 / 3, kLongest = 1;  // seconds between beats
 constexpr double kBroken = 60.0 / 155;  // and between those of which some have no drum, at least
 // How alike music is to itself a beat later, at least. Less of it is alike by chance more easily.
 constexpr double kSteady = 0.14, kSteadyFor = 30;  // seconds
+constexpr double kLeastSure = 0.1;                 // of a beat: below, somebody plays freely
 constexpr double kNearly = 0.93;                   // as many drums as the best has
+constexpr double kAlike = 0.6;                     // as strong as most of a drum's strokes
 constexpr double kMost = 0.85;                     // of the beats of a break have one
 constexpr std::size_t kMostHits = 48;
 constexpr std::size_t kBarBeats = 4;
@@ -219,12 +224,14 @@ struct Pulse {
 // Finds beats where the drums are.
 class Drummer {
  public:
-  Drummer(const Curve& onset, const Curve& bass, const Curve& body, double duration)
-      : marks_(onset), deep_(find_strokes(bass, duration)), duration_(duration) {
+  Drummer(const Curve& onset, const Curve& bass, const Curve& body, const Curve& broad,
+          double duration)
+      : marks_(onset), bass_(bass), deep_(find_strokes(bass, duration)), duration_(duration) {
     strokes_ = find_strokes(body, duration);
+    const Curve wide = find_strokes(broad, duration);
     const double most = std::ranges::max(onset);
     for (std::size_t t = 0; t < marks_.size(); ++t) {
-      strokes_[t] = std::max(strokes_[t], deep_[t]);
+      strokes_[t] = std::sqrt(std::max(strokes_[t], deep_[t]) * wide[t]);
       marks_[t] = marks_[t] / most + strokes_[t] / 2;
     }
   }
@@ -241,6 +248,20 @@ class Drummer {
     Pulse between = from(std::fmod(best.beats.back() + period / 2, period), period);
     const bool deeper = between.deep > 2 * best.deep;
     return deeper && between.drummed >= kNearly * best.drummed ? between : best;
+  }
+
+  // Whether the deep drum is struck between the beats, too: always, and not only a bass line, which
+  // is weaker.
+  bool kicks_between(const Pulse& pulse) const {
+    Curve between, all;
+    for (const double beat : pulse.beats) {
+      between.push_back(near(bass_, beat + pulse.period / 2));
+      all.insert(all.end(), {near(bass_, beat), between.back()});
+    }
+    if (all.empty()) return false;
+    std::ranges::sort(between);
+    std::ranges::sort(all);
+    return between[between.size() / 5] >= kAlike * all[all.size() * 9 / 10];
   }
 
  private:
@@ -268,7 +289,7 @@ class Drummer {
     return most;
   }
 
-  Curve marks_, deep_, strokes_;
+  Curve marks_, bass_, deep_, strokes_;
   double duration_;
 };
 
@@ -279,7 +300,10 @@ Pulse find_pulse(const std::vector<double>& periods, const Drummer& drummer, con
   const double least = kNearly * std::ranges::max(pulses, {}, &Pulse::drummed).drummed;
   std::erase_if(pulses, [&](const Pulse& pulse) { return pulse.drummed < least; });
   double period = std::ranges::min(pulses, {}, &Pulse::period).period;
-  if (period / 2 >= kBroken) {  // broken beats leave out one drum of four, or some here and there
+  if (period / 2 >= kShortest && drummer.kicks_between(drummer.pulse(period))) {
+    period /= 2;  // these were only the claps of house or fast rock
+  } else if (period / 2 >= kBroken) {
+    // Broken beats leave out one drum of four, or some here and there.
     Pulse faster = drummer.pulse(period / 2);
     std::ranges::sort(faster.drums);
     if (faster.drums[1] >= kNearly || faster.drummed >= kMost) period /= 2;
@@ -345,7 +369,7 @@ struct Listener::State {
   std::size_t samples = 0;
   Tones magnitudes{}, before;  // of the last frame; as `loud` below
   double loud_before = 0;
-  Curve flux, loudness, bass, body;
+  Curve flux, loudness, bass, body, broad;
 
   State() {
     for (int i = 0; i < kFrame; ++i)
@@ -386,6 +410,9 @@ struct Listener::State {
     };
     bass.push_back(grown(1, kBassBins));
     body.push_back(grown(kBassBins, kBodyBins));
+    double roots = 0;  // more when all begin than when one is loud
+    for (const auto& [from, to] : kDrumBins) roots += std::sqrt(grown(from, to));
+    broad.push_back(roots * roots * roots);
     magnitudes = now;
 
     flux.push_back(growth(now));
@@ -439,7 +466,7 @@ Map Listener::finish() {
     state.pending.resize(kPair);  // silence follows
     state.look();
   }
-  for (Curve* curve : {&state.flux, &state.loudness, &state.bass, &state.body})
+  for (Curve* curve : {&state.flux, &state.loudness, &state.bass, &state.body, &state.broad})
     curve->resize(frames);
 
   Map map;
@@ -452,15 +479,16 @@ Map Listener::finish() {
   const Likeness alike(onset);
   const auto periods = find_periods(alike, map.duration);
   if (periods.empty()) return map;
-  const Drummer drummer(onset, state.bass, state.body, map.duration);
+  const Drummer drummer(onset, state.bass, state.body, state.broad, map.duration);
   const Pulse pulse = find_pulse(periods, drummer, even);
+  const double sure =
+      (alike(frame_at(pulse.period)) + contrast(onset, pulse.beats, pulse.period)) / 2;
+  if (sure < kLeastSure) return map;
   map.bpm = 60 / pulse.period;
   map.alt_bpm = other_bpm(alike, *map.bpm);
   map.beats = pulse.beats;
   map.bars = find_bars(onset, map.beats);
-  const double sure =
-      (alike(frame_at(pulse.period)) + contrast(onset, map.beats, pulse.period)) / 2;
-  map.confidence = rounded(std::clamp(sure, 0.0, 1.0), 2);
+  map.confidence = rounded(std::min(sure, 1.0), 2);
   return map;
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 constexpr double kLongest = 10'000'000;  // seconds; as milliseconds more would fit no number
 constexpr std::size_t kMostTimes = 500;
-constexpr int kVersion = 2;  // of what is kept: what was heard otherwise before is heard anew
+constexpr int kVersion = 3;  // of what is kept: what was heard otherwise before is heard anew
 constexpr const char* kWhichProject = "Say which project the sound belongs to (\"projectId\").";
 
 double thousandths(double seconds) { return rounded(seconds, 3); }

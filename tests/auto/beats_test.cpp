@@ -121,6 +121,9 @@ TEST(Beats, AreThoseOfTheDrumsInAnySong) {
       {"house without claps", 128, "x...", "", between, quavers, 128},
       {"slow rock", 60, "x.......", "....x...", quavers, "", 60},
       {"rock of 85, not of 170", 85, "x.......x.x.....", "....x...", quavers, quavers, 85},
+      {"slow rock with a bass line", 64, "x.......", "....x...", between, quavers, 64},
+      {"slower", 60, "x.......x.x.....", "....x...", between, quavers, 60},
+      {"and a bit faster", 70, "x.......x.x.....", "....x...", quavers, all, 70},
       {"fast rock", 168, "x.......", "....x...", quavers, "", 168},
       {"hip-hop", 74, "x......xx.......", "....x...", quavers, "x...", 74},
       {"more of it", 92, "x..x....x.x.....", "....x...", all, "", 92},
@@ -177,19 +180,21 @@ TEST(Beats, AreNotFoundWhereThereAreNone) {
   EXPECT_FALSE(heard({}).bpm);
   const Map brief = heard(played([](double t) { return click(since(t, 0.5, 0)); }, 1.9));
   EXPECT_FALSE(brief.bpm || !brief.hits.empty());
-  // Somebody plays, but whenever they like.
-  std::vector<float> notes(30 * kRate);
-  std::vector<double> starts{0.3};
-  while (starts.back() < 29) starts.push_back(starts.back() + 0.8 + 0.6 * noise(starts.back()));
-  for (const double start : starts) {
-    const double tone = 220 * std::pow(2, std::round(12 * noise(start + 1)) / 12);
-    for (std::size_t i = static_cast<std::size_t>(start * kRate); i < notes.size(); ++i) {
-      const double s = static_cast<double>(i) / kRate - start;
-      notes[i] +=
-          static_cast<float>(0.2 * std::sin(2 * std::numbers::pi * tone * s) * std::exp(-3 * s));
+  // Somebody plays, but whenever they like, or at a pace that sways.
+  for (const auto& [pace, sway] : {std::pair{0.8, 0.6}, {0.55, 0.11}}) {
+    std::vector<float> notes(30 * kRate);
+    std::vector<double> starts{0.3};
+    while (starts.back() < 29) starts.push_back(starts.back() + pace + sway * noise(starts.back()));
+    for (const double start : starts) {
+      const double tone = 220 * std::pow(2, std::round(12 * noise(start + 1)) / 12);
+      for (std::size_t i = static_cast<std::size_t>(start * kRate); i < notes.size(); ++i) {
+        const double s = static_cast<double>(i) / kRate - start;
+        notes[i] +=
+            static_cast<float>(0.2 * std::sin(2 * std::numbers::pi * tone * s) * std::exp(-3 * s));
+      }
     }
+    EXPECT_EQ(heard(notes).bpm, std::nullopt) << "a note every " << pace << " s";
   }
-  EXPECT_EQ(heard(notes).bpm, std::nullopt);
   // A rest in the middle, and a steady tone around it.
   const Map tone = heard(played(
       [](double t) { return t > 3 && t < 6 ? 0 : 0.5 * std::sin(2 * std::numbers::pi * 440 * t); },
