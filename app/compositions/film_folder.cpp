@@ -1,16 +1,17 @@
 #include "app/compositions/film_folder.h"
 
+#include <algorithm>
 #include <optional>
 #include <system_error>
 
 #include "app/compositions/preview_page.h"
 #include "app/compositions/scene_text.h"
+#include "app/compositions/see_through.h"
 #include "app/projects/copy_into.h"
 #include "ovr-core/files.h"
 #include "ovr-core/given_folder.h"
 #include "ovr-core/log.h"
 #include "ovr-core/names.h"
-#include "ovr-hf/html.h"
 #include "ovr-hf/model.h"
 #include "ovr-hf/session.h"
 #include "ovr-media/make_file.h"
@@ -77,16 +78,36 @@ Result<void> fill(const fs::path& folder, const fs::path& own, const std::string
 
 }  // namespace
 
+std::vector<hf::html::Patch> still_scenes(const fs::path& folder, const hf::html::Doc& page) {
+  std::vector<hf::html::Patch> patches;
+  for (const auto& node : page.nodes) {
+    const auto* file = node.attr("data-composition-src");
+    const auto path = file ? preview::resolve("", *file) : std::nullopt;
+    const auto scene = path ? read_file(folder / *path, kLargestScene).text : std::nullopt;
+    if (!scene || node.has("data-no-timeline")) continue;
+    const auto doc = hf::html::Doc::parse(*scene);
+    const auto root = std::ranges::find_if(
+        doc.nodes, [](const auto& one) { return one.has("data-composition-id"); });
+    if (root == doc.nodes.end() || !root->has("data-no-timeline")) continue;
+    patches.push_back(*hf::html::set_attr(page.src, node, "data-no-timeline", ""));
+  }
+  return patches;
+}
+
 std::optional<std::string> read_scene(const fs::path& folder, const fs::path& path) {
-  auto text =
+  const auto written =
       extension_of(path) == "html" ? read_file(folder / path, kLargestScene).text : std::nullopt;
-  if (!text) return std::nullopt;
-  auto patches = hf::html::small_names(hf::html::Doc::parse(*text));
-  const bool changes = !patches.empty();
-  if (auto small = hf::html::apply(*text, std::move(patches))) text = std::move(*small);
-  auto named = named_from_top(*text, path.string(), Reads::kRenderer,
+  if (!written) return std::nullopt;
+  std::string text = *written;
+  const auto change = [&](std::vector<hf::html::Patch> patches) {
+    if (auto changed = hf::html::apply(text, std::move(patches))) text = std::move(*changed);
+  };
+  change(hf::html::small_names(hf::html::Doc::parse(text)));
+  auto named = named_from_top(text, path.string(), Reads::kRenderer,
                               [&](const std::string& file) { return is_file(folder / file); });
-  return named || !changes ? std::move(named) : std::move(text);
+  if (named) text = std::move(*named);
+  change(still_scenes(folder, hf::html::Doc::parse(text)));
+  return text == *written ? std::nullopt : std::optional(std::move(text));
 }
 
 std::string plain_name(const std::string& path) {

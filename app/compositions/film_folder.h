@@ -3,10 +3,12 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "ovr-core/json.h"
 #include "ovr-core/proc.h"
 #include "ovr-core/result.h"
+#include "ovr-hf/html.h"
 
 namespace ovr {
 
@@ -20,6 +22,12 @@ enum class DrawnAs { kFilm, kPictures };
 Result<Json> draw_composition(
     const std::filesystem::path& folder, const std::string& lasting, DrawnAs as,
     const Cancel& cancel, const std::function<Result<Json>(const std::filesystem::path&)>& draw);
+
+// A scene without a timeline says so on its own root. Where an element with another id shows it,
+// the renderer waits minutes for a timeline unless that element says so, too: the changes of a page
+// by which they do.
+std::vector<hf::html::Patch> still_scenes(const std::filesystem::path& folder,
+                                          const hf::html::Doc& page);
 
 // A scene as such a folder has it; none when that is as it is written.
 std::optional<std::string> read_scene(const std::filesystem::path& folder,

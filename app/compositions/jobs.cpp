@@ -61,7 +61,7 @@ Look look_at(const fs::path& folder, const std::string& page, const model::Files
   std::string text = html::apply(page, html::small_names(html::Doc::parse(page))).value_or(page);
   const auto doc = html::Doc::parse(text);
   Look look{model::build_doc(doc, files), {}};
-  std::vector<html::Patch> patches;
+  auto patches = still_scenes(folder, doc);
   if (auto length = model::length_patch(doc, look.model)) patches.push_back(std::move(*length));
   for (const auto& node : doc.nodes) {
     const auto* source = node.attr("src");

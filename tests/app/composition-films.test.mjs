@@ -312,6 +312,47 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
   }
 });
 
+test('a scene that is shown twice has its own time in each place, and nobody waits for a timeline that it lacks', async () => {
+  const place = path.join(folder, 'twice');
+  mkdirSync(path.join(place, 'scenes'), { recursive: true });
+  copyFileSync(path.join(comp, 'tone.wav'), path.join(place, 'tone.wav'));
+  const shown = (id, file, start, top) =>
+    `<div data-composition-id="${id}" data-composition-src="${file}" data-start="${start}" data-duration="0.5" style="top: ${top}px"></div>`;
+  const scene = (inner) =>
+    `<template><div data-composition-id="card" data-no-timeline>${inner}</div></template>`;
+  writeFileSync(path.join(place, 'scenes/outer.html'), scene(shown('deep', 'card.html', 0, 0)));
+  writeFileSync(
+    path.join(place, 'scenes/card.html'),
+    scene(
+      '<i class="clip" data-start="0.2" data-duration="0.2" style="position: absolute; inset: 0 0 auto; height: 20px; background: red"></i>',
+    ),
+  );
+  const hosts =
+    shown('one', 'scenes/card.html', 0, 0) + shown('two', 'scenes/outer.html', 0.5, 150);
+  writeFileSync(path.join(place, 'index.html'), page(1).replace('<audio', `${hosts}$&`));
+  const { id: own } = await app.api('hf.add', { path: place });
+  const begun = await app.api('hf.render', { id: own, options: { quality: 'draft' } });
+  const pages = path.join(place, '.ovr/pages');
+  const hostsIn = (file) =>
+    readFileSync(path.join(pages, readdirSync(pages)[0], file), 'utf8').match(
+      /<div[^>]*-src=.*?>/g,
+    );
+  const told = await until(() => ['index.html', 'scenes/outer.html'].flatMap(hostsIn), 'its pages');
+  assert.equal(told.length, 3);
+  for (const host of told) assert.match(host, /data-no-timeline/);
+  const { result: film, error } = await app.job(begun);
+  assert.ok(film, error);
+  const seen = [0.1, 0.3, 0.6, 0.8].map((at) =>
+    [0.05, 0.9].map((y) => isColour(colourAt(film.path, { x: 0.05, y, at }), [255, 0, 0])),
+  );
+  assert.deepEqual(seen, [
+    [false, false],
+    [true, false],
+    [false, false],
+    [false, true],
+  ]);
+});
+
 test('a see-through film keeps its background open, and every other film its place', async () => {
   const others = ['Warm v1.mov', 'Warm v1.3.mov'].map((name) => path.join(folder, name));
   for (const other of others) writeFileSync(other, 'mine');
