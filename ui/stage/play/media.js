@@ -33,8 +33,8 @@ export function recordOf(el) {
 // ---- its place ------------------------------------------------------------------------------------
 
 /**
- * Chromium sometimes goes on showing the picture from before a seek, unless somebody waits for the new
- * one: a paused video then shows another moment than its own.
+ * Chromium sometimes goes on showing the picture from before a seek, unless somebody waits for another one: a
+ * paused video then shows another moment than its own. So somebody waits for as long as it is paused.
  */
 function askForPicture(el) {
   const record = recordOf(el);
@@ -42,7 +42,7 @@ function askForPicture(el) {
   record.asked = true;
   el.requestVideoFrameCallback((now, { mediaTime }) => {
     record.asked = false;
-    if (isSeeking(el) || Math.abs(mediaTime - el.currentTime) > 0.1) askForPicture(el);
+    if (el.paused || isSeeking(el) || Math.abs(mediaTime - el.currentTime) > 0.1) askForPicture(el);
   });
 }
 
