@@ -690,6 +690,16 @@ test('a style that shows two words at a time leaves all of them where their capt
   );
 });
 
+test('a typed text that is split in a style of two words keeps all words in other styles', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });
+  M.joinCaptionWithNext(p, 'w3');
+  M.applyCaptionStyle(p.captions, 'duo');
+  M.splitCaptionAt(p, 'w6');
+  M.applyCaptionStyle(p.captions, 'bold-pop');
+  assert.equal(words(p).join(' '), 'one two three vier fünf sechs seven eight nine');
+});
+
 test('what was typed stays whole after an assistant took all groups back, whatever comes then', () => {
   const p = project();
   M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });

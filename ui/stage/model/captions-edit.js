@@ -423,7 +423,8 @@ function keepChanged(open, runs) {
   // Another clip may show the same words in other captions, and a style only a part of one at a time.
   const inside = new Set(runs.flatMap(({ groups }) => groups.flatMap(({ source }) => source.slice(1)))); // prettier-ignore
   const starts = new Set(runs.flatMap(({ groups }) => groups.slice(1).map(({ first }) => first)));
-  const goesOn = ({ nb, br }) => nb && !br;
+  // A part that has a text of its own is no part any more.
+  const goesOn = ({ id, nb, br, line }) => nb && !br && !line?.text && !translationOf(project, id);
   const begins = ({ first }) => !inside.has(first) && !goesOn(words.get(first));
   const isWhole = (group) => begins(group) && !group.source.slice(1).some((id) => starts.has(id));
   for (const { group, next } of loose)
