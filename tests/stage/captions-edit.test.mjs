@@ -464,6 +464,16 @@ test('an assistant who takes all groups back loses no typed word', () => {
   assert.ok(captions(p).length < 3);
 });
 
+test('an assistant who takes all groups back loses no typed word behind a first word that is turned off', () => {
+  const p = project();
+  for (const [i, id] of ['w0', 'w3'].entries()) M.setCaptionLine(p, id, { y: 0.1 + 0.1 * i });
+  M.setCaptionLine(p, 'w6', { text: 'sieben acht neun' });
+  p.captions.words[3].off = true;
+  p.captions.maxWords = 5;
+  change(p, 'clear-caption-groups', {});
+  assert.equal(words(p).join(' '), 'one two three five six sieben acht neun');
+});
+
 test('an assistant who takes all groups back loses no translated word where a clip is shown again in part', () => {
   const p = project();
   p.clips.push({ ...p.clips[0], id: 'c2', out: 3.5 });

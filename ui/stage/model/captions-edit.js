@@ -290,7 +290,7 @@ function storeTranslated(project, changes) {
  */
 function ownChanges({ project, words }, { first, after, said, line }) {
   const own = words.get(first);
-  if (line && own.nb && !own.br) storeLine(own, line);
+  if (line && !own.line && own.nb && !own.br) storeLine(own, line);
   if (!after) return;
   delete words.get(after).line;
   const text = said === after && translationOf(project, said);
