@@ -25,6 +25,8 @@ import { cleanDef } from '../../ui/stage/components.js';
 import { compProblem } from '../../ui/stage/draw/components.js';
 import { compose, planProject } from '../../ui/stage/compose.mjs';
 import { saversOf } from '../../ui/stage/film/encode.js';
+import { ffmpeg } from '../../ui/stage/film/ffmpeg.js';
+import { sendAll } from '../../ui/stage/film/stream.js';
 
 let folder;
 let project;
@@ -327,3 +329,20 @@ test('as many pieces are saved at once as the free memory holds', () => {
   ])
     assert.equal(saversOf(film, workers, gigabytes * 1e9), savers, why);
 });
+
+test(
+  'a film fails at once when one of its pictures can not be drawn',
+  { timeout: 30_000 },
+  async () => {
+    const picture = Buffer.alloc(1920 * 1080 * 3);
+    const form = ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-video_size', '1920x1080', '-i'];
+    const graph = ['-filter_complex', 'overlay', '-f', 'null', '-'];
+    const draw = async (stream) => {
+      for (let i = 0; i < 5; i += 1) await new Promise((done) => stream.write(picture, done));
+      throw new Error('The page ended.');
+    };
+    const feeds = [draw, (stream) => sendAll(stream, 100, () => picture)];
+    const made = ffmpeg([...form, 'pipe:0', ...form, 'pipe:3', ...graph], { feeds });
+    await assert.rejects(made, /The page ended/);
+  },
+);

@@ -36,7 +36,7 @@ export async function ffmpeg(args, { onFrame = () => {}, feeds = [], cwd, level 
   try {
     return (await Promise.all([ended, ...fed]))[0];
   } finally {
-    child.kill();
+    child.kill('SIGKILL'); // asked kindly, it would wait for the rest of what it reads
     await Promise.allSettled(fed); // they may share a page with what is drawn next
   }
 }
