@@ -120,6 +120,20 @@ test('a sequence shows its window, with times and keys moved along', () => {
   assert.equal(item.keys.opacity[0].t, 0.5);
 });
 
+test('what begins where the window of a sequence ends is neither seen nor heard', () => {
+  const next = { media: 'm', start: 0.333, duration: 1, in: 0 };
+  const audio = [{ ...next, id: 'a', track: 'A2' }];
+  const overlays = [{ ...next, id: 'o', track: 'V2', volume: 1 }];
+  const markup = render({
+    canvas: { width: 640, height: 360, fps: 30 },
+    media: [file('m', 'video')],
+    clips: [{ id: 'c', nest: 'n', in: 0, out: 0.333 }],
+    nests: { n: { duration: 2, clips: [{ id: 'x', media: 'm', in: 0, out: 2 }], audio, overlays } },
+  });
+  const lengths = [...markup.matchAll(/data-duration="(.*?)"/g)].map(([, length]) => length);
+  assert.deepEqual(lengths, ['0.333333']);
+});
+
 test('a solo layer in a sequence silences the sequence alone', () => {
   const tracks = [
     { id: 'V1', kind: 'video', main: true },

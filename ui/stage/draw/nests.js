@@ -78,7 +78,7 @@ export function nestEntries(
   const copyOf = (one, a, span) => {
     const begin = Math.max(a, from);
     const end = Math.min(a + span, to);
-    if (end <= begin + 1e-4) return null;
+    if (end <= begin + ON_FRAME) return null;
     const copy = structuredClone(one);
     const cut = begin - a;
     if (cut > 1e-4) {
