@@ -324,11 +324,20 @@ test('a caption splits at a word of its translation', () => {
   assert.deepEqual(words(p).slice(0, 2), ['one two three', 'four five six']);
 });
 
-for (const [why, change, want] of [
+for (const [why, edit, want] of [
   ['nothing else', () => {}, ['one two three', 'vier fünf sechs', 'seven eight nine']],
   ['moved', (p) => M.setCaptionLine(p, 'w4', { y: 0.2 }), ['one two three', 'vier fünf sechs', 'seven eight nine']], // prettier-ignore
   ['split', (p) => M.splitCaptionAt(p, 'w5'), ['one two three', 'vier fünf', 'sechs', 'seven eight nine']], // prettier-ignore
   ['joined', (p) => M.joinCaptionWithNext(p, 'w0'), ['vier fünf sechs', 'seven eight nine']],
+  ['the one before it split', (p) => M.splitCaptionAt(p, 'w1'), ['one', 'two three', 'vier fünf sechs', 'seven eight nine']], // prettier-ignore
+  [
+    'all groups taken back by an assistant, then shorter ones',
+    (p) => {
+      change(p, 'clear-caption-groups', {});
+      p.captions.maxWords = 2;
+    },
+    ['one two three', 'vier fünf sechs', 'seven eight nine'],
+  ],
   ['its line taken back', (p) => M.setTranslation(p, { lines: [{ word: 'w5', text: null }] }), ['one two three', 'five six', 'seven eight nine']], // prettier-ignore
 ])
   test(`a translated caption whose first word is taken out stays translated: ${why}`, () => {
@@ -336,7 +345,7 @@ for (const [why, change, want] of [
     M.setTranslation(p, { lang: 'de', lines: [{ word: 'w3', text: 'vier fünf sechs' }] });
     assert.equal(words(p)[1], 'vier fünf sechs');
     p.captions.words[3].off = true;
-    change(p);
+    edit(p);
     assert.deepEqual(words(p), want);
   });
 

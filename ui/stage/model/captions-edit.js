@@ -26,7 +26,8 @@ function openCaptions(project) {
   const runs = captionRuns(project);
   const words = new Map((project.captions?.words ?? []).map((word) => [word.id, word]));
   const places = runs.flatMap(({ groups }) => groups.map((group, i) => ({ group, groups, i })));
-  return { project, runs, words, places };
+  const translated = project.captions?.translation?.lines ?? {};
+  return { project, runs, words, places, translated };
 }
 
 /** The caption that a word is in: {group, groups (of its clip), i}, and `shown` for a typed word. */
@@ -319,13 +320,13 @@ function cutText(text, from, count, cutAt) {
 }
 
 /** The parts of a caption that begin at words with these ids, with what each has of its changes and translation. */
-function partsOf({ project, words }, group, starts, cutAt) {
+function partsOf({ words, translated: lines }, group, starts, cutAt) {
   const { source, said } = group;
   const line = group.line ?? {};
   const from = source.flatMap((id, k) => (!k || starts.has(id) ? [k] : []));
   const cut = (text) => cutText(text, from, source.length, text === group.text ? cutAt : undefined);
   const texts = cut(line.text);
-  const translated = cut(said && translationOf(project, said));
+  const translated = cut(said && lines[said]);
   return from.map((k, i) => ({
     first: source[k],
     spoken: source

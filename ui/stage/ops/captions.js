@@ -247,7 +247,7 @@ function setCaptionGroups(project, a) {
 
 function clearCaptionGroups(project) {
   captionsOpen(project);
-  const here = new Set(M.captionGroups(project).flatMap(({ source }) => source));
+  const here = new Set(M.captionGroups(project).flatMap(({ source, after }) => [after, ...source]));
   const { lines = {} } = project.captions?.translation ?? {};
   const isChanged = ({ id, line }) => !!line || Object.hasOwn(lines, id);
   // A caption that was changed or translated in another sequence, and that this one does not show, stays as it is.
