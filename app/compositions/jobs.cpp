@@ -42,14 +42,15 @@ namespace {
 
 constexpr const char* kNoEngine = "The render engine is missing. Go to Home and press Download.";
 
-// Whether something of a page looks otherwise when somebody points at it.
-bool knows_pointer(std::string_view page, const Sources& sources, const model::Files& files) {
-  const auto has_rule = [&](const std::string& path) {
+// Whether a page, one of its scenes or of its style sheets has some text.
+bool says(std::string_view text, std::string_view page, const Sources& sources,
+          const model::Files& files) {
+  const auto has_it = [&](const std::string& path) {
     const std::string kind = extension_of(path);
-    const auto text = kind == "css" || kind == "html" ? files.page(path) : std::nullopt;
-    return text && text->contains(":hover");
+    const auto own = kind == "css" || kind == "html" ? files.page(path) : std::nullopt;
+    return own && own->contains(text);
   };
-  return page.contains(":hover") || std::ranges::any_of(sources.paths, has_rule);
+  return page.contains(text) || std::ranges::any_of(sources.paths, has_it);
 }
 
 struct Look {
@@ -72,8 +73,9 @@ Look look_at(const fs::path& folder, const std::string& page, const model::Files
   }
   if (!patches.empty()) text = html::apply(text, std::move(patches)).value_or(page);
   const Sources sources = sources_in(folder, files, page);
-  // The browser often draws as if somebody pointed at the top left corner.
-  if (knows_pointer(page, sources, files)) {
+  // The browser often draws as if somebody pointed at the top left corner. Scripts that ask what
+  // lies at a place would no longer find it.
+  if (says(":hover", page, sources, files) && !says("FromPoint(", page, sources, files)) {
     text += "<style>*{pointer-events:none!important}</style>";
   }
   const bool other_scenes = std::ranges::any_of(

@@ -277,6 +277,14 @@ window.__timelines = { main: { duration: () => 3, time: () => 0, seek, totalTime
     ],
     ['no length', moved, { duration: 3, end: [255, 0, 0] }],
     [
+      'a script that looks for what lies at a place',
+      whole.replace(
+        '<script>',
+        "<style>#box:hover { opacity: 0 }</style>$&if (document.elementFromPoint(20, 20).matches('body, body *')) document.querySelector('#box').style.background = '#f00';",
+      ),
+      { duration: 1, end: [255, 0, 0] },
+    ],
+    [
       'no length, and nothing that has one',
       '<div data-composition-id="main" data-width="320" data-height="180">Hi</div>',
       /^This page does not say how long the video is\. Ask .* "data-duration"/,
