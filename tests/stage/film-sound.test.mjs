@@ -70,6 +70,7 @@ test('a sound that begins after its picture, or ends before it, is heard when it
   ffmpeg('-f', 'lavfi', '-i', 'color=s=64x36:d=4', ...tone, late);
   const clip = { ...plain, file: 'late.mp4' };
   const silent = { ...clip, at: 3, start: 0, length: 0.5 };
+  const none = { ...clip, at: 1, start: 0, length: 0 };
   const parts = Array.from({ length: 40 }, (_, i) => {
     const length = 0.05;
     return { ...clip, at: i * length, start: 0.5 + i * length, length };
@@ -78,7 +79,7 @@ test('a sound that begins after its picture, or ends before it, is heard when it
     ['whole', [{ ...clip, at: 0, start: 0.5, length: 2 }]],
     ['in-parts', parts],
   ]) {
-    const all = await mixed(name, [silent, ...heard], 0, 4);
+    const all = await mixed(name, [silent, none, ...heard], 0, 4);
     const isLoud = (value) => Math.abs(value) > 0.02;
     const [from, to] = [all.findIndex(isLoud), all.findLastIndex(isLoud)];
     const times = [from, to].map((i) => (i / 2 / RATE).toFixed(1));

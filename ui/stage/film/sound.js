@@ -169,7 +169,9 @@ async function mixSound(dir, sounds, { from, to }, out, { filters, how }) {
   const read = await someAtOnce(files, (file) => readForm(join(dir, file)));
   if (!read.every(({ channels }) => channels === 1 || channels === 2)) return false;
   const forms = new Map(files.map((file, i) => [file, read[i]]));
-  const all = sounds.map(({ file, ...one }) => ({
+  // What has no samples would keep the mix from ending.
+  const heard = sounds.filter(({ length }) => length >= 0.0005);
+  const all = heard.map(({ file, ...one }) => ({
     ...one,
     path: join(dir, file),
     ...forms.get(file),
