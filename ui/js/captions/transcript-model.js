@@ -52,7 +52,9 @@ const isAt = (word, t) => t >= word.start - NEAR && t < Math.max(word.end, word.
 
 /** Finds the word at a moment quickly: `(clipAt, t) => word or null`. Typed ones are where their captions are. */
 export function wordFinder(words, captions) {
-  const shifts = new Map(captions.flatMap(({ source, line }) => source.map((id) => [id, line?.shift ?? 0]))); // prettier-ignore
+  const shifts = new Map(
+    captions.flatMap(({ source, line }) => source.map((id) => [id, line?.shift ?? 0])),
+  );
   const byMedia = new Map();
   const free = [];
   for (const word of words) {

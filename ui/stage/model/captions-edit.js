@@ -412,17 +412,17 @@ function keepChanged(open, runs) {
   const { project, words } = open;
   const isKept = ({ source }, next) =>
     source.every((id, i) => words.get(id)[i ? 'nb' : 'br']) && (!next || words.get(next.first).br);
+  // Behind a first word that is turned off, the others are together already.
+  const isChanged = ({ first, after }) =>
+    !after && (words.get(first).line || translationOf(project, first));
   const loose = runs
     .flatMap(({ groups }) => groups.map((group, i) => ({ group, next: groups[i + 1] })))
-    // Behind a first word that is turned off, the others are together already.
-    .filter(
-      ({ group: { first, after } }) =>
-        !after && (words.get(first).line || translationOf(project, first)),
-    ) // prettier-ignore
-    .filter(({ group, next }) => !isKept(group, next));
+    .filter(({ group, next }) => isChanged(group) && !isKept(group, next));
   if (!loose.length) return;
   // Another clip may show the same words in other captions, and a style only a part of one at a time.
-  const inside = new Set(runs.flatMap(({ groups }) => groups.flatMap(({ source }) => source.slice(1)))); // prettier-ignore
+  const inside = new Set(
+    runs.flatMap(({ groups }) => groups.flatMap(({ source }) => source.slice(1))),
+  );
   const starts = new Set(runs.flatMap(({ groups }) => groups.slice(1).map(({ first }) => first)));
   // A part that has a text of its own is no part any more.
   const goesOn = ({ id, nb, br, line }) => nb && !br && !line?.text && !translationOf(project, id);

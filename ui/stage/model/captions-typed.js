@@ -101,7 +101,8 @@ export function besideOthers(project, ids, others) {
     const own = { start, end: Math.max(end, start + CAPTION_MIN), lines };
     const beside = there.filter((one) => overlap(own, one));
     const taken = new Set(beside.map((one) => one.track));
-    const free = (one) => !hidden.has(one.id) && !taken.has(one.id) && !trackLockReason(project, one.id); // prettier-ignore
+    const free = (one) =>
+      !hidden.has(one.id) && !taken.has(one.id) && !trackLockReason(project, one.id);
     let layer = layers.find((one) => one.id === track && free(one)) ?? layers.find(free);
     const isNew = !layer;
     if (isNew) {

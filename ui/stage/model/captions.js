@@ -318,7 +318,8 @@ function captionTexts(run, looks) {
   /** What was changed of the caption that begins with a word; `said` is the word that its translation is of. */
   function changesOf({ word: { id, after = null, line: stored } }) {
     const line = normalizeCaptionLine(stored);
-    const said = [id, after].find((one) => Object.hasOwn(translated, one) && translated[one]) ?? null; // prettier-ignore
+    const said =
+      [id, after].find((one) => Object.hasOwn(translated, one) && translated[one]) ?? null;
     return { line, said, text: (show !== false && said && translated[said]) || line?.text || null };
   }
   const goesOn = (from) => run[from].nb && !run[from].br;

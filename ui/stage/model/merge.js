@@ -206,7 +206,10 @@ function renameLayers(was, own, other) {
   if (other.gapTrack) out.gapTrack = nameOf(other.gapTrack);
   for (const type of LAYER_TYPES)
     if (itemsOf(other, type).length)
-      out[ITEM[type].list] = itemsOf(other, type).map((one) => ({ ...one, track: nameOf(one.track) })); // prettier-ignore
+      out[ITEM[type].list] = itemsOf(other, type).map((one) => ({
+        ...one,
+        track: nameOf(one.track),
+      }));
   return out;
 }
 
