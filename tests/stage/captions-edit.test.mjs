@@ -743,6 +743,17 @@ test('groups that an assistant takes back in one sequence leave the translated c
   assert.deepEqual(words(M.openNest(p, ['n'])), ['Zeile 0', 'Zeile 1']);
 });
 
+test('groups of an assistant across a corrected caption lose no word in a style of two words', () => {
+  const p = project();
+  M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs' });
+  change(p, 'set-captions', { style: 'duo' });
+  change(p, 'set-caption-groups', { groups: [['w5', 'w6', 'w7']] });
+  for (const style of ['duo', 'bold-pop']) {
+    M.applyCaptionStyle(p.captions, style);
+    assert.match(words(p).join(' '), /sechs.* seven eight nine$/, style);
+  }
+});
+
 test('what an assistant does to the captions of one sequence leaves those of others as they are', () => {
   const inside = { clips: [{ id: 'x', media: 'm1', in: 0, out: 2.2 }] };
   const there = { seq: 'n' };

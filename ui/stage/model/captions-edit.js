@@ -428,8 +428,12 @@ function keepChanged(open, runs) {
   const goesOn = ({ id, nb, br, line }) => nb && !br && !line?.text && !translationOf(project, id);
   const begins = ({ first }) => !inside.has(first) && !goesOn(words.get(first));
   const isWhole = (group) => begins(group) && !group.source.slice(1).some((id) => starts.has(id));
+  // What follows a text of its own is no part of that caption, also where it went on after it.
+  const isApart = ({ first }, next) =>
+    begins(next) || (!inside.has(next.first) && !!words.get(first).line?.text);
   for (const { group, next } of loose)
-    if (isWhole(group)) keepTogether(open, group.source, next && begins(next) ? next : null);
+    if (isWhole(group))
+      keepTogether(open, group.source, next && isApart(group, next) ? next : null);
 }
 
 /** The caption that a caption is joined with: typed ones may show at the same time as others. */
