@@ -42,12 +42,13 @@ namespace {
 
 constexpr const char* kNoEngine = "The render engine is missing. Go to Home and press Download.";
 
-// Whether a page, one of its scenes or of its style sheets has some text.
+// Whether a page, one of its scenes, style sheets or scripts has some text.
 bool says(std::string_view text, std::string_view page, const Sources& sources,
           const model::Files& files) {
   const auto has_it = [&](const std::string& path) {
     const std::string kind = extension_of(path);
-    const auto own = kind == "css" || kind == "html" ? files.page(path) : std::nullopt;
+    const bool is_text = kind == "css" || kind == "html" || kind == "js";
+    const auto own = is_text ? files.page(path) : std::nullopt;
     return own && own->contains(text);
   };
   return page.contains(text) || std::ranges::any_of(sources.paths, has_it);
