@@ -110,12 +110,16 @@ test('files that are still coming when the page is loaded anew come into the pro
   const page = await open(`#/p/${id}`);
   await page.locator('.editor').waitFor();
   // The second file is not ready before the page goes.
+  let isNew = false;
+  page.on('framenavigated', () => (isNew = true));
   await page.route('**/api/jobs.get', async (route) => {
+    if (isNew) return route.continue();
     const response = await route.fetch();
     const { data } = await response.json();
     const { seen } = route.request().postDataJSON();
     const parts = (data.parts ?? []).slice(0, 1 - seen);
-    await route.fulfill({ json: { ok: true, data: { ...data, state: 'running', parts } } });
+    const job = { ...data, state: 'running', parts };
+    return route.fulfill({ json: { ok: true, data: job } }).catch(() => {}); // for the page that went
   });
   const paths = [video('a.mp4', 1), video('b.mp4', 1)];
   await page.evaluate((detail) => window.dispatchEvent(new CustomEvent('ovr-drop', { detail })), {
@@ -123,7 +127,6 @@ test('files that are still coming when the page is loaded anew come into the pro
   });
   await card(page, 'a.mp4').waitFor();
   await page.evaluate(() => window.__S.edit('Name', (p) => (p.media[0].name = 'Mine')));
-  await page.unroute('**/api/jobs.get');
   await page.reload();
   await card(page, 'b.mp4').waitFor();
   await page.getByText('Imported b.mp4.').waitFor();
