@@ -11,7 +11,7 @@ import { Steps, isAsTold, jsonOf, sameTexts, textsOf } from './steps.js';
 const HISTORY_MAX = 100;
 const MERGE_TIME = 1500;
 export const ASSISTANT = 'your AI assistant'; // whoever wrote the file, as long as nobody knows better
-const OUTSIDE_TIME = 30_000;
+const OUTSIDE_TIME = 1500;
 const HURRY_TIME = 3000;
 
 // What an undo leaves as it is: files, folders, look files, view data, the file's own time stamp.
