@@ -57,7 +57,7 @@ export function dragItems(tl, press, hit, { several }) {
   dragOnTimeline(tl, press, {
     start() {
       ctx.pause?.();
-      tl.dim(ids);
+      tl.lanes.dim(ids);
     },
     move({ x, y, dt: moved, t, event }) {
       let dt = Math.max(moved, -block.start);
@@ -100,6 +100,6 @@ export function dragItems(tl, press, hit, { several }) {
         view.showRow(r.track);
       }
     },
-    finish: () => tl.dim(null),
+    finish: () => tl.lanes.dim(),
   });
 }
