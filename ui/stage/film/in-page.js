@@ -45,6 +45,7 @@ export async function watchPage(fps) {
     style.backgroundImage !== 'none' ||
     ['Top', 'Right', 'Bottom', 'Left'].some((side) => parseFloat(style[`border${side}Width`])) ||
     style.outlineStyle !== 'none' ||
+    style.boxShadow !== 'none' ||
     [...el.childNodes].some((node) => node.nodeType === 3 && node.data.trim());
 
   /** Whether `::before` or `::after` may paint elsewhere: nobody tells where they lie. */
