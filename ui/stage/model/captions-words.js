@@ -15,6 +15,12 @@ export const FUNCTION_WORDS = list(`
   oleh para pun lah paling sini
 `);
 
+/** Sounds between words that say nothing; cutting pauses knows the same ones. */
+export const FILLERS = list(`
+  ee eee eeee eh ehh ehm em emm emmm um umm ummm uh uhh uhm hmm hm hmmm mm mmm ah ahh aa aaa er erm
+  anu eu euh eum
+`);
+
 /** A caption should not end on one of these: they lean on what follows. */
 export const JOIN_WORDS = list(`
   yang dan atau tapi tetapi namun karena sebab untuk buat dengan di ke dari pada kepada dalam
