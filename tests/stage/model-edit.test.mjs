@@ -397,3 +397,38 @@ test('a shape without fill stays without', () => {
   const shape = M.setItemFields(project, 's', { fill: null, label: null });
   assert.ok(shape.fill === null && !('label' in shape));
 });
+
+// ---- frames
+
+const upAndBack = (p, ids) =>
+  M.moveItems(p, M.moveItems(p, ids, { layerDelta: 1 }).ids, { toTrack: 'V1' });
+const startOf = (p, id) => M.itemStart(p, id);
+
+for (const [why, edit] of [
+  ['others go to an upper layer', (p) => M.moveItems(p, ['a', 'b'], { layerDelta: 1 })],
+  ['others go there and come back', (p) => upAndBack(p, ['a', 'b'])],
+  ['the one before it is deleted', (p) => M.deleteItems(p, ['c'])],
+  ['the one before it is trimmed frame by frame', (p) => [29, 28, 27, 26].forEach((n) => M.trimItem(p, 'c', { end: startOf(p, 'c') + n / 30 }))], // prettier-ignore
+  ['it is moved by two frames', (p) => M.moveItems(p, ['d'], { dt: -0.067 })],
+  ['its start is pulled by two frames', (p) => M.trimItem(p, 'd', { start: startOf(p, 'd') + 2 / 30 })], // prettier-ignore
+  ['empty time is put before it', (p) => M.insertGap(p, 'V1', startOf(p, 'd'), 0.233)],
+  ['another one is put before it', (p) => M.insertItems(p, ['a'], 'V1', startOf(p, 'd'))],
+])
+  test(`a clip after empty time stays on its frame when ${why}`, () => {
+    const at = (frames) => Math.round((1000 * frames) / 30) / 1000;
+    for (let n = 30; n < 60; n++) {
+      const part = (id, from, gap) => clip(id, at(from), at(from + n), gap && { gap: at(gap) });
+      const project = make({
+        canvas: { width: 1920, height: 1080, fps: 30 },
+        clips: [part('a', 0), part('b', 100), part('c', 203), part('d', 7, n + 17)],
+      });
+      edit(project);
+      let before = 0;
+      for (const { start, end } of M.layout(project).clips) {
+        const frames = start * 30;
+        assert.ok(Math.abs(frames - Math.round(frames)) < 1e-6, `${n} frames: ${start} s`);
+        assert.ok(start === before || start - before > 0.03, `${n} frames: a hole at ${start} s`);
+        before = end;
+      }
+    }
+  });

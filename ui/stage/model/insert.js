@@ -5,7 +5,15 @@ import { notByHand } from './cut-sounds.js';
 import { uid } from './ids.js';
 import { CLIP_DEFAULTS, ITEM, ITEM_TYPES, findItem, itemIndex } from './items.js';
 import { needTrack, trackById, trackLabel } from './layers.js';
-import { clipStarts, followClips, leaveMain, placeBlock, setGap, giveWay } from './main-clips.js';
+import {
+  clipStarts,
+  followClips,
+  leaveMain,
+  placeBlock,
+  setGap,
+  giveWay,
+  startAt,
+} from './main-clips.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
 import { checkOpen, openMain, openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
@@ -13,7 +21,7 @@ import { canPlaceSequence } from './sequences.js';
 import { settleSounds } from './sounds.js';
 import { spansOn } from './places.js';
 import { expanded } from './ties.js';
-import { clipDuration, mainLayout } from './time.js';
+import { clipDuration, mainLayout, shownLength } from './time.js';
 import { EDGE_TOL } from './limits.js';
 import { attempt, refusalOf } from './trial.js';
 
@@ -97,8 +105,8 @@ function openGap(project, trackId, t, length, { allLayers = false } = {}) {
       pushLater(project, later, size, allLayers);
       continue;
     }
-    const [{ item: first }] = later;
-    setGap(first, (first.gap ?? 0) + size);
+    const [{ item: first, start }] = later;
+    startAt(project, first, start + size, laid.clips[project.clips.indexOf(first) - 1]?.end ?? 0);
     if (!allLayers) followClips(project, clipStarts(laid));
   }
   const { notes } = settleSounds(project, { strict: true });
@@ -171,11 +179,12 @@ function putOnMainAt(project, block, at, { dropped, map }) {
   const index = clips.filter((c) => c.start < at - EDGE_TOL).length;
   const next = clips[index];
   const prevEnd = clips[index - 1]?.end ?? 0;
-  const length = made.reduce((sum, { clip }) => sum + clipDuration(clip), 0);
+  const length = made.reduce((sum, { clip }) => sum + shownLength(project, clip, at), 0);
   const start = mainInsertStart(prevEnd, next?.start ?? null, at, length);
-  setGap(made[0].clip, start - prevEnd);
-  if (next) setGap(next.clip, Math.max(0, next.start - (start + length)));
+  startAt(project, made[0].clip, start, prevEnd);
   project.clips.splice(index, 0, ...made.map(({ clip }) => clip));
+  const { end } = mainLayout(project).clips[index + made.length - 1];
+  if (next) setGap(next.clip, next.start - end);
   const now = clipStarts(mainLayout(project));
   const shifted = clips
     .filter((c) => Math.abs(now.get(c.clip.id) - c.start) > MOVED)

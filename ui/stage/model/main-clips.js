@@ -2,19 +2,27 @@
 import { LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { checkOpen, itemLockReason, openMain } from './open-item.js';
 import { put } from './clean-items.js';
+import { onFrame } from './frames.js';
 import { roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
 import { EDGE_TOL } from './limits.js';
 import { overlaps } from './sounds.js';
 import { spotFinder } from './places.js';
 import { dropLoneTies } from './ties.js';
-import { clipAfter, clipDuration, clipEnd, clipGap, mainLayout } from './time.js';
+import { clipAfter, clipDuration, clipEnd, frameTime, mainLayout } from './time.js';
 import { attempt } from './trial.js';
 
 const MOVED = 0.0005;
 
-/** Sets the empty time before a clip, in seconds. */
-export const setGap = (clip, gap) => put(clip, 'gap', gap >= MOVED ? roundMs(gap) : null);
+/** Sets the empty time before a clip, in seconds. Less than two milliseconds is what rounding left. */
+export const setGap = (clip, gap) => put(clip, 'gap', gap > 2 * EDGE_TOL ? roundMs(gap) : null);
+
+/**
+ * The same so that the clip starts at `start` after one that ends at `end`. Rounded more than once, it would leave
+ * its frame.
+ */
+export const startAt = (project, clip, start, end) =>
+  setGap(clip, onFrame(start, 1 / frameTime(project)) - end);
 
 /** The start of every main clip by its id. */
 export const clipStarts = (laid) => new Map(laid.clips.map(({ clip, start }) => [clip.id, start]));
@@ -23,7 +31,7 @@ export const clipStarts = (laid) => new Map(laid.clips.map(({ clip, start }) => 
 export function arrange(project, placed) {
   let end = 0;
   for (const { clip, start } of placed) {
-    setGap(clip, start - end);
+    startAt(project, clip, start, end);
     end = clipAfter(project, clip, end).end;
   }
   project.clips = placed.map(({ clip }) => clip);
@@ -114,18 +122,20 @@ export function clipsWithout(project, ids, { closeUp = false } = {}) {
   const gone = new Set(ids);
   const kept = [];
   let run = null;
-  for (const { clip, gap } of mainLayout(project).clips) {
+  let before = 0;
+  for (const { clip, start, end } of mainLayout(project).clips) {
+    const gap = start - before;
     if (gone.has(clip.id)) {
-      run ??= { gap, length: -gap, empty: 0 };
-      run.length += gap + clipDuration(clip);
+      run ??= { gap, from: before, empty: 0 };
       run.empty += gap;
     } else if (run) {
       const copy = { ...clip };
       if (closeUp) setGap(copy, run.empty + gap);
-      else setGap(copy, gap > 0 ? run.gap + run.length + gap : run.gap);
+      else setGap(copy, gap > 0 ? start - run.from : run.gap);
       kept.push((copy.gap ?? 0) === (clip.gap ?? 0) ? clip : copy);
       run = null;
     } else kept.push(clip);
+    before = end;
   }
   return kept;
 }
@@ -150,15 +160,16 @@ export function storeClips(project, clips) {
 
 /** Takes a clip off the main layer; the next one keeps its place. */
 export function leaveMain(project, clip) {
+  const { clips } = mainLayout(project);
   const index = project.clips.indexOf(clip);
-  const next = project.clips[index + 1];
-  if (next) setGap(next, clipGap(next) + clipGap(clip) + clipDuration(clip));
+  const next = clips[index + 1];
+  if (next) setGap(next.clip, next.start - (clips[index - 1]?.end ?? 0));
   project.clips.splice(index, 1);
 }
 
-/** The next clip's empty time takes the change when a clip's end moves from e0 to e1. */
-export function keepNext(next, e0, e1) {
-  if (next && clipGap(next)) setGap(next, Math.max(0, clipGap(next) - (e1 - e0)));
+/** The next clip, an entry of the layout before, keeps its place after empty time when a clip now ends at `end`. */
+export function keepNext(next, end) {
+  if (next?.gap) setGap(next.clip, next.start - end);
 }
 
 /** Moves a main clip to another time, as `placeBlock` does; answers the start that it got. */
@@ -202,7 +213,7 @@ export function mainFreeDt(project, ids, dt) {
 export function placeMainFree(project, ids, dt) {
   const placed = mainLayout(project).clips.map(({ clip, start }) => ({
     clip,
-    start: ids.has(clip.id) ? roundMs(start + dt) : start,
+    start: ids.has(clip.id) ? start + dt : start,
   }));
   arrange(
     project,

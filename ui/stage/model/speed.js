@@ -44,7 +44,7 @@ export function setSpeed(project, id, speed) {
     scaleKeys(item, old / speed);
     item.speed = speed;
     if (index < 0) item.duration = roundMs((item.duration * old) / speed);
-    else keepNext(laid[index + 1]?.clip, laid[index].end, mainLayout(project).clips[index].end);
+    else keepNext(laid[index + 1], mainLayout(project).clips[index].end);
   }
   followClips(project, before, { skip: new Set(all.map(({ item }) => item.id)), gentle: true });
   giveWay(

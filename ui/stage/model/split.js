@@ -7,7 +7,7 @@ import { uid } from './ids.js';
 import { exactRate, ON_FRAME } from './frames.js';
 import { ITEM, LAYER_TYPES, eachItem, findMedia, itemIndex } from './items.js';
 import { EDGE_TOL, SPLIT_MIN } from './limits.js';
-import { clipStarts, followClips, keepNext, setGap, giveWay } from './main-clips.js';
+import { clipStarts, followClips, keepNext, startAt, giveWay } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { checkOpen, itemLockReason, openItem, openMain } from './open-item.js';
 import { spansOn } from './places.js';
@@ -203,7 +203,7 @@ function trimClip(project, clip, { start, end }) {
     const d = Math.min(Math.max(start, s0 - clip.in / speed), e0 - SPLIT_MIN) - s0;
     shiftKeys(clip, d);
     clip.in = Math.max(0, sourceAt(project, clip, s0, s0 + d));
-    if (clipGap(clip)) setGap(clip, Math.max(0, clipGap(clip) + d));
+    if (clipGap(clip)) startAt(project, clip, s0 + d, laid[index - 1]?.end ?? 0);
   }
   if (Number.isFinite(end)) {
     const from = mainLayout(project).clips[index].start;
@@ -212,7 +212,7 @@ function trimClip(project, clip, { start, end }) {
     clip.out = sourceAt(project, clip, from, from + length);
   }
   fixReversed(clip, was);
-  keepNext(laid[index + 1]?.clip, e0, mainLayout(project).clips[index].end);
+  keepNext(laid[index + 1], mainLayout(project).clips[index].end);
 }
 
 // How far an item can be stretched on its layer before it meets another.

@@ -26,6 +26,12 @@ export function clipEnd(project, clip, start) {
   return onFrame(start + clipDuration(clip), fps, rounding);
 }
 
+/** How long a main clip is shown from `start` on, which means a frame when it lies near one. */
+export function shownLength(project, clip, start) {
+  const from = onFrame(start, fpsOf(project));
+  return clipEnd(project, clip, from) - from;
+}
+
 /** Where a main clip is that follows one which ends at `before`: {start, end, gap}. */
 export function clipAfter(project, clip, before) {
   const gap = clipGap(clip);
