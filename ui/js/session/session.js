@@ -317,7 +317,7 @@ export class Session extends Selection {
   }
 
   #push(label, texts) {
-    this.undoStack.push(label, texts, HISTORY_MAX);
+    this.undoStack.push(label, texts, { most: HISTORY_MAX });
     this.#clearRedo();
   }
 
@@ -441,7 +441,7 @@ export class Session extends Selection {
     if (!step) return null;
     if (from === this.redoStack) step.texts = this.#withOthers(step.texts);
     const texts = textsOf(this.root);
-    to.push(step.label, texts);
+    to.push(step.label, texts, { others: step.others });
     const moved = this.#restore(step.texts, texts);
     this.#lastKey = '';
     this.#changed({ label: `${word} ${step.label}`, live: false, history: true }, true);
@@ -524,7 +524,7 @@ export class Session extends Selection {
   #outsideStep(label, before) {
     const now = this.#services.now();
     const goesOn = this.#lastKey === label && now - this.#lastTime < OUTSIDE_TIME;
-    if (!goesOn) this.undoStack.push(label, before, HISTORY_MAX);
+    if (!goesOn) this.undoStack.push(label, before, { most: HISTORY_MAX, others: true });
     this.#lastKey = label;
     this.#lastTime = now;
 

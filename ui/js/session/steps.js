@@ -81,15 +81,19 @@ export class Steps {
     return this.#steps.at(-1)?.label ?? '';
   }
 
-  /** Adds a step with its texts (from `textsOf`); the oldest go when there are more than `most`. */
-  push(label, texts, most = Infinity) {
+  /**
+   * Adds a step with its texts (from `textsOf`). The oldest go when more than `most` are the person's own; what
+   * `others` did is kept beside them, up to three times as many in all.
+   */
+  push(label, texts, { most = Infinity, others = false } = {}) {
     const top = this.#steps.at(-1);
     if (top) top.texts = mapTexts(top.texts, (text, key) => shorten(text, texts.get(key)));
-    this.#steps.push({ label, texts });
-    if (this.#steps.length > most) this.#steps.splice(0, this.#steps.length - most);
+    this.#steps.push({ label, texts, others });
+    let own = this.#steps.filter((step) => !step.others).length;
+    while (own > most || this.#steps.length > 3 * most) if (!this.#steps.shift().others) own--;
   }
 
-  /** Takes the newest step off: {label, texts}, or null. */
+  /** Takes the newest step off: {label, texts, others}, or null. */
   pop() {
     const step = this.#steps.pop() ?? null;
     const top = this.#steps.at(-1);
