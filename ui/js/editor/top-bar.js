@@ -124,8 +124,11 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
   }
   function paint() {
     if (document.activeElement !== name || name.value === shown) {
-      name.value = shown = S.root.name;
-      fitName();
+      shown = S.root.name;
+      if (name.value !== shown) {
+        name.value = shown;
+        fitName();
+      }
     }
     putText($('.bar-canvas', bar), canvasText(S.project.canvas));
     document.title = `${S.root.name} – Ovrel`;
