@@ -1,10 +1,11 @@
 // Key presses become commands.
-import { isTyping } from '../dom.js';
+import { isTab, isTyping } from '../dom.js';
 import { comboOf, commandsOf } from '../keys.js';
 import { hasOverlay } from '../ui.js';
 import { arrowBelongsToWidget } from './edit-points.js';
 
 const LEAVES = new Set(['alt+arrowleft', 'alt+arrowright']);
+const PRESSED = 'button, summary, input:not([type="range"])'; // by the browser, with Space
 const isSlider = (target) => target?.matches?.('input[type="range"]');
 
 /**
@@ -13,15 +14,21 @@ const isSlider = (target) => target?.matches?.('input[type="range"]');
  */
 export function listenToKeys(commands, hooks) {
   let opened = null; // the list that was opened with the mouse
+  let tabbed = false; // whether what has the keys was reached with Tab
 
   function press(event) {
+    // Its list was closed again, and nothing else chosen.
+    const left = event.key === ' ' && event.target === opened;
+    if (left) opened.blur();
     opened = null;
     if (event.defaultPrevented) return;
     // A browser would leave the page.
     if (LEAVES.has(comboOf(event))) event.preventDefault();
     if (event.isComposing || hasOverlay()) return;
     const { target } = event;
-    const typing = isTyping(target);
+    if (isTab(event) && !event.ctrlKey) tabbed = true;
+    const typing = !left && isTyping(target);
+    if (event.key === ' ' && tabbed && !typing && target.closest?.(PRESSED)) return;
     if (!typing && [...hooks].some((hook) => hook(event))) return event.preventDefault();
     const able = commandsOf(event)
       .map((id) => commands[id])
@@ -45,7 +52,10 @@ export function listenToKeys(commands, hooks) {
   // they would choose something else.
   const wires = {
     keydown: press,
-    pointerdown: ({ target }) => (opened = target.closest?.('select') ?? null),
+    pointerdown: ({ target }) => {
+      tabbed = false;
+      opened = target.closest?.('select') ?? null;
+    },
     // The list may have been drawn anew by what was chosen.
     change: ({ target }) =>
       target === opened && !hasOverlay() && document.activeElement?.closest('select')?.blur(),
@@ -55,8 +65,11 @@ export function listenToKeys(commands, hooks) {
       target.closest?.('[role="tab"]') &&
       document.activeElement?.closest('[role="tab"]')?.blur(),
   };
-  for (const [name, fn] of Object.entries(wires)) document.addEventListener(name, fn);
+  // What a press takes hold of keeps the event to itself.
+  const early = (name) => name === 'pointerdown';
+  for (const [name, fn] of Object.entries(wires)) document.addEventListener(name, fn, early(name));
   return () => {
-    for (const [name, fn] of Object.entries(wires)) document.removeEventListener(name, fn);
+    for (const [name, fn] of Object.entries(wires))
+      document.removeEventListener(name, fn, early(name));
   };
 }
