@@ -371,6 +371,14 @@ test('who closes the tab at once is asked only when the last change may be lost'
       true,
     ],
     [
+      'a frozen frame is still being made',
+      (page) =>
+        page.evaluate(() => {
+          window.__S.editLater(new Promise(() => {}), 'Freeze frame', () => {});
+        }),
+      true,
+    ],
+    [
       'an assistant has long been writing the same film',
       async (page, id) => {
         await followed(page, id);

@@ -50,6 +50,7 @@ export class Session extends Selection {
   captionsJob = null;
   closed = false; // the editor has left this project
   shared = false; // somebody else writes its file, too
+  unsure = false; // whether somebody else has written it is being asked
   undoStack = new Steps();
   redoStack = new Steps();
 
@@ -266,6 +267,11 @@ export class Session extends Selection {
     const later = { early, make, over: wait().finally(() => this.#later.delete(later)) };
     this.#later.add(later);
     return later.over;
+  }
+
+  /** Whether an edit waits that is lost when the page goes away now. */
+  get waits() {
+    return [...this.#later].some(({ early }) => !early);
   }
 
   /** The person leaves: edits that wait are made now, or when what they need has come, for `most` ms. */
