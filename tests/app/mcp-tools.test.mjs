@@ -345,3 +345,19 @@ test('reference_get shows key frames spread evenly, as PNG pictures that fit', a
     assert.deepEqual([picture.readUInt32BE(16), picture.readUInt32BE(20)], [720, 180]);
   }
 });
+
+test('autocut tells whether there were filler words to cut out', async () => {
+  for (const [words, told] of [
+    [[{ media: 'm1', text: 'Um,' }], /; the clips were updated\.$/],
+    [[{ media: 'm1', text: 'one' }], /\. No filler words were found\.$/],
+    [[{ free: true, text: 'um' }], /looked for in captions made from speech/],
+  ]) {
+    const plan = { keptSeconds: 5, removedSeconds: 1, cuts: 1, applied: true };
+    const answers = {
+      'project.open': { ...project, captions: { words } },
+      ...job('autocut.run', plan),
+    };
+    const { text } = await call('autocut', { ...p, options: { mode: 'fillers' } }, answers);
+    assert.match(text, told);
+  }
+});
