@@ -322,13 +322,19 @@ test('cutting away the left part closes up and moves the playhead to the joint',
   });
 });
 
-test('a cut too near to the edge is refused and makes no step', async () => {
+test('a cut too near to the edge is refused, which is said once, and makes no step', async () => {
   const refused = await run(() => {
     const { S, ops, told } = start();
     const [{ id }] = S.project.clips;
-    return [ops.splitAtPlayhead(S, { t: 0.04, target: { type: 'clip', id } }), S.canUndo, told()];
+    const cut = () => ops.splitAtPlayhead(S, { t: 0.04, target: { type: 'clip', id } });
+    return [cut(), cut(), S.canUndo, told()];
   });
-  assert.deepEqual(refused, [false, false, ['Click a little further from the edge to cut there.']]);
+  assert.deepEqual(refused, [
+    false,
+    false,
+    false,
+    ['Click a little further from the edge to cut there.'],
+  ]);
 });
 
 test('when no layer has room, a new one is offered and takes the item', async () => {
