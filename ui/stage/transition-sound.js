@@ -155,6 +155,8 @@ export function changeTransition(p, clip, change, sound = 'keep') {
     p.audio = p.audio.filter((item) => item !== own.item);
   };
   change(clip);
+  // Versions of a project share their transitions.
+  if (clip.transition) clip.transition = { ...clip.transition };
   const tr = clip.transition;
   if (!tr || !soundsOf(tr).length) {
     if (tr) delete tr.sound;

@@ -1,12 +1,17 @@
 // Main clips and video-layer items turning into each other when they change layers.
 import { COMP_TEXT } from '../components/basics.js';
 import { awaitCut, dropCutSounds, soundNoted } from './cut-sounds.js';
-import { uid } from './ids.js';
-import { CLIP_DEFAULTS, findMedia } from './items.js';
+import { idAcross, uid } from './ids.js';
+import { CLIP_DEFAULTS, findItem, findMedia } from './items.js';
 import { roundMs } from './numbers.js';
 import { holdPan } from './pan.js';
 import { refuse } from './refuse.js';
 import { shownLength, speedOf } from './time.js';
+
+function newId(project, { id }, prefix) {
+  const same = idAcross(id);
+  return same?.startsWith(prefix) && !findItem(project, same) ? same : uid(prefix);
+}
 
 const KEPT_ASIDE = ['transition', 'effect'];
 
@@ -25,7 +30,7 @@ export function clipToLayer(project, clip, track, start) {
     item: {
       ...item,
       ...layerOnly,
-      id: uid('o'),
+      id: newId(project, clip, 'o'),
       track,
       start: roundMs(start),
       duration: roundMs(shownLength(project, clip, start)),
@@ -41,13 +46,13 @@ export function clipToLayer(project, clip, track, start) {
 const NOT_MAIN = ['track', 'start', 'duration', 'mode', 'blend', 'cut', 'gap', 'link', 'mainOnly'];
 
 /** A video-layer item as a main clip: `{clip, link, dropped}`; its link comes back once it is placed. */
-export function layerToClip(overlay) {
+export function layerToClip(project, overlay) {
   const clip = { ...CLIP_DEFAULTS, ...structuredClone(overlay) };
   const dropped = [];
   if (clip.mode && clip.mode !== 'full') dropped.push('mode');
   if (clip.blend && clip.blend !== 'normal') dropped.push('blend');
   for (const name of NOT_MAIN) delete clip[name];
-  clip.id = uid('c');
+  clip.id = newId(project, overlay, 'c');
   if (clip.nest) clip.media = null;
   clip.in = clip.in ?? 0;
   clip.out = roundMs(clip.in + overlay.duration * speedOf(overlay));

@@ -171,7 +171,7 @@ function putOnMainAt(project, block, at, { dropped, map }) {
       delete item.gap;
       return { clip: item, link: item.link, start };
     }
-    const { clip, link, dropped: lost } = layerToClip(item);
+    const { clip, link, dropped: lost } = layerToClip(project, item);
     lost.forEach((name) => dropped.add(name));
     map[item.id] = clip.id;
     return { clip, link, start };

@@ -182,7 +182,7 @@ function moveTogether(project, ids, opts) {
   const block = arriving
     .toSorted((a, b) => a.start - b.start)
     .map((m) => {
-      const made = layerToClip(m.item);
+      const made = layerToClip(project, m.item);
       made.dropped.forEach((name) => dropped.add(name));
       project.overlays.splice(project.overlays.indexOf(m.item), 1);
       map[m.item.id] = made.clip.id;
@@ -321,7 +321,7 @@ function putOnMain(project, itemId, start, how) {
   openMain(project);
   const at = startOr(start, found.item.start);
   const before = clipStarts(mainLayout(project));
-  const { clip, link, dropped } = layerToClip(found.item);
+  const { clip, link, dropped } = layerToClip(project, found.item);
   before.set(clip.id, found.item.start);
   found.list.splice(found.list.indexOf(found.item), 1);
   const placed = placeBlock(project, [clip], at, how);
