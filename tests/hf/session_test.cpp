@@ -80,6 +80,13 @@ TEST(Session, AnyOrderOfStepsLeadsWhereWholeCopiesWould) {
   EXPECT_EQ(entries(dir.path / ".ovr/backup").size(), 20u);
 }
 
+TEST(Session, CopiesOfAFileDriveNoneOfAnotherAway) {
+  const TempDir dir;
+  ASSERT_TRUE(session::keep_copy(dir.path, "index-old.html", "old"));
+  for (int n = 0; n < 25; ++n) ASSERT_TRUE(session::keep_copy(dir.path, "index.html", "new"));
+  EXPECT_EQ(entries(dir.path / ".ovr/backup").size(), 21u);
+}
+
 TEST(Session, AFailedWriteCostsNoStep) {
   const TempDir dir;
   const std::string first = "<p id=a>a</p>";
