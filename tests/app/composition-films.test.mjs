@@ -111,11 +111,17 @@ test('a film that can not be made names the file that is to blame', async () => 
     return `<${kind} src="${source}" muted data-start="0" data-duration="1" data-track-index="2">${end}</div><script>`;
   };
   const show = (source) =>
-    writeFileSync(path.join(place, 'index.html'), page(1).replace('</div><script>', shown(source)));
+    writeFileSync(
+      path.join(place, 'index.html'),
+      source.endsWith('.js')
+        ? page(1).replace(/<script>.*<\/script>/, `<script src="${source}"></script>`)
+        : page(1).replace('</div><script>', shown(source)),
+    );
   show('bad.mp4');
   const broken = (await app.api('hf.add', { path: place })).id;
   for (const [source, transparent, sentence] of [
     ['clips/my%20film.mp4', true, /^This file is missing: my film\.mp4\. /],
+    ['lib/my%20words.js', false, /^This file is missing: my words\.js\. /],
     ['bad.mp4', false, /^The file "bad\.mp4" could not be read\. /],
     ['bad.png', false, /^The file "bad\.png" could not be read\. /],
     ['bad.png', true, /^The file "bad\.png" could not be read\. /],
