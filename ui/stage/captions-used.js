@@ -1,8 +1,8 @@
 // Whether a sequence has captions at all. The page shows its caption tabs and rows from the moment
 // that it had some, so what is noted here is never taken back.
+import { wordsHere } from './model/captions-stored.js';
 import { captionSegments } from './model/captions.js';
 import { isPlain } from './model/numbers.js';
-import { wordsHere } from './model/time.js';
 
 /** Whether a typed word is on, or a file with words plays in the sequence. */
 export function holdsCaptions(project) {

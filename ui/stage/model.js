@@ -31,6 +31,7 @@ export { placeCaptions } from './model/reframe-captions.js';
 export * from './model/clips.js';
 export * from './model/frames.js';
 export * from './model/time.js';
+export { wordsHere } from './model/captions-stored.js';
 export {
   audible,
   audioPartner,

@@ -1,6 +1,6 @@
 // Words that were recognised beside their sound, and where they are heard.
+import { wordMoment } from './captions-stored.js';
 import { roundMs } from './numbers.js';
-import { wordMoment } from './time.js';
 
 const NEAR = 0.5; // seconds that recognisers are off at most, beside a silence
 

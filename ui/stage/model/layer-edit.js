@@ -1,4 +1,5 @@
 // Changing the list of layers.
+import { wordsHere } from './captions-stored.js';
 import { TRACK, TRACK_KINDS } from './catalog.js';
 import { withTracks } from './clean.js';
 import { cleanName } from './folders.js';
@@ -13,7 +14,6 @@ import {
 import { clampNum } from './numbers.js';
 import { refuse } from './refuse.js';
 import { dropLoneTies } from './ties.js';
-import { wordsHere } from './time.js';
 import { addTrackTo, cleanHeight, placesFor } from './tracks.js';
 
 /** Adds a layer, next to a named one or at the usual place of its kind; answers it. */

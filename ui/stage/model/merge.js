@@ -1,5 +1,6 @@
 // A person and an assistant changed the same project at the same time: one project with all changes.
 import { captionGroups } from './captions.js';
+import { byFile, captionsOf as captionsOfFile } from './captions-stored.js';
 import { besideOthers, collide } from './captions-typed.js';
 import { normalizeProject } from './clean.js';
 import { notByHandIn, noteMovedSounds, withOldCutSounds } from './cut-sounds.js';
@@ -302,18 +303,11 @@ function joinTimeline(was, mine, theirs, rules, tell, gone = []) {
 
 // ------------------------------------------------------------ captions
 
-/** Lists of words that somebody made one caption by hand, each within its file or sequence; others stand alone. */
-function captionsOf(words) {
-  const last = new Map();
-  const captions = [];
-  for (const word of words) {
-    const place = `${word.media} ${word.seq}`;
-    const caption = last.get(place);
-    if (caption && word.nb && !word.br) caption.push(word);
-    else last.set(place, captions[captions.push([word]) - 1]);
-  }
-  return captions;
-}
+/** Lists of words that are one caption, each within its file or sequence; those that flow stand alone. */
+const captionsOf = (words) =>
+  [...byFile(words, ({ media, seq }) => `${media} ${seq}`).values()].flatMap((all) =>
+    captionsOfFile(all).map((caption) => caption.words),
+  );
 
 /** The first word of the caption that each word is in, by their ids. */
 const firstsOf = (words) =>

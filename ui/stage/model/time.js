@@ -1,4 +1,5 @@
 // Where things are in time: the main clips one after the other, and the length of a sequence.
+import { captionsOf, isShownWord, typedWords } from './captions-stored.js';
 import { isWithin, ON_FRAME, onFrame } from './frames.js';
 import { eachItem, itemsOf } from './items.js';
 import { EDGE_TOL } from './limits.js';
@@ -56,55 +57,19 @@ export function layout(project) {
   return { duration: Math.max(mainEnd, itemsEnd(project)), mainEnd, clips };
 }
 
-/**
- * The caption words of a project without those that were typed in another sequence. Spoken words belong
- * to their file, and older typed ones, which do not say where, to every sequence.
- */
-export const wordsHere = (project) => ofThisSequence(project, wordsOf(project));
-
-/**
- * The second of its file that decides which clips show a spoken word: its middle, unless it was recognised
- * in a pause and is heard beside it.
- */
-export const wordMoment = ({ start, end, heard }) =>
-  Number.isFinite(heard) ? heard : (start + end) / 2;
-
-const wordsOf = (project) => (Array.isArray(project.captions?.words) ? project.captions.words : []);
-function ofThisSequence(project, words) {
-  const here = project.seqId ?? 'main';
-  return words.filter((word) => !word?.free || !word.seq || word.seq === here);
-}
-
-/** The words that were typed in this sequence; there are few, and thousands of spoken ones. */
-export const typedWords = (project) =>
-  ofThisSequence(
-    project,
-    wordsOf(project).filter((word) => word?.free),
-  );
-/** Whether a word is in captions, if a clip plays it. */
-export const isShownWord = (word) => !word.off && !!String(word.text ?? '').trim();
-
-/** The end of the last caption that was typed by hand, where it was typed. */
-export const freeCaptionEnd = (project) =>
-  typedWords(project)
-    .filter(isShownWord)
-    .reduce((end, word) => Math.max(end, word.end), 0);
-
-/** The same where it is now: the first word of a caption says how far it was moved or stretched. */
-function movedCaptionEnd(project) {
+/** The end of the last caption that was typed by hand, where it was moved or stretched to. */
+function typedEnd(project) {
   let end = 0;
-  let line = null;
-  for (const word of typedWords(project)) {
-    if (word.line || !word.nb) line = word.line;
-    if (isShownWord(word)) end = Math.max(end, word.end + (line?.shift ?? 0) + (line?.endBy ?? 0));
-  }
+  for (const { words, line } of captionsOf(typedWords(project)))
+    for (const word of words.filter(isShownWord))
+      end = Math.max(end, word.end + (line?.shift ?? 0) + (line?.endBy ?? 0));
   return end;
 }
 
 const LONGEST = ['overlay', 'shape', 'adjust', 'comp', 'title', 'sound'];
 
 /** The latest end of all that can be seen or heard beside the main clips. */
-const itemsEnd = (project) => Math.max(movedCaptionEnd(project), laidEnd(project));
+const itemsEnd = (project) => Math.max(typedEnd(project), laidEnd(project));
 
 /** The same without captions. */
 export function laidEnd(project) {
