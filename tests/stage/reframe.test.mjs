@@ -206,3 +206,19 @@ test('whatever was whole in one frame is whole in all, and all goes back', () =>
     assert.deepEqual(project, before, `film ${i}`);
   }
 });
+
+test('a caption that was moved stays in the frame, also when the film plays only its end', () => {
+  const words = 'one two three four'.split(' ').map((text, i) => ({
+    id: `w${i}`,
+    media: 'talk',
+    text,
+    start: 1 + i / 2,
+    end: 1.5 + i / 2,
+  }));
+  const p = film(UPRIGHT, { clips: [{ id: 'c', media: 'talk', in: 0, out: 9 }], captions: { words } }); // prettier-ignore
+  M.setCaptionLine(p, 'w0', { y: 0.97 });
+  M.trimItem(p, 'c', { start: 2 });
+  turnInto(p, WIDE);
+  const [{ y }] = M.captionGroups(p);
+  assert.ok(y < 0.95, `${y}`);
+});

@@ -1,11 +1,12 @@
 // Captions that somebody moved, in a film that takes another shape: they are seen whole there, too.
 import { captionGeometry, captionLineSizes, lineEm } from './captions-layout.js';
 import { captionDefaults, captionSettings } from './captions-settings.js';
+import { changedWordOf, readCaptions } from './captions-stored.js';
 import { captionStyleOf } from './captions-styles.js';
 import { captionGroups } from './captions.js';
 import { isAlike, roomOf, shortSide } from './frame.js';
 import { layersOf } from './layers.js';
-import { isPlain, roundTo } from './numbers.js';
+import { roundTo } from './numbers.js';
 import { placeIn } from './room.js';
 
 const LINE = 1.12; // em
@@ -48,14 +49,19 @@ function measure(film) {
 
 /** The places of captions by name, {owner, axis, groups}: what somebody moved has its own, the others share one. */
 function placesOf(film) {
-  const words = new Map((film.captions.words ?? []).filter(isPlain).map((word) => [word.id, word]));
+  const changed = new Map(
+    readCaptions(film).flatMap((caption) =>
+      caption.words.map(({ id }) => [id, changedWordOf(caption)]),
+    ),
+  );
   const layers = new Map(layersOf(film).map((layer) => [layer.id, layer]));
   const shared = (axis) => [` ${axis}`, { owner: film.captions, axis, groups: [] }];
   const places = new Map(AXES.map(shared));
   for (const group of captionGroups(film))
     for (const axis of AXES) {
+      const word = changed.get(group.first);
       const [id, owner] = [
-        [`word ${group.first}`, words.get(group.first)?.line],
+        [`word ${word?.id}`, word?.line],
         [`layer ${group.track}`, layers.get(group.track)],
       ].find(([, one]) => Number.isFinite(one?.[axis])) ?? ['', film.captions];
       const name = `${id} ${axis}`;
