@@ -54,7 +54,7 @@ for (const [why, tool, args, answers, asked, text] of [
     'project_get',
     p,
     { 'agent.projectGet': { project: { name: 'Trip' } } },
-    [['agent.projectGet', p]],
+    [['agent.projectGet', { ...p, parts: true }]],
     'Project "Trip".',
   ],
   [
