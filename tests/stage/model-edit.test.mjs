@@ -432,3 +432,19 @@ for (const [why, edit] of [
       }
     }
   });
+
+for (const [why, edit, want] of [
+  ['the first does not get longer', (p) => M.trimItem(p, 'a', { end: 2 }), [0.1, 1.2]],
+  ['the second does not get longer', (p) => M.trimItem(p, 'b', { start: 0.5 }), [0.1, 1.201]],
+  ['empty time fits in between', (p) => M.insertGap(p, 'V2', 1.2, 1), [0.1, 2.2]],
+])
+  test(`where two pictures share the millisecond that rounding left, ${why}`, () => {
+    const picture = (id, start, duration) => ({ id, media: 'p', track: 'V2', start, duration });
+    const project = make({ overlays: [picture('a', 0.1, 1.101), picture('b', 1.2, 1)] });
+    edit(project);
+    assert.deepEqual(
+      project.overlays.map(({ start }) => start),
+      want,
+    );
+    assert.ok(project.overlays[0].duration <= 1.101);
+  });
