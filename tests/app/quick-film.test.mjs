@@ -163,6 +163,61 @@ test('a wide picture that fills an upright frame shows its sides when it is move
   assert.ok(bright(0.1, 1.3) < 20, 'and takes its side away');
 });
 
+test('what lies over the footage is whole to its edges', async () => {
+  const facts = { width: 320, height: 180, hasVideo: true, hasAudio: false };
+  const files = [
+    ['paper', 'video', 'color=0xDDDDDD:s=320x180:r=24', 2, 'mp4'],
+    ['photo', 'image', 'color=0x2244CC:s=320x180', 0, 'png'],
+  ].map(([id, kind, source, duration, type]) => {
+    const file = path.join(app.home, `${id}.${type}`);
+    ffmpeg('-f', 'lavfi', '-i', source, ...(duration ? ['-t', '2'] : ['-frames:v', '1']), file);
+    return { id, kind, name: id, path: file, fps: 24, duration, ...facts };
+  });
+  const over = (i, own) => ({ id: `o${i}`, track: 'V2', start: i / 4, duration: 0.25, ...own });
+  const photo = { media: 'photo', in: 0, scale: 0.5 };
+  const film = {
+    media: files,
+    tracks,
+    clips: [clip('paper', 0, 1.25)],
+    overlays: [
+      over(0, { ...photo, mode: 'card' }), // with a shadow
+      over(1, { ...photo, blur: 0.5, blurEdge: 1, blurEdgeDir: 'out' }), // fades outwards
+    ],
+    shapes: [
+      over(2, {
+        kind: 'rect',
+        w: 0.2,
+        h: 0.2,
+        scale: 3,
+        stroke: { color: '#E5484D', width: 0.05 },
+      }),
+    ],
+    titles: [
+      over(3, {
+        track: 'T1',
+        text: 'Far',
+        style: 'plain',
+        y: 0.4,
+        scale: 2,
+        fx: { shadow: { x: 0.3, y: 0.3, blur: 0.3, color: '#000000', opacity: 1 } },
+      }),
+    ],
+  };
+  const before = log().length;
+  const quick = await exported('edges', film);
+  assert.doesNotMatch(log().slice(before), /draws every frame/);
+  const whole = await exported('edges-whole', film, corners);
+  const [own, other] = [quick, whole].map((file) =>
+    ffmpeg('-i', file, '-vf', 'scale=160:90:flags=area,format=gray', '-f', 'rawvideo', '-'),
+  );
+  const off = own.map((light, i) => Math.abs(light - other[i]));
+  const parts = ['a card', 'a soft edge', 'a thick line', 'the shadow of a text'];
+  for (const [i, what] of parts.entries()) {
+    const most = Math.max(...off.subarray(6 * i * 160 * 90, 6 * (i + 1) * 160 * 90));
+    assert.ok(most < 12, `${what} is drawn otherwise, by ${most}`);
+  }
+});
+
 test('a film is drawn whole only where it has to be', async () => {
   const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
   Object.assign(clips[1], { scale: 1.3, x: 0.1, transition: { type: 'wipe', dir: 'up-right' } });
