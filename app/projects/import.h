@@ -27,9 +27,11 @@ Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project,
                           const std::filesystem::path& file, const std::string& id,
                           const Cancel& cancel);
 
-// Adds records to the project's `media` by id, whoever else writes the project meanwhile.
+// Adds records to the project's `media` by id, whoever else writes the project meanwhile. They go
+// into the Project panel's `folder`, or below it where `placement` [{id, folder: [names]}] says.
 Result<void> add_to_project(const App& app, const std::string& project,
-                            const std::vector<Media>& media);
+                            const std::vector<Media>& media, const std::string& folder = "",
+                            const Json& placement = Json::array());
 
 Result<Json> media_import(App& app, const Json& args);
 // The first video among `paths`, as its file tells it, before anything is imported; null without
