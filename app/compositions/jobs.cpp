@@ -62,8 +62,10 @@ std::string begun_as_page(const std::string& text) {
     }
   }
   const std::string start = lower_ascii(page.substr(0, 9));
-  const bool is_page = start.starts_with("<html") || start == "<!doctype";
-  return (is_page ? "" : "<html>") + std::string(page);
+  if (!start.starts_with("<html") && start != "<!doctype") return "<html>" + std::string(page);
+  const bool is_usual =
+      text.find_first_not_of("\xEF\xBB\xBF \t\r\n\f") == text.size() - page.size();
+  return is_usual ? text : std::string(page);  // a changed one needs a folder of its own
 }
 
 struct Look {
