@@ -365,6 +365,7 @@ test('what an assistant read before others worked undoes nothing of that, be it 
     ['Berlin', 1.5, 'Berlin'],
   );
   await send({ patch: { name: 'Mine', captions: { size: 2 } } }); // a new value is meant
+  await send({ patch: { name: old.name } }); // and so is going back behind it
 
   // Somebody writes while the assistant still reads.
   const reading = read();
