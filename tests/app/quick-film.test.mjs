@@ -330,8 +330,11 @@ test('of footage of any rate and speed both ways show the frames of the player',
   for (const [name, more] of [
     ['rates', {}],
     ['rates-whole', corners],
-  ])
+  ]) {
+    const before = log().length;
     assert.deepEqual(numbersIn(await exported(name, film, more)), want, name);
+    assert.equal(/draws every frame/.test(log().slice(before)), more === corners, name);
+  }
 });
 
 test('damage that was cut out of a video does not make its film a slow one', async () => {

@@ -61,6 +61,7 @@ export async function openOver(file, { browser, folder, film, shares }) {
       const { box: ink, changes } = await page.run(lookThrough, from, from + frames);
       if (!ink) return null;
       const box = boxAround(ink, film);
+      if (!(box.width > 0 && box.height > 0)) return null; // it lies beside the frame
       const size = { width: box.width + EDGE, height: box.height };
       await page.resize(size);
       await page.run(moveTo, box.x, box.y);
