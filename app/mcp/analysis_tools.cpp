@@ -110,12 +110,13 @@ Result<ToolOut> autocut(const Call& call) {
     return ToolOut{"No pauses of this length were found, so nothing is cut." + fillers,
                    std::move(*plan)};
   }
+  // The plan is for the whole recording; the film may have lost parts of it before.
+  const Json& removed = value(*plan, "removed");
+  const bool updated = applied && value(removed, "cuts") != 0;
   std::string text =
       fill_in("Keeps {} s, removes {} s in {} cut{}{}.", tenths(*plan, "keptSeconds"),
               tenths(*plan, "removedSeconds"), value(*plan, "cuts"),
-              value(*plan, "cuts") == 1 ? "" : "s", applied ? "; the clips were updated" : "");
-  // The plan is for the whole recording; the film may have lost parts of it before.
-  const Json& removed = value(*plan, "removed");
+              value(*plan, "cuts") == 1 ? "" : "s", updated ? "; the clips were updated" : "");
   if (const std::string lost = tenths(removed, "seconds");
       removed.is_object() && lost != tenths(*plan, "removedSeconds")) {
     text += fill_in(" The film got {} s shorter.", lost);

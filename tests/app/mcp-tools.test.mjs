@@ -174,6 +174,27 @@ for (const [why, tool, args, answers, asked, text] of [
     'Keeps 12.3 s, removes 4.0 s in 3 cuts; the clips were updated. The film got 0.5 s shorter.',
   ],
   [
+    'pauses that somebody reads over',
+    'autocut',
+    p,
+    {
+      'project.open': project,
+      ...job('autocut.run', {
+        keptSeconds: 5,
+        removedSeconds: 2,
+        cuts: 1,
+        applied: true,
+        removed: { cuts: 0, seconds: 0, texts: true },
+      }),
+    },
+    [
+      ['project.open', { id: 'p-1' }],
+      ['autocut.run', { ...p, mediaId: 'm1', words: [words[0]], options: {}, apply: true }],
+    ],
+    'Keeps 5.0 s, removes 2.0 s in 1 cut. The film got 0.0 s shorter. ' +
+      'Pauses that texts or typed captions stand over stayed in the film.',
+  ],
+  [
     'times on bars',
     'snap_to_beats',
     { ...p, media: 'm1', times: [1], grid: 'bars', from: null },

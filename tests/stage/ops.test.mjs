@@ -332,6 +332,18 @@ for (const [why, own, removed, left] of [
     assert.deepEqual(ids.sort(), left.toSorted());
   });
 
+test('a pause that stays because somebody reads there leaves no cut in the film', () => {
+  const text = { id: 't1', text: 'Ana', start: 1, duration: 2 };
+  write({ clips: [{ id: 'c1', media: 'm1', in: 0, out: 4 }], titles: [text] });
+  const stay = [{ start: 0, end: 1 }, { start: 3, end: 4 }]; // prettier-ignore
+  const { removed } = ops('apply-keep', { media: 'm1', only: true, keep: stay });
+  assert.deepEqual(removed, { seconds: 0, cuts: 0, texts: true });
+  assert.deepEqual(
+    read().clips.map(({ in: from, out }) => [from, out]),
+    [[0, 4]],
+  );
+});
+
 test('an edit in one sequence leaves the others alone, or its answer says so', () => {
   const project = base();
   project.captions = { words: structuredClone(words) };
