@@ -382,3 +382,23 @@ test('autocut tells whether there were filler words to cut out', async () => {
     assert.match(text, told);
   }
 });
+
+test('a film of which only a part is marked is told as such, and a whole one is not', async () => {
+  const clips = [{ id: 'c1', media: 'm1', in: 0, out: 8 }];
+  for (const [renderRange, isPart] of [
+    [undefined, false],
+    [{ in: 2 }, true],
+    [{ out: 5 }, true],
+    [{ in: 0, out: 12 }, false], // the film was longer when it was marked
+    [{ in: 9, out: 12 }, false],
+  ]) {
+    const made = job('render.start', { path: '/a.mp4' });
+    const answers = { 'project.open': { ...project, clips, renderRange }, ...made };
+    const { text } = await call('project_render', p, answers);
+    assert.equal(
+      text.includes('only the part that is marked'),
+      isPart,
+      JSON.stringify(renderRange),
+    );
+  }
+});
