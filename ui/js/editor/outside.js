@@ -1,6 +1,8 @@
 // An assistant, or a second window, may change the project's file while it is open here.
+import { equal } from '../../stage/model/three-way.js';
 import { api } from '../api.js';
 import { esc } from '../dom.js';
+import { count } from '../format.js';
 import { handHolds } from '../hand.js';
 import { ASSISTANT } from '../session/session.js';
 import { hasOverlay, openDialog } from '../ui.js';
@@ -8,6 +10,15 @@ import { conflictWords } from './conflict-words.js';
 
 const EVERY = 2000;
 const TRY_AGAIN = 5; // looks after which a failed save is tried again
+
+const withoutFiles = (root) => ({ ...root, media: 0, mediaFolders: 0, modified: 0 });
+/** What is told of a change. Mere files may come from an import of the person's own, too. */
+function changeText(before, now, who) {
+  const files = now.media.length - before.media.length;
+  return files > 0 && equal(withoutFiles(before), withoutFiles(now))
+    ? `${count(files, 'new file')} came into the project`
+    : `Updated by ${who}`;
+}
 
 /** Watches the file of `S` and answers {check, stop}. `check()` tells whether a save may go ahead. */
 export function watchFile(S) {
@@ -61,6 +72,7 @@ export function watchFile(S) {
 
   async function take(disk) {
     const who = writerOf(disk);
+    const before = S.root;
     const conflicts = S.replaceFromDisk(disk, undefined, who);
     if (conflicts.length) {
       const answer = await ask(conflicts, who);
@@ -68,7 +80,7 @@ export function watchFile(S) {
       // The file may have changed again while the question was open.
       S.replaceFromDisk((await newer().catch(() => null)) ?? disk, answer, who);
     }
-    S.tell(`Updated by ${who}`, { timeout: 3500 });
+    S.tell(changeText(before, S.root, who), { timeout: 3500 });
     return true;
   }
 
