@@ -8,17 +8,23 @@ const LEAVES = new Set(['alt+arrowleft', 'alt+arrowright']);
 const PRESSED = 'button, summary, input:not([type="range"])'; // by the browser, with Space
 const isSlider = (target) => target?.matches?.('input[type="range"]');
 
+let tabbed = false;
+/** Whether what has the keys was reached with Tab: only then Space is meant for it. */
+export const isTabbed = () => tabbed;
+/** Whether this key is a Space that presses the button where it falls. */
+export const pressesButton = ({ key, target }) =>
+  key === ' ' && tabbed && !isTyping(target) && !!target.closest?.(PRESSED);
+
 /**
  * Runs `commands` on the key presses of the page. `hooks` are functions of panels that may take a
  * press before (they answer true). Answers the function that ends it.
  */
 export function listenToKeys(commands, hooks) {
   let opened = null; // the list that was opened with the mouse
-  let tabbed = false; // whether what has the keys was reached with Tab
 
   function press(event) {
     // Its list was closed again, and nothing else chosen.
-    const left = event.key === ' ' && event.target === opened;
+    const left = event.key === ' ' && event.target === opened && !hasOverlay();
     if (left) opened.blur();
     opened = null;
     if (event.defaultPrevented) return;
@@ -28,7 +34,7 @@ export function listenToKeys(commands, hooks) {
     const { target } = event;
     if (isTab(event) && !event.ctrlKey) tabbed = true;
     const typing = !left && isTyping(target);
-    if (event.key === ' ' && tabbed && !typing && target.closest?.(PRESSED)) return;
+    if (pressesButton(event)) return;
     if (!typing && [...hooks].some((hook) => hook(event))) return event.preventDefault();
     const able = commandsOf(event)
       .map((id) => commands[id])

@@ -95,8 +95,10 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
   };
   name.addEventListener('input', fitName);
   name.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape') name.value = S.root.name;
-    else if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.key === 'Escape') {
+      name.value = S.root.name;
+      fitName();
+    } else if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     event.stopPropagation();
     name.blur();

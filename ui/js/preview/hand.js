@@ -1,6 +1,7 @@
 // The hand that moves the picture in its area: chosen, or there while Space is held. A tap on Space plays.
 import { isTyping } from '../dom.js';
 import { startDrag } from '../drag.js';
+import { pressesButton } from '../editor/keyboard.js';
 import { hasOverlay } from '../ui.js';
 
 /**
@@ -46,7 +47,8 @@ export function createHand(area, { panBy, isOver, onTap, onHand }) {
 
     keyDown(event) {
       if (event.key !== ' ' || event.ctrlKey || event.metaKey || event.altKey) return;
-      if (!space && (!isOver() || isTyping(event.target) || hasOverlay())) return;
+      if (!space && (!isOver() || isTyping(event.target) || hasOverlay() || pressesButton(event)))
+        return;
       // Handled: the editor's own Space must not play as well.
       event.preventDefault();
       if (space || event.repeat) return;
