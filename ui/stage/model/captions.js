@@ -232,10 +232,11 @@ function areTold(words, told) {
 
 /** The words as one list of what captions are made from; words themselves are changed in place. */
 function tell(words) {
-  const told = [];
+  const told = new Array(words.length * (TOLD.length + 1));
+  let at = 0;
   for (const word of words) {
-    for (const name of TOLD) told.push(word[name]);
-    told.push(word.line && structuredClone(word.line));
+    for (const name of TOLD) told[at++] = word[name];
+    told[at++] = word.line && structuredClone(word.line);
   }
   return told;
 }
