@@ -881,3 +881,12 @@ test('a word that is put back behind a caption that was corrected without it is 
   p.captions.words[5].off = false;
   assert.deepEqual(words(p), ['one two three', 'vier fünf', 'six', 'seven eight nine']);
 });
+
+test('what is said after a corrected caption is read, too, when its clip had ended there in an older version', () => {
+  const p = project();
+  p.captions.words[3].line = { text: 'vier fünf sechs' };
+  p.captions.words[6].br = false; // older versions marked no words of which the clip showed nothing
+  for (const word of p.captions.words.slice(7)) word.nb = false;
+  p.captions.maxWords = 6;
+  assert.deepEqual(words(p), ['one two three', 'vier fünf sechs', 'seven eight nine']);
+});
