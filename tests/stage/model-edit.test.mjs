@@ -413,6 +413,7 @@ for (const [why, edit] of [
   ['its start is pulled by two frames', (p) => M.trimItem(p, 'd', { start: startOf(p, 'd') + 2 / 30 })], // prettier-ignore
   ['empty time is put before it', (p) => M.insertGap(p, 'V1', startOf(p, 'd'), 0.233)],
   ['another one is put before it', (p) => M.insertItems(p, ['a'], 'V1', startOf(p, 'd'))],
+  ['another one comes before it from between two frames', (p) => M.insertItems(p, ['a'], 'V1', startOf(p, 'd') - 0.001)], // prettier-ignore
 ])
   test(`a clip after empty time stays on its frame when ${why}`, () => {
     const at = (frames) => Math.round((1000 * frames) / 30) / 1000;

@@ -179,7 +179,7 @@ function putOnMainAt(project, block, at, { dropped, map }) {
   const index = clips.filter((c) => c.start < at - EDGE_TOL).length;
   const next = clips[index];
   const prevEnd = clips[index - 1]?.end ?? 0;
-  const length = made.reduce((sum, { clip }) => sum + shownLength(project, clip, at), 0);
+  const length = made.reduce((sum, { clip }) => sum + shownLength(project, clip, 0), 0);
   const start = mainInsertStart(prevEnd, next?.start ?? null, at, length);
   startAt(project, made[0].clip, start, prevEnd);
   project.clips.splice(index, 0, ...made.map(({ clip }) => clip));
