@@ -34,7 +34,7 @@ import {
 } from './sequences.js';
 import { pieceId } from './split.js';
 import { dropLoneTies, withMembers } from './ties.js';
-import { clipAfter, clipDuration, frameTime, mainLayout, speedOf } from './time.js';
+import { clipAfter, frameTime, mainLayout, speedOf } from './time.js';
 import { attempt } from './trial.js';
 import { withTracks } from './clean.js';
 
@@ -157,10 +157,10 @@ function takeApart(project, itemId) {
   const laid = mainLayout(project);
   const before = clipStarts(laid);
   const isClip = type === 'clip';
-  const at = isClip ? before.get(itemId) : item.start;
-  const length = isClip ? clipDuration(item) : item.duration;
+  const place = laid.clips.find(({ clip }) => clip === item) ?? item;
+  const { start: at, end = at + item.duration } = place;
   const from = onFrame(item.in ?? 0, 1 / frameTime(sequence), SLACK);
-  const window = { at, from, to: from + length };
+  const window = { at, from, to: from + end - at };
   const frame = nestFrame(project, item);
   const made = [];
   const fit = (kind, piece) => {
