@@ -418,10 +418,11 @@ for (const [why, edit] of [
   test(`a clip after empty time stays on its frame when ${why}`, () => {
     const at = (frames) => Math.round((1000 * frames) / 30) / 1000;
     for (let n = 30; n < 60; n++) {
-      const part = (id, from, gap) => clip(id, at(from), at(from + n), gap && { gap: at(gap) });
+      const part = (id, from, gap, speed = 1) =>
+        clip(id, at(from), at(from + n * speed), { speed, ...(gap && { gap: at(gap) }) });
       const project = make({
         canvas: { width: 1920, height: 1080, fps: 30 },
-        clips: [part('a', 0), part('b', 100), part('c', 203), part('d', 7, n + 17)],
+        clips: [part('a', 0), part('b', 100, 0, 4), part('c', 203), part('d', 7, n + 17)],
       });
       edit(project);
       let before = 0;

@@ -1,12 +1,13 @@
 // Main clips and video-layer items turning into each other when they change layers.
 import { COMP_TEXT } from '../components/basics.js';
 import { awaitCut, dropCutSounds, soundNoted } from './cut-sounds.js';
+import { onFrame } from './frames.js';
 import { idAcross, uid } from './ids.js';
 import { CLIP_DEFAULTS, findItem, findMedia } from './items.js';
 import { roundMs } from './numbers.js';
 import { holdPan } from './pan.js';
 import { refuse } from './refuse.js';
-import { shownLength, speedOf } from './time.js';
+import { frameTime, shownLength, speedOf } from './time.js';
 
 function newId(project, { id }, prefix) {
   const same = idAcross(id);
@@ -55,7 +56,8 @@ export function layerToClip(project, overlay) {
   clip.id = newId(project, overlay, 'c');
   if (clip.nest) clip.media = null;
   clip.in = clip.in ?? 0;
-  clip.out = roundMs(clip.in + overlay.duration * speedOf(overlay));
+  const length = onFrame(overlay.duration, 1 / frameTime(project));
+  clip.out = roundMs(clip.in + length * speedOf(overlay));
   clip.volume = overlay.volume ?? 0;
   // A main clip does not move in and out by itself; back on a video layer it does again.
   if (clip.motion) clip.layerOnly = { motion: clip.motion };
