@@ -475,6 +475,24 @@ test('a caption is copied to other speech only where nothing is said yet', async
   ]);
 });
 
+test('a caption that is copied into a pause of a corrected one parts its text', async () => {
+  const said = await run(() => {
+    const { S, ops, groups } = start();
+    const word = (text, at, nb) => ({
+      ...{ id: text, media: 'v1', text, nb, br: !nb },
+      ...{ start: at, end: at + 0.4 },
+    });
+    S.edit('Words', (project) => {
+      const [we, tri] = [word('we', 2), word('tri', 2.4, true)];
+      we.line = { text: 'we try again now' };
+      project.captions.words = [word('hey', 0.5), we, tri, word('gain', 5, true), word('now', 5.4, true)]; // prettier-ignore
+    });
+    ops.copyItems(S, [{ type: 'caption', id: groups(S)[0].id }], { dt: 3 });
+    return groups(S).map(({ words }) => words.map(({ text }) => text).join(' '));
+  });
+  assert.deepEqual(said, ['hey', 'we try', 'hey', 'again now']);
+});
+
 test('a copy of a typed caption leaves others that show at the same time as they are', async () => {
   const captions = await run(() => {
     const { S, ops, groups } = start();
