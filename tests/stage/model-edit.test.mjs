@@ -1,6 +1,7 @@
 // Editing clips and items: what a person finds on the timeline after each edit.
 import assert from 'node:assert/strict';
 import test from 'node:test';
+import { reorderMain } from '../../ui/js/tl-plan/apply.js';
 import * as M from '../../ui/stage/model.js';
 
 const MEDIA = [
@@ -409,6 +410,8 @@ for (const [why, edit] of [
   ['others go there and come back', (p) => upAndBack(p, ['a', 'b'])],
   ['the one before it is deleted', (p) => M.deleteItems(p, ['c'])],
   ['the one before it is trimmed frame by frame', (p) => [29, 28, 27, 26].forEach((n) => M.trimItem(p, 'c', { end: startOf(p, 'c') + n / 30 }))], // prettier-ignore
+  ['the one before it gets a shorter file', (p) => M.replaceItemMedia(p, ['c'], { id: 'w', kind: 'video', duration: 0.8 })], // prettier-ignore
+  ['another one is dragged into that time', (p) => reorderMain(p, ['a'], 2)],
   ['it is moved by two frames', (p) => M.moveItems(p, ['d'], { dt: -0.067 })],
   ['its start is pulled by two frames', (p) => M.trimItem(p, 'd', { start: startOf(p, 'd') + 2 / 30 })], // prettier-ignore
   ['empty time is put before it', (p) => M.insertGap(p, 'V1', startOf(p, 'd'), 0.233)],

@@ -1,4 +1,5 @@
 // Dragging the ends of items. The model keeps linked sounds, keyframes and backwards copies right.
+import { EDGE_TOL } from '../../stage/model/limits.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { clipOfSound, speedOf } from '../adv.js';
 import { secs } from '../format.js';
@@ -34,8 +35,8 @@ export function trimLimits(S, type, id) {
       end: [place.start + MIN, place.start + longest],
     };
   const others = spansOn(S.project, place.track, all).filter((span) => span.id !== id);
-  const before = others.findLast((span) => span.end <= place.start + 0.001)?.end ?? 0;
-  const after = others.find((span) => span.start >= place.end - 0.001)?.start ?? Infinity;
+  const before = others.findLast((span) => span.end <= place.start + EDGE_TOL)?.end ?? 0;
+  const after = others.find((span) => span.start >= place.end - EDGE_TOL)?.start ?? Infinity;
   return {
     start: [Math.max(before, fileStart, 0), place.end - least],
     end: [place.start + least, Math.min(after, place.start + longest)],

@@ -1,4 +1,4 @@
-import { followClips } from '../../stage/model/main-clips.js';
+import { followClips, setGap } from '../../stage/model/main-clips.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { refusalOf } from '../../stage/model/trial.js';
@@ -11,11 +11,6 @@ const NOTHING = 0.0005;
 
 /** Adds a layer of a kind before or after the row of a "New layer" strip {ref, side}. */
 export const addAt = (project, kind, { ref, side }) => M.addTrack(project, kind, { [side]: ref });
-
-function setGap(clip, gap) {
-  if (gap > NOTHING) clip.gap = roundMs(gap);
-  else delete clip.gap;
-}
 
 /** Puts the picked main clips in at cut `k` of the clips that stay. */
 export const reorderMain = (project, picked, k) =>
@@ -38,7 +33,10 @@ function reorder(project, ids, k) {
   block.forEach(({ clip, index }, i) => {
     if (i === 0 || block[i - 1].index !== index - 1) delete clip.gap;
   });
-  if (next?.gap) setGap(next, next.gap - length);
+  if (next?.gap) {
+    const { start, index } = before.find(({ clip }) => clip === next);
+    setGap(next, start - (before[index - 1]?.end ?? 0) - length);
+  }
   project.clips = [...rest.slice(0, k), ...block.map(({ clip }) => clip), ...rest.slice(k)];
   followClips(project, startOf, { skip: new Set(ids), gentle: true });
 

@@ -1,13 +1,14 @@
 // Putting another file in the place of one: everywhere, or only in picked items.
 import { cutKeys } from '../keyframes.js';
 import { findMedia, itemIndex, itemsOf } from './items.js';
+import { setGap } from './main-clips.js';
 import { clampNum, roundMs } from './numbers.js';
 import { checkOpen } from './open-item.js';
 import { refuse } from './refuse.js';
 import { mainOf, refreshNest } from './sequences.js';
 import { settleSounds } from './sounds.js';
 import { dropLoneTies } from './ties.js';
-import { clipDuration, speedOf } from './time.js';
+import { clipDuration, mainLayout, speedOf } from './time.js';
 import { componentFiles, sequencesOf } from './usage.js';
 
 const LEAST = 0.04;
@@ -43,17 +44,17 @@ function refit(timeline, type, item, media, told, inAt) {
     const room = (media.duration - from) / speed;
     if (length > room + 1e-6) length = Math.max(Math.min(LEAST, media.duration / speed), room);
   }
+  const isShorter = length < old - 0.0005;
+  const next = isClip && isShorter && mainLayout(timeline).clips[timeline.clips.indexOf(item) + 1];
   item.in = roundMs(from);
   if (isClip) item.out = roundMs(item.in + length * speed);
   else item.duration = roundMs(length);
-  if (length >= old - 0.0005) return;
+  if (!isShorter) return;
   told.shortened++;
   cutKeys(item, length);
-  if (!isClip) return;
-  const next = timeline.clips[timeline.clips.indexOf(item) + 1];
   if (!next) return;
   told.holes++;
-  next.gap = roundMs((next.gap ?? 0) + old - length);
+  setGap(next.clip, next.start - mainLayout(timeline).clips[next.index - 1].end);
 }
 
 function notesOf(told) {
