@@ -128,6 +128,7 @@ test('one second of red and one of blue become 48 frames, cut to the frame, with
   assert.deepEqual([colour(film, 23), colour(film, 24)], ['red', 'blue']);
   const log = readFileSync(path.join(real.home, 'Library/Logs/Ovrel.log'), 'utf8');
   assert.doesNotMatch(log, /draws every frame/);
+  assert.deepEqual(readdirSync(path.join(real.data, 'unfinished-films')), []);
   // The tone goes on through its cut: a gap or a jump would be heard far above it.
   const above = loudness(film, 'highpass=f=2000,highpass=f=2000,highpass=f=2000');
   assert.ok(Math.max(...above.slice(2, 9)) < 0.005, `a click: ${above}`);
