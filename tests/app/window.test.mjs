@@ -205,7 +205,7 @@ test('the loudspeakers rest until something plays', async () => {
   assert.equal(await app.ended, 0);
 });
 
-test('a person who was cut out and filled the first picture stands in the player once', async () => {
+test('what is see-through and filled the first picture is in the player once', async () => {
   const file = (name) => path.join(home, name);
   mkdirSync(file('tools'));
   copyFileSync(
@@ -221,42 +221,55 @@ test('a person who was cut out and filled the first picture stands in the player
   const source = (color) => ['-f', 'lavfi', '-i', `color=${color}:s=320x180:r=25:d=4`];
   ffmpeg(...source('black'), '-vf', `${parts},format=yuv420p`, file('person.mp4'));
   ffmpeg(...source('red'), '-pix_fmt', 'yuv420p', file('red.mp4'));
+  const clear = '[1]format=gray[a];[0][a]alphamerge,format=yuva420p';
+  const vp9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-auto-alt-ref', '0'];
+  const person = ['-i', file('person.mp4'), '-filter_complex', clear];
+  ffmpeg(...source('white'), ...person, ...vp9, file('clear.webm'));
 
   storeProject({ id: 'p-cut', name: 'Cut', canvas: { width: 320, height: 180, fps: 25 } });
   const app = await openWindow('p-cut', { OVR_TOOLS_DIR: file('tools') });
-  const paths = [file('person.mp4'), file('red.mp4')];
+  const paths = ['person.mp4', 'clear.webm', 'red.mp4'].map(file);
   await api('media.import', { projectId: 'p-cut', paths, add: true });
-  await until(() => app.run('return window.__S.root.media.length === 2'), 'The files');
-  await app.run(`window.__S.edit('Film', (p) => {
-    const of = (name) => p.media.find((one) => one.name === name).id;
-    p.clips = [{ id: 'c', media: of('red.mp4'), in: 0, out: 4 }];
-    p.overlays = [{ id: 'o', media: of('person.mp4'), track: 'V2', start: 0, duration: 4, in: 0,
-      cut: true, mode: 'full', cutout: { kind: 'person' } }];
-  })`);
-  const seek = async (t) => {
-    await app.run(`window.__S.seek(${t})`);
-    const there = `const el = document.querySelector('.ovr-canvas video[data-alpha]');
-      return el?.readyState >= 2 && !el.seeking && Math.abs(el.currentTime - ${t}) < 0.1`;
-    await until(() => app.run(there), `The picture at ${t} s`);
-    await new Promise((resolve) => setTimeout(resolve, 500)); // until it is on the screen
-  };
-  for (const t of [0.1, 1, 3]) await seek(t);
+  await until(() => app.run('return window.__S.root.media.length === 3'), 'The files');
+  for (const [what, name, own, picture] of [
+    [
+      'a person who was cut out',
+      'person.mp4',
+      { cut: true, cutout: { kind: 'person' } },
+      'video[data-alpha]',
+    ],
+    ['a see-through video', 'clear.webm', {}, 'video[data-item]:not([data-alpha])'],
+  ]) {
+    const over = { id: 'o', track: 'V2', start: 0, duration: 4, in: 0, mode: 'full', ...own };
+    await app.run(`window.__S.edit('Film', (p) => {
+      const of = (name) => p.media.find((one) => one.name === name).id;
+      p.clips = [{ id: 'c', media: of('red.mp4'), in: 0, out: 4 }];
+      p.overlays = [{ ...${JSON.stringify(over)}, media: of('${name}') }];
+    })`);
+    for (const t of [0.1, 1, 3]) {
+      await app.run(`window.__S.seek(${t})`);
+      const there = `const el = document.querySelector('.ovr-canvas ${picture}');
+        return el?.readyState >= 2 && !el.seeking && Math.abs(el.currentTime - ${t}) < 0.1`;
+      await until(() => app.run(there), `The picture at ${t} s`);
+      await new Promise((resolve) => setTimeout(resolve, 500)); // until it is on the screen
+    }
 
-  // The page ends where the window does; above it is the menu.
-  const { x, width, height, below } = await app.run(`
-    const { x, y, width, height } = document.querySelector('.ovr-canvas').getBoundingClientRect();
-    return { x, width, height, below: innerHeight - y };`);
-  const screenshot = file('screen.png');
-  const size = ['-video_size', '1100x700', '-i', env.DISPLAY, '-frames:v', '1'];
-  ffmpeg('-f', 'x11grab', ...size, screenshot);
-  const seen = [0.22, 0.5, 0.78].map((part) => {
-    const [r, g] = colourAt(screenshot, {
-      x: (x + part * width) / 1100,
-      y: (700 - below + height / 3) / 700,
+    // The page ends where the window does; above it is the menu.
+    const { x, width, height, below } = await app.run(`
+      const { x, y, width, height } = document.querySelector('.ovr-canvas').getBoundingClientRect();
+      return { x, width, height, below: innerHeight - y };`);
+    const screenshot = file('screen.png');
+    const size = ['-video_size', '1100x700', '-i', env.DISPLAY, '-frames:v', '1'];
+    ffmpeg('-f', 'x11grab', ...size, screenshot);
+    const seen = [0.22, 0.5, 0.78].map((part) => {
+      const [r, g] = colourAt(screenshot, {
+        x: (x + part * width) / 1100,
+        y: (700 - below + height / 3) / 700,
+      });
+      return r > 200 ? (g > 200 ? 'white' : 'red') : 'other';
     });
-    return r > 200 ? (g > 200 ? 'white' : 'red') : 'other';
-  });
-  assert.deepEqual(seen, ['red', 'red', 'white']);
+    assert.deepEqual(seen, ['red', 'red', 'white'], what);
+  }
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });

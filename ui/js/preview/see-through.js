@@ -12,13 +12,17 @@ function hasHoles(video) {
   return pen.getImageData(0, 0, W, H).data.some((value, i) => i % 4 === 3 && value < 250);
 }
 
-/** Marks the see-through videos in `host` as they load; answers the function that ends it. */
+// Many are only seen through later than in their first picture.
+const EVENTS = ['loadeddata', 'seeked', 'timeupdate'];
+
+/** Marks the see-through videos in `host` as they load and play; answers the function that ends it. */
 export function markSeeThrough(host) {
   if (!inWindow) return () => {};
-  const look = ({ target }) => {
-    if (target.localName === 'video' && target.videoWidth)
+  const look = ({ type, target }) => {
+    if (target.localName !== 'video' || !target.videoWidth) return;
+    if (type === 'loadeddata' || !target.hasAttribute('data-holes'))
       target.toggleAttribute('data-holes', hasHoles(target));
   };
-  host.addEventListener('loadeddata', look, true);
-  return () => host.removeEventListener('loadeddata', look, true);
+  for (const event of EVENTS) host.addEventListener(event, look, true);
+  return () => EVENTS.forEach((event) => host.removeEventListener(event, look, true));
 }
