@@ -133,6 +133,7 @@ for (const [why, project, length] of [
     0,
   ],
   ['empty time and speed', { clips: [{ in: 2, out: 6, speed: 2, gap: 1 }] }, 3],
+  ['a hole that rounding left', { clips: [{ out: 2 }, { out: 2, gap: 0.001 }] }, 4],
   ['a caption typed by hand', { captions: { words: [{ free: true, text: 'a', end: 7 }] } }, 7],
 ])
   test(`length: ${why}`, () =>

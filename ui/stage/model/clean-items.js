@@ -11,6 +11,7 @@ import { CLEANERS, EFFECT_KEYS } from './effect-kinds.js';
 import { cleanTitleType } from './fonts.js';
 import { cleanField, ITEM_FIELDS, SPARE_FIELDS } from './item-fields.js';
 import { CLIP_DEFAULTS, ITEM, ITEM_TYPES, itemsOf } from './items.js';
+import { EDGE_TOL } from './limits.js';
 import { clampNum, isPlain, roundMs } from './numbers.js';
 
 const numberOr = (v, d) => clampNum(v, -Infinity, Infinity, d);
@@ -123,7 +124,8 @@ function cleanClip(stored) {
   item.volume = clampVolume(item.volume);
   cleanShared('clip', item);
   const gap = numberOr(item.gap, 0);
-  put(item, 'gap', gap >= 0.0005 ? roundMs(gap) : null);
+  // A hole that rounding left in older projects would show one black frame.
+  put(item, 'gap', gap > 2 * EDGE_TOL ? roundMs(gap) : null);
   cleanFootage(item);
   delete item.blend;
   const tr = item.transition;
