@@ -217,12 +217,13 @@ std::optional<std::string> fault_of_page(std::string_view told) {
     return "This page does not say how long the video is. Ask your AI assistant to add "
            "\"data-duration\" to it.";
   }
-  // "… [script_load: local/http-404] (http://localhost:1234/lib/my%20words.js)"
-  constexpr std::string_view not_there = "script_load: local/http-404] (";
-  if (const auto at = told.find(not_there); at != std::string_view::npos) {
-    const auto address = told.substr(at + not_there.size());
-    const auto name = percent_decoded(address.substr(0, address.find_first_of("?#)")));
-    if (name) return missing({file_name(*name)});
+  // "… [script_load: local/http-404, …] (http://localhost:1234/lib/my%20words%20(1).js, …)"
+  const auto list = told.find("] (", told.find("[script_load: local/http-404"));
+  if (list != std::string_view::npos) {
+    auto address = told.substr(list + 3);
+    address = address.substr(0, address.find_first_of(" ?#"));
+    address = address.substr(0, address.find_last_not_of(",).") + 1);  // what stands behind it
+    if (const auto name = percent_decoded(address)) return missing({file_name(*name)});
   }
   constexpr std::string_view mark = "(runtime-error:";
   const auto error = told.find(mark);

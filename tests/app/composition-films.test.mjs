@@ -114,14 +114,17 @@ test('a film that can not be made names the file that is to blame', async () => 
     writeFileSync(
       path.join(place, 'index.html'),
       source.endsWith('.js')
-        ? page(1).replace(/<script>.*<\/script>/, `<script src="${source}"></script>`)
+        ? page(1).replace(
+            /<script>.*<\/script>/,
+            `<script src="${source}"></script><script src="b.js"></script>`,
+          )
         : page(1).replace('</div><script>', shown(source)),
     );
   show('bad.mp4');
   const broken = (await app.api('hf.add', { path: place })).id;
   for (const [source, transparent, sentence] of [
     ['clips/my%20film.mp4', true, /^This file is missing: my film\.mp4\. /],
-    ['lib/my%20words.js', false, /^This file is missing: my words\.js\. /],
+    ['lib/my%20words%20(1).js', false, /^This file is missing: my words \(1\)\.js\. /],
     ['bad.mp4', false, /^The file "bad\.mp4" could not be read\. /],
     ['bad.png', false, /^The file "bad\.png" could not be read\. /],
     ['bad.png', true, /^The file "bad\.png" could not be read\. /],
