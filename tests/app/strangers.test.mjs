@@ -181,8 +181,13 @@ window.__timelines = { main: { duration: () => 0.2, time: () => 0, seek() {}, pa
   link(picture('diary.txt'), path.join(folder, 'notes.txt'));
   link(mine, path.join(folder, 'assets'));
   link(mine, path.join(folder, '.ovr'));
+  put(
+    path.join(mine, 'mark.html'),
+    '<div data-composition-id="main"><p id="a">Dear diary</p></div>',
+  );
   const was = everything(mine);
   const { id } = await app.api('hf.add', { path: folder });
+  await assert.rejects(app.api('hf.changes', { id }), { message: /^Nothing to compare with yet/ });
   const work = async (method, args) => app.job(await app.api(method, { id, ...args }));
   const browser = await openBrowser();
   const player = await browser.newPage();
