@@ -369,6 +369,25 @@ const CASES = [
     ['abc', 0.5, 'b'],
   ],
   [
+    'one puts a clip with its id and another part of it into a new sequence',
+    {},
+    set('b', { volume: 0.5 }),
+    (p) => void (p.nests = { n: { name: 'Short', clips: [structuredClone(p.clips[1]), clip('x', 5, 6)], duration: 5 } }), // prettier-ignore
+    (p) => [ids(p.clips), p.clips[1].volume, p.nests.n.clips.map(({ volume }) => volume)],
+    ['abc', 0.5, [1, 1]],
+  ],
+  [
+    'one takes a clip out and shows a part of it in a new sequence, while the other changes it',
+    {},
+    set('b', { volume: 0.5 }),
+    (p) => {
+      M.deleteItems(p, ['b']);
+      p.nests = { n: { name: 'Short', clips: [clip('x', 5, 6)], duration: 1 } };
+    },
+    (p) => [ids(p.clips), find(p, 'b')?.volume, p.nests.n.clips[0].volume],
+    ['abc', 0.5, 1],
+  ],
+  [
     'words are corrected by both',
     {},
     (p) => void (p.captions.words[0].text = 'One'),

@@ -5,7 +5,7 @@ import { besideOthers, collide } from './captions-typed.js';
 import { normalizeProject } from './clean.js';
 import { notByHandIn, noteMovedSounds, withOldCutSounds } from './cut-sounds.js';
 import { idAcross } from './ids.js';
-import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, findNest, itemsOf } from './items.js';
+import { ITEM, ITEM_TYPES, LAYER_TYPES, eachItem, findItem, findNest, itemsOf } from './items.js';
 import { trackLockReason } from './layers.js';
 import { NEST_DEPTH_MAX, SPLIT_MIN } from './limits.js';
 import { nestDepth, shownIn } from './nests.js';
@@ -195,10 +195,10 @@ function placesOf(project) {
   return places;
 }
 
-/** What an item plays, and from when to when. */
-function playedBy({ type, item }) {
+/** What an item plays, in which sequence, and from when to when. */
+function playedBy({ type, item, seq }) {
   const { in: from = 0, out = from + item.duration * speedOf(item) } = item;
-  return { file: `${type} ${item.media ?? item.nest}`, from, to: out };
+  return { file: `${seq} ${type} ${item.media ?? item.nest}`, from, to: out };
 }
 
 /** Those of the items, as `playedBy` tells of them, that play nothing but a part of another one. */
@@ -233,7 +233,8 @@ function followMoved(sides) {
       const stays = moved?.seq === seq && moved.item.id === id;
       if (stays || left?.seq !== seq) continue;
       const there = moved ? [moved] : piecesOf(whole, made);
-      if (!there.length) continue;
+      // What has a copy in another sequence may still be in its place.
+      if (!there.length || (!moved && findItem(timelineOf(sides[i + 1], seq), id))) continue;
       const differs = (name) => !equal(left.item[name], was[name]);
       const stay = !moved || PART.some(differs) ? [...OF_PLACE, ...OF_PART] : OF_PLACE;
       for (const name of Object.keys({ ...was, ...left.item }))
