@@ -236,6 +236,8 @@ function followMoved(sides) {
       // What has a copy in another sequence may still be in its place.
       if (!there.length || (!moved && findItem(timelineOf(sides[i + 1], seq), id))) continue;
       const differs = (name) => !equal(left.item[name], was[name]);
+      // Pieces can not take these: the whole clip comes back rather than that they are lost.
+      if (!moved && OF_PART.some(differs)) continue;
       const stay = !moved || PART.some(differs) ? [...OF_PLACE, ...OF_PART] : OF_PLACE;
       for (const name of Object.keys({ ...was, ...left.item }))
         for (const { item } of there)
