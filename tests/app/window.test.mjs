@@ -206,8 +206,8 @@ test('the loudspeakers rest until something plays', async () => {
 });
 
 test('what is see-through and filled the first picture is in the player once', async () => {
-  const file = (name) => path.join(home, name);
-  mkdirSync(file('tools'));
+  const file = (name) => path.join(home, 'see-through', name);
+  mkdirSync(file('tools'), { recursive: true });
   copyFileSync(
     path.join(import.meta.dirname, '../support/fake-matte.mjs'),
     file('tools/ovr-matte'),
