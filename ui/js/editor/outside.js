@@ -64,6 +64,7 @@ export function watchFile(S) {
       title: 'This project was changed somewhere else',
       body: `<p class="modal-text">${esc(conflictWords(S.root, conflicts, who))} Which version of it do you want to go on with? All other changes stay.</p>`,
       dismissible: false,
+      unasked: true,
       buttons: [
         { label: 'Use the new version', value: 'theirs' },
         { label: 'Keep my changes', kind: 'primary', value: 'mine' },
