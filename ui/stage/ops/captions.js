@@ -13,6 +13,7 @@ import {
   flagOr,
   idsOf,
   isMissing,
+  mediaFor,
   num,
   op,
   r3,
@@ -148,7 +149,7 @@ function setWords(project, a) {
   if (Array.isArray(a.words) && !a.words.every(isPlain))
     fail('Every word must be {id, text, start, end}.');
   if (Array.isArray(a.words) && !isMissing(a.media)) {
-    if (!M.findMedia(project, a.media)) fail(`There is no media "${a.media}".`);
+    mediaFor(project, a.media);
     if (!isMissing(a.sound)) spansOf(a.sound, 'sound');
     const words = M.replaceWords(project, a.media, a);
     checkWords({ media: project.media, captions: { words } });
