@@ -875,6 +875,13 @@ test('a translation without spaces stays on screen when the film is cut through 
   assert.deepEqual(words(p), want);
 });
 
+test('a clip that is split within a word and a sentence goes on showing captions at each frame', () => {
+  const p = project();
+  M.splitItems(p, ['c1'], 2.5);
+  const frames = Array.from({ length: 100 }, (_, i) => 1 + (i + 0.5) / 30);
+  assert.deepEqual(frames.filter((t) => !(M.captionAt(p, t)?.words[0].start <= t)), []); // prettier-ignore
+});
+
 for (const [why, text, want] of [
   ['the first part of it alone was corrected, between cuts', 'four FIFE', ['four FIFE', 'six']],
   ['it was corrected before it was cut', 'for five SIX', ['for five', 'SIX']],
