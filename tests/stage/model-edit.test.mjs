@@ -161,6 +161,15 @@ test('a separated sound is cut with its picture, each pair linked', () => {
   assert.deepEqual(soundAt(project)[1], [20, 5, 3]);
 });
 
+test('a word that was made silent in the separated sound is silent in the kept stretches', () => {
+  const project = make({ clips: [clip('c1', 0, 10)] });
+  const volume = [{ t: 2, v: 1, ease: 'hold' }, { t: 6, v: 0, ease: 'hold' }, { t: 7, v: 1, ease: 'hold' }]; // prettier-ignore
+  M.unlinkSound(project, 'c1').keys = { volume };
+  M.applyKeep(project, 'v', [{ start: 0, end: 3 }, { start: 5, end: 10 }]); // prettier-ignore
+  const shown = project.audio[1].keys.volume.map(({ t, v }) => [t, v]);
+  assert.deepEqual(shown, [[0, 1], [1, 0], [2, 1]]); // prettier-ignore
+});
+
 test('a kept stretch over an old cut is heard once and whole, whoever had its sound apart', () => {
   const project = make({ clips: [clip('c1', 0, 10)] });
   M.unlinkSound(project, 'c1');

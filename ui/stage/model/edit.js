@@ -132,15 +132,13 @@ export function clipsFromKeep(project, mediaId, keep) {
 
 // What plays the file along with a kept clip, its separated sound or the person popped out of it: as long as the clip
 // itself, after one that it had before.
-function keptPart(clip, start, { type, item }) {
+function keptPart(clip, start, { item }) {
   const end = item.in + item.duration * speedOf(item);
   const part = { ...structuredClone(item), id: pieceId(item), link: clip.link };
   for (const name of ['group', 'reverse', 'reversed']) delete part[name];
   part.speed = speedOf(clip);
-  if (type === 'overlay') {
-    shiftKeys(part, (clip.in - item.in) / part.speed);
-    cutKeys(part, clipDuration(clip));
-  } else delete part.keys;
+  shiftKeys(part, (clip.in - item.in) / part.speed);
+  cutKeys(part, clipDuration(clip));
   part.in = clip.in;
   part.start = roundMs(start);
   part.duration = roundMs((clip.out - clip.in) / part.speed);
