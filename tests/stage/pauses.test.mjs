@@ -160,7 +160,8 @@ for (const [why, keys, want] of [
 test('in the last picture before a cut a text is where it was, not on its way', () => {
   const x = [{ t: 2.1, v: 0 }, { t: 2.5, v: 0.4 }].map((key) => ({ ...key, ease: 'linear' })); // prettier-ignore
   const titles = [{ id: 't', text: 'Hi', start: 0, duration: 8, keys: { x } }];
-  const project = make([clip('a', 0, 10)], { titles });
+  const typed = { id: 'w', free: true, text: 'typed', start: 5, end: 6, br: true };
+  const project = make([clip('a', 0, 10)], { titles, captions: { words: [typed] } });
   M.cutPauses(project, 'v', [{ start: 0, end: 2.01 }, keep[1]]);
   const at = (t) => valueAt(project.titles[0], 'x', t);
   assert.deepEqual([at(2), at(2.01)], [0, 0.4]);

@@ -163,7 +163,11 @@ function moveKeys(item, gone) {
 
 function moveItemsAlong(project, before, { span, gone, isGone }) {
   const clipLinks = new Set(before.map(({ clip }) => clip.link).filter(Boolean));
-  const spoken = new Set(wordsHere(project).map((word) => word.media));
+  const spoken = new Set(
+    wordsHere(project)
+      .map((word) => word.media)
+      .filter(Boolean),
+  ); // typed words have none
   // What plays footage or speech of its own goes on, and its keys and those of its separated sound with it.
   const playsOwn = ({ type, item }) =>
     type === 'overlay'
