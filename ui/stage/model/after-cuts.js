@@ -163,7 +163,7 @@ function moveKeys(item, gone) {
   }
 }
 
-function moveItemsAlong(project, before, { span, gone, isGone }) {
+function moveItemsAlong(project, before, { at, span, gone, isGone }) {
   const clipLinks = new Set(before.map(({ clip }) => clip.link).filter(Boolean));
   const spoken = new Set(
     wordsHere(project)
@@ -204,12 +204,15 @@ function moveItemsAlong(project, before, { span, gone, isGone }) {
     if (over > 0 && over < 3 * EDGE_TOL) item.start = roundMs(start + over);
     last.set(item.track, item);
   }
-  songsInTurn(
-    project,
-    moving.filter(isSong).map(({ item }) => item),
-    was,
-    spoken,
-  );
+  const heard = moving.filter(isSong).map(({ item }) => item);
+  songsInTurn(project, heard, was, spoken);
+  // Music that went on behind the last clip, such as under a title there, ends as long behind it.
+  for (const song of heard) {
+    const { end } = was.get(song);
+    const isBehind = end > before.at(-1).end + frameTime(project) && !spoken.has(song.media);
+    if (isBehind && ends({ item: song }) > at(end) + EDGE_TOL)
+      trimItem(project, song.id, { end: at(end) });
+  }
   giveWay(project, moving);
 }
 
