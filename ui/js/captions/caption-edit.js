@@ -238,7 +238,8 @@ export function openTextEditor(S, group, anchor, { onDone } = {}) {
   area.value = editableText(S, group);
   const popover = openPopover(anchor, box, { width: 300, label: 'Caption text', onClose: onDone });
   const keep = () => {
-    setCaptionText(S, group, area.value);
+    // Somebody else may have changed captions meanwhile.
+    setCaptionText(S, groupNow(S, group) ?? group, area.value);
     popover.close();
   };
   cancel.addEventListener('click', popover.close);
