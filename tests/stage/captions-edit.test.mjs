@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import * as M from '../../ui/stage/model.js';
+import { joinWithNext } from '../../ui/js/captions/caption-edit.js';
 import { copySequence } from '../../ui/js/sequences/rules.js';
+import { Session } from '../../ui/js/session/session.js';
 import { change } from '../../ui/stage/ops/run.js';
 
 // Three captions of three words, "one two three" | "four five six" | "seven eight nine".
@@ -576,6 +578,17 @@ test('typed captions stay whole when an assistant groups others, whatever was ty
   M.addTypedCaption(p, [typed('new', 1.5)]);
   change(p, 'set-words', { edits: [{ id: 'last', br: true }] });
   assert.deepEqual(words(p), ['one two', 'new', 'last']);
+});
+
+test('captions are joined, whatever is locked that shows at the same time', () => {
+  const p = project();
+  const typed = { id: 't', media: '', text: 'typed', start: 1.5, end: 2, free: true, br: true };
+  M.addTypedCaption(p, [typed]);
+  const { track } = captions(p).find(({ first }) => first === 't');
+  M.trackById(p, track).locked = true;
+  const S = new Session(p, { toast() {}, setTimeout() {} });
+  assert.ok(joinWithNext(S, S.captions[0]));
+  assert.equal(words(S.project)[0], 'one two three four five six');
 });
 
 test('a typed caption is joined with the next one after it, not with one that shows at the same time', () => {
