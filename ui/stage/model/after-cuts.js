@@ -113,11 +113,12 @@ const goesOn = (a, b, gap) =>
  * earlier, or the last one ends later.
  */
 function dropGoneParts(project, songs, at) {
-  for (const song of songs) {
+  const isGone = ({ start, duration }) => {
+    const left = at(start + duration) - at(start);
+    return duration - left > EDGE_TOL && left < Math.max(SHORTEST_PART, 0.1 * duration);
+  };
+  for (const song of songs.filter(isGone)) {
     const [start, end] = [song.start, song.start + song.duration];
-    const left = at(end) - at(start);
-    const least = Math.max(SHORTEST_PART, 0.1 * (end - start));
-    if (left > least || end - start - left < EDGE_TOL) continue;
     const next = songs.find((one) => goesOn(song, one, one.start - end));
     const last = songs.find((one) => goesOn(one, song, start - one.start - one.duration));
     if (!next && !last) continue;
