@@ -409,13 +409,14 @@ export function cutKeys(item, length) {
   return item;
 }
 
-/** Volume keys without what goes up and down again, or the other way, right beside a cut. */
+/** Volume keys without what goes up and down again right beside a cut. */
 function withoutSwell(keys, cut) {
   const near = keys.filter((k) => Math.abs(k.t - cut) < SWELL);
-  const meet = (a, b) => a !== b && a.t <= cut && b.t >= cut && Math.abs(a.v - b.v) <= SAME;
-  const last = near.findLast((b) => near.some((a) => meet(a, b)));
-  const first = last && near.find((a) => meet(a, last));
-  return last ? keys.filter((k) => k.t <= first.t || k.t >= last.t) : keys;
+  const lowest = (list) => list.reduce((low, k) => (k.v < low?.v ? k : (low ?? k)), null);
+  const a = lowest(near.filter((k) => k.t <= cut));
+  const b = lowest(near.filter((k) => k.t >= cut).toReversed());
+  const isSwell = a && b && Math.abs(a.v - b.v) <= SAME;
+  return isSwell ? keys.filter((k) => k.t <= a.t || k.t >= b.t) : keys;
 }
 
 /**
