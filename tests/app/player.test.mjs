@@ -350,6 +350,9 @@ test('the player shows the very frames of the film', async () => {
 
   const page = await openProject(id);
   await page.keyboard.press('f');
+  // The window gives the picture its size once more when it has its own.
+  const isLarge = () => document.querySelector('.ovr-canvas').getBoundingClientRect().width > 1500;
+  await page.waitForFunction(isLarge);
   for (const t of MIXED_TIMES) {
     await page.evaluate((time) => {
       const stage = document.querySelector('.ovr-host').__ovrStage;
