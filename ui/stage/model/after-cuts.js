@@ -108,23 +108,31 @@ const goesOn = (a, b, gap) =>
   Math.abs(gap) <= EDGE_TOL &&
   Math.abs(a.in + a.duration * speedOf(a) - b.in) <= EDGE_TOL;
 
+/** How loud a song gets. */
+const loudest = ({ keys, volume = 1 }) =>
+  Math.max(...(keys?.volume ?? [{ v: volume }]).map(({ v }) => v));
+
 /**
- * A part of a song of which nearly all is gone, such as a louder one in a pause, goes with it: the next part begins
- * earlier, or the last one ends later.
+ * A part of a song of which nearly all is gone goes, too, such as a louder one in a pause: the quieter of those beside it
+ * has its time. One that is quieter itself stays under its words, however short.
  */
 function dropGoneParts(project, songs, at) {
-  const isGone = ({ start, duration }) => {
-    const left = at(start + duration) - at(start);
-    return duration - left > EDGE_TOL && left < Math.max(SHORTEST_PART, 0.1 * duration);
-  };
-  for (const song of songs.filter(isGone)) {
+  const parts = songs.map((song) => ({
+    song,
+    length: song.duration,
+    left: at(song.start + song.duration) - at(song.start),
+  }));
+  for (const { song, length, left } of parts) {
     const [start, end] = [song.start, song.start + song.duration];
     const next = songs.find((one) => goesOn(song, one, one.start - end));
     const last = songs.find((one) => goesOn(one, song, start - one.start - one.duration));
-    if (!next && !last) continue;
+    const [heir] = [next, last].filter(Boolean).sort((a, b) => loudest(a) - loudest(b));
+    const isGone = left < 0.1 * length;
+    const isRest = left < Math.min(SHORTEST_PART, length - EDGE_TOL);
+    if (!heir || !(isGone || (isRest && loudest(heir) <= loudest(song)))) continue;
     dropItems(project, (item) => item === song);
-    passEdge('sound', song, next ?? last, next ? 'in' : 'out');
-    trimItem(project, (next ?? last).id, next ? { start } : { end });
+    passEdge('sound', song, heir, heir === next ? 'in' : 'out');
+    trimItem(project, heir.id, heir === next ? { start } : { end });
   }
 }
 
