@@ -437,8 +437,9 @@ test('whatever pauses go, also a second time: music is as loud as it was at each
       return valueAt(at, 'volume', t - at.start);
     };
     const was = (t) => valueAt({ keys: { volume } }, 'volume', t);
-    const parts = [13, 26].slice(Math.floor(3 * random()));
-    for (const t of parts) M.splitItem(project, project.audio.at(-1).id, t);
+    const longest = 4 + 40 * random();
+    for (let t = longest * random(); t < 40; t += longest * random())
+      M.splitItem(project, project.audio.at(-1).id, t);
     for (const time of ['once', 'twice']) {
       const talks = [];
       for (let t = 0; t < 40; t += 0.3 + 2 * random())
