@@ -931,6 +931,15 @@ test('a clip that is split within a word and a sentence goes on showing captions
   assert.deepEqual(frames.filter((t) => !(M.captionAt(p, t)?.words[0].start <= t)), []); // prettier-ignore
 });
 
+test('captions come no sooner where a clip is split just before somebody speaks', () => {
+  const p = project();
+  for (const word of p.captions.words.slice(3)) ['start', 'end'].forEach((k) => (word[k] += 2));
+  const starts = () => captions(p).map(({ start }) => start);
+  const want = starts();
+  for (const start of [want[1], want[0]]) M.splitItems(p, ['c1'], start - 0.2);
+  assert.deepEqual(starts(), want);
+});
+
 for (const [why, text, want] of [
   ['the first part of it alone was corrected, between cuts', 'four FIFE', ['four FIFE', 'six']],
   ['it was corrected before it was cut', 'for five SIX', ['for five', 'SIX']],
