@@ -24,13 +24,13 @@ export function createSearch(S, root, { kept, changed }) {
     const locked = lockedText(S);
     if (locked) return toast(locked);
     const text = find.value;
-    if (!findWords(words(), text).count) return toast('Nothing to replace.', { timeout: 2600 });
     let changed = 0;
     S.edit(
       'Replace words',
       (project) => (changed = replaceInWords(M.wordsHere(project), text, by.value.toWellFormed())),
       { src: 'captions' },
     );
+    if (!changed) return toast('Nothing to replace.', { timeout: 2600 });
     const what = changed === 1 ? 'word' : 'words';
     toast(`Replaced in ${changed} ${what}. You can undo it.`, { timeout: 2600 });
     find.value = by.value = kept.find = kept.repl = '';
