@@ -1,0 +1,128 @@
+// An assistant cuts the pauses of a talk while a person works on it: what the film plays afterwards, second by second.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import { mergeProjects } from '../../ui/stage/model/merge.js';
+import * as M from '../../ui/stage/model.js';
+import { change } from '../../ui/stage/ops/run.js';
+import { randomFrom } from '../support/random-edits.mjs';
+
+const copy = (value) => JSON.parse(JSON.stringify(value));
+const spans = (list) => list.map(([start, end]) => ({ start, end }));
+const KEEP = [
+  [[0, 2], [3, 6], [7, 11], [13, 20]],
+  [[1, 5], [6.5, 9], [10, 14.5], [16, 19]],
+  [[2, 20]],
+].map(spans); // prettier-ignore
+
+// Each clip is turned by an angle of its own, which its pieces keep: so they are told apart.
+const clip = (media, from, to, rotation) => ({
+  id: M.uid('c'),
+  media,
+  in: from,
+  out: to,
+  rotation,
+});
+const FILMS = [
+  [['v', 0, 20]],
+  [['w', 2, 5], ['v', 2, 20], ['w', 8, 12]],
+  [['v', 8, 12], ['v', 0, 20]],
+  [['v', 0, 6], ['v', 6, 13], ['v', 13, 20]],
+]; // prettier-ignore
+const start = (film) =>
+  M.normalizeProject({
+    id: 'p',
+    media: ['v', 'w'].map((id) => ({ id, kind: 'video', duration: 30, hasAudio: true })),
+    clips: film.map((args, i) => clip(...args, i + 1)),
+  });
+
+/** What a person does to a main clip, `at` one of its moments in the film. */
+const EDITS = {
+  quieter: (p, { id }) => M.setItemFields(p, id, { volume: 0.5 }),
+  split: (p, { id }, at) => M.splitItems(p, [id], at),
+  'second half quieter': (p, { id }, at) =>
+    M.setItemFields(p, M.splitItem(p, id, at)?.id ?? id, { volume: 0.25 }),
+  'trim the start': (p, { id }, at) => M.trimItem(p, id, { start: at }),
+  'trim the end': (p, { id }, at) => M.trimItem(p, id, { end: at }),
+  'cut a second out': (p, { id }, at) => {
+    const second = M.splitItem(p, id, at);
+    if (!second) return;
+    M.splitItem(p, second.id, at + 1);
+    M.deleteItems(p, [second.id]);
+  },
+  'its sound apart, and quieter': (p, one) => {
+    const sound = p.audio.find(({ link }) => link && link === one.link);
+    M.setItemFields(p, (sound ?? M.unlinkSound(p, one.id)).id, { volume: 0.5 });
+  },
+  'a clip before all': (p) => change(p, 'add-clip', { media: 'w', index: 0, in: 15, out: 18 }),
+};
+/** What leaves nothing else to do, or a second of a file would belong to two clips. */
+const ALONE = {
+  'two seconds more at the end': (p, { id }) =>
+    M.trimItem(p, id, { end: M.layout(p).clips.find(({ clip }) => clip.id === id).end + 2 }),
+};
+
+/** Every half second of a clip that the film plays, how loud it is and how often it is heard. */
+function played(project) {
+  const seconds = new Map();
+  const read = (timeline, volume) => {
+    for (const { clip, start } of M.layout(timeline).clips) {
+      if (clip.nest) read(M.openNest(project, [clip.nest]), volume * clip.volume);
+      for (let s = Math.ceil(clip.in * 2) / 2 + 0.25; !clip.nest && s < clip.out; s += 0.5) {
+        const at = start + s - clip.in;
+        const isHeard = (one) => Math.abs(at - one.start + one.in - s) < 0.01 && at > one.start && at < one.start + one.duration; // prettier-ignore
+        const sounds = timeline.audio.filter((one) => one.media === clip.media && isHeard(one));
+        const heard = [...(clip.detached ? [] : [clip]), ...sounds].map((one) => one.volume * volume); // prettier-ignore
+        const key = `${clip.media}${clip.rotation} ${s}`;
+        seconds.set(key, [...(seconds.get(key) ?? []), heard.join('+')]);
+      }
+    }
+  };
+  read(project, 1);
+  return new Map([...seconds].map(([key, all]) => [key, all.join(' and ')]));
+}
+
+test('each second of a talk is in the film once, as loud as it was set, and what was taken out stays out', () => {
+  let asked = 0;
+  for (let seed = 0; seed < 600; seed++) {
+    const random = randomFrom(seed);
+    const of = (list) => list[Math.floor(random() * list.length)];
+    const was = start(of(FILMS));
+    const done = [];
+    const edited = (edit) => {
+      const project = copy(was);
+      edit(project);
+      M.settleAll(project);
+      return M.normalizeProject(project);
+    };
+    const theirs = edited((p) => M.cutPauses(p, 'v', of(KEEP)));
+    const mine = edited((p) => {
+      for (let i = of([1, 2, 3]); i > 0 && !(done[0] in ALONE); i--) {
+        const laid = of(M.layout(p).clips.filter(({ clip: { nest } }) => !nest));
+        if (!laid) return;
+        const halves = Math.round(2 * (laid.end - laid.start));
+        const at = laid.start + Math.ceil(random() * (halves - 1)) / 2;
+        const edits = done.length ? EDITS : { ...EDITS, ...ALONE };
+        done.push(of(Object.keys(edits)));
+        edits[done.at(-1)](p, laid.clip, at);
+      }
+    });
+
+    const [old, own, other] = [was, mine, theirs].map(played);
+    const { conflicts } = mergeProjects(was, mine, theirs);
+    for (const prefer of ['mine', 'theirs']) {
+      const { project } = mergeProjects(was, mine, theirs, prefer);
+      const now = played(project);
+      const why = `seed ${seed}: ${done.join(', ')}`;
+      assert.deepEqual(M.normalizeProject(project), project, `${why}: as it would be read`);
+      for (const key of new Set([...old.keys(), ...own.keys(), ...now.keys()])) {
+        const [a, b, c] = [old, own, other].map((side) => side.get(key));
+        const want = b === a ? c : c === a ? b : b && c;
+        // Where each side kept another part of a clip, somebody is asked, and the part of one side counts.
+        const isOne = conflicts.length && [b, c].includes(now.get(key));
+        if (!isOne) assert.equal(now.get(key), want, `${why}: ${key}`);
+      }
+    }
+    asked += conflicts.length > 0;
+  }
+  assert.ok(asked < 30, `asked ${asked} times`);
+});
