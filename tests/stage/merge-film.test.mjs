@@ -59,6 +59,7 @@ const EDITS = {
 const ALONE = {
   'two seconds more at the end': (p, { id }) =>
     M.trimItem(p, id, { end: M.layout(p).clips.find(({ clip }) => clip.id === id).end + 2 }),
+  'into a sequence': (p, { id }) => M.nestItems(p, [id]),
 };
 
 /** Every half second of a clip that the film plays, how loud it is and how often it is heard. */

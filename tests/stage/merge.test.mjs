@@ -373,12 +373,12 @@ const CASES = [
     [0.5, 1, 1],
   ]),
   ...[
-    ['its start is trimmed', (p) => M.trimItem(p, 'cabcdefgh', { start: 1 })],
-    ['it gets a shorter file', (p) => M.replaceItemMedia(p, ['cabcdefgh'], M.findMedia(p, 'w'))],
-  ].flatMap(([what, edit]) =>
+    ['its start is trimmed', (p) => M.trimItem(p, 'cabcdefgh', { start: 1 }), ['v', 32]],
+    ['it gets a shorter file', (p) => M.replaceItemMedia(p, ['cabcdefgh'], M.findMedia(p, 'w')), ['w', 2]], // prettier-ignore
+  ].flatMap(([what, edit, there]) =>
     [
       ['an upper layer', (p) => M.moveItems(p, ['cabcdefgh'], { layerDelta: 1 }), ['v', 32]],
-      ['a sequence', (p) => M.nestItems(p, ['cabcdefgh']), ['v', 32]],
+      ['a sequence', (p) => M.nestItems(p, ['cabcdefgh']), there],
     ].map(([where, move, want]) => [
       `one moves a clip to ${where} while ${what}: it plays a part that its file has, with its keyframes there`,
       { clips: [clip('cabcdefgh', 30, 36, { keys: { x: [{ t: 2, v: 1 }] } })] },
