@@ -334,6 +334,27 @@ test('cutting away the left part closes up and moves the playhead to the joint',
   });
 });
 
+test('after a click on a transition the clip is split, not the music that was added before', async () => {
+  const split = await run(() => {
+    const { S, ops, media, clips } = start();
+    S.seek(4);
+    ops.splitAtPlayhead(S);
+    ops.addMusic(S, media[2], 0);
+    S.select('transition', S.project.clips[1].id);
+    S.seek(7);
+    ops.splitAtPlayhead(S);
+    return [clips(), S.project.audio.length];
+  });
+  assert.deepEqual(split, [
+    [
+      [0, 4],
+      [4, 7],
+      [7, 10],
+    ],
+    1,
+  ]);
+});
+
 test('a cut too near to the edge is refused, which is said once, and makes no step', async () => {
   const refused = await run(() => {
     const { S, ops, told } = start();

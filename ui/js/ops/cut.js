@@ -56,7 +56,7 @@ function splitTargets(S, t, { all, target }) {
   }
   const picked = S.selection.filter(({ type, id }) => type !== 'caption' && covers(S, type, id, t));
   if (picked.length) return { items: picked };
-  const active = S.selection.length ? [] : onActiveLayer(S, t);
+  const active = S.sel ? [] : onActiveLayer(S, t);
   if (active.length) return { items: active };
   const main = S.layout.clips.find(({ clip }) => covers(S, 'clip', clip.id, t));
   if (main) return { items: [{ type: 'clip', id: main.clip.id }] };
