@@ -90,6 +90,10 @@ test('Space plays after a click on a button or a list, and presses the button th
   await page.locator('.insp-host select').first().click();
   await page.keyboard.press('Escape');
   await plays();
+  await page.getByRole('searchbox', { name: 'Search', exact: true }).click();
+  await page.keyboard.type('trip');
+  await page.keyboard.press('Escape');
+  await plays();
 
   await page.locator('#pv-area').hover(); // where the pointer is often left
   await mute.focus();

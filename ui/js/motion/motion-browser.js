@@ -245,7 +245,6 @@ export function createMotionBrowser({ ctx, state, fixedSide, current, ...on }) {
   });
   search.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !search.value) return;
-    event.stopPropagation();
     search.value = state.query = '';
     fill();
   });

@@ -244,7 +244,6 @@ export function projectPanel(S, ctx) {
   field.addEventListener('input', typed);
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !field.value) return;
-    event.stopPropagation();
     field.value = '';
     typed();
   });
