@@ -146,6 +146,7 @@ export function shownFrom({ at, speed, frames, footage }, fps) {
     `fps=${fps}:start_time=0:round=up`,
     ...(speed ? [] : ['trim=end_frame=1']),
     'tpad=stop_mode=clone:stop=-1', // a file may end before its clip
+    'setpts=N', // copies of its last picture may come with a much later time
     `trim=end_frame=${frames}`,
   ];
 }
