@@ -26,7 +26,13 @@ const HD = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', '
 const media = [
   ['wide', '960x540', 25, 'mp4', []],
   ['old', '480x360', 30, 'mp4', []],
-  ['web', '1280x720', 24, 'webm', ['-c:v', 'libvpx-vp9', '-cpu-used', '8', '-b:v', '4M']],
+  [
+    'web',
+    '1280x720',
+    24,
+    'webm',
+    ['-c:v', 'libvpx-vp9', '-cpu-used', '8', '-deadline', 'realtime', '-b:v', '4M'],
+  ],
   ['phone', '960x720', 30, 'mov', [...HD, '-color_range', 'pc']],
 ].map(([id, size, fps, type, how]) => {
   const file = path.join(app.home, `${id}.${type}`);
@@ -81,10 +87,10 @@ async function exported(name, { clips, ...own }, more = {}) {
     ...stored,
     media,
     canvas,
+    captions: { ...stored.captions, words },
     ...own,
     clips,
     ...more,
-    captions: { ...stored.captions, words },
   };
   await app.api('project.save', { id, project });
   projects[name] = id;
@@ -240,7 +246,7 @@ test('what lies over the footage is whole to its edges', async () => {
 });
 
 test('a film is drawn whole only where it has to be', async () => {
-  const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 2.9), id: `c${i}` }));
+  const clips = [0, 1, 2, 3, 4, 5].map((i) => ({ ...clip('wide', 0, 1.4), id: `c${i}` }));
   Object.assign(clips[1], { scale: 1.3, x: 0.1, transition: { type: 'wipe', dir: 'up-right' } });
   clips[2].transition = { type: 'zoom', duration: 0.5 };
   clips[3].filter = { id: 'sepia', strength: 1 }; // with corners of its own
@@ -250,11 +256,11 @@ test('a film is drawn whole only where it has to be', async () => {
   const film = {
     clips,
     tracks,
-    titles: [{ id: 't', text: 'Everywhere', start: 0, duration: 17.9, y: 0.3 }],
-    shapes: [{ ...ground, duration: 17.9 }], // seen beside the turned clip alone
-    comps: [{ id: 'm', def: 'k-ctimer', track: 'V2', start: 2, duration: 12, x: 0.3, scale: 0.4 }],
+    titles: [{ id: 't', text: 'Everywhere', start: 0, duration: 8.9, y: 0.3 }],
+    shapes: [{ ...ground, duration: 8.9 }], // seen beside the turned clip alone
+    comps: [{ id: 'm', def: 'k-ctimer', track: 'V2', start: 1, duration: 6, x: 0.3, scale: 0.4 }],
     compDefs: { 'k-ctimer': builtinDef('k-ctimer') },
-    overlays: [0, 17].map((start) => ({ ...second, id: `o${start}`, start })),
+    overlays: [0, 8].map((start) => ({ ...second, id: `o${start}`, start })),
   };
   const before = log().length;
   const quick = await exported('mixed', film);
@@ -262,7 +268,7 @@ test('a film is drawn whole only where it has to be', async () => {
   const whole = await exported('mixed-whole', film, corners);
   assertSame(quick, whole);
 
-  const at = [0.5, 5.75, 11.75, 17.4]; // plain, in a transition, turned, the end
+  const at = [0.5, 2.75, 5.75, 8.4]; // plain, in a transition, turned, the end
   const ask = { projectId: projects.mixed, at, width: 640 };
   const { result } = await app.job(await app.api('project.snapshot', ask));
   assert.doesNotMatch(log(), /renderer draws the pictures/);
@@ -461,11 +467,13 @@ test('a quick film sounds like the whole page', async () => {
     ['quiet', [...cuts, ...quiet], -55],
     ['limited', [heard('loud', 0), heard('speech', 0.5, { track: 'A3', volume: 1.5 })], -40],
   ]) {
-    const parts = { ...short, media: [...media, ...files], audio };
+    // Nothing lies over its pictures: they are not what is compared.
+    const pictures = { clips: [clip('wide', 0, 2.9)], captions: {} };
+    const parts = { ...pictures, media: [...media, ...files], audio };
     // Nobody hears it, but only the renderer mixes volumes that change.
     const keys = { volume: [0.001, 0.0005].map((v, t) => ({ t, v })) };
     const hush = heard('tone', 0, { id: 'hush', track: 'A3', out: 0.8, keys });
-    const whole = { ...corners, audio: [...audio, hush] };
+    const whole = { audio: [...audio, hush] };
     const films = [await exported(name, parts), await exported(`${name}-whole`, parts, whole)];
     const { apart } = compareFilms(...films);
     const level = loudnessOf(...films, '[0:a]anull');
