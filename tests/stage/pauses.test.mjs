@@ -261,10 +261,12 @@ for (const [why, more, texts] of [
   ['a title card that goes on a little', { titles: [card(2, 0.8)] }, true],
   ['a typed caption', { captions: { words: [read(2.1, 2.6)] } }, true],
   ['a typed caption that was pulled there', { captions: { words: [read(6, 6.5, { line: { shift: -3.9 } })] } }, true], // prettier-ignore
+  ['a picture', { overlays: [{ id: 'o', media: 'w', start: 2, duration: 0.7 }] }, true],
+  ['nothing: the picture belongs to the clip', { clips: [clip('a', 0, 10, { link: 'l' })], overlays: [{ id: 'o', media: 'v', link: 'l', start: 0, duration: 10 }] }, undefined], // prettier-ignore
   ['nothing: the title stands longer', { titles: [card(1, 4)] }, undefined],
   ['nothing: the title is switched off', { titles: [card(2.1, 0.5, { disabled: true })] }, undefined], // prettier-ignore
 ])
-  test(`while somebody reads, a pause stays: ${why}`, () => {
+  test(`while somebody reads or looks, a pause stays: ${why}`, () => {
     const project = make([clip('a', 0, 10)], more);
     const { seconds, texts: told } = M.cutPauses(project, 'v', keep);
     assert.deepEqual([seconds, told], [texts ? 0 : 0.7, texts]);

@@ -74,11 +74,13 @@ const typedCaptions = (project) =>
     return { words, start: words[0].start + by, end: end + by };
   });
 
-/** When texts stand in the picture that somebody reads: {start, end} of each. */
-export function textSpans(project) {
+/** When texts and pictures stand over the main clips, to be read or looked at: {start, end} of each. */
+export function seenSpans(project) {
   const hidden = new Set((project.tracks ?? []).filter((t) => t.hidden).map(({ id }) => id));
-  const items = [...eachItem(project, ['title', 'comp'])]
+  const clipLinks = new Set(itemsOf(project, 'clip').map((clip) => clip.link)); // such as of a popped-out person
+  const items = [...eachItem(project, ['title', 'comp', 'overlay', 'shape'])]
     .filter(({ item }) => !item.disabled && !hidden.has(item.track))
+    .filter(({ item }) => !item.link || !clipLinks.has(item.link))
     .map((found) => ({ start: found.item.start, end: ends(found) }));
   const typed = typedCaptions(project).filter(({ words }) => words.some(isShownWord));
   return [...items, ...typed];
