@@ -535,6 +535,14 @@ const CASES = [
     [1920, 1080],
     ['sequence main canvas'],
   ],
+  [
+    'both import a first video, each with a frame of its own',
+    { clips: [], titles: [], captions: {} },
+    (p) => (M.setFilmFrame(p, { width: 1920, height: 1080, fps: 30 }), void p.clips.push(clip('m', 0, 4))), // prettier-ignore
+    (p) => (M.setFilmFrame(p, { width: 1080, height: 1080, fps: 25 }), void p.clips.push(clip('n', 0, 4))), // prettier-ignore
+    ({ clips, canvas }) => [ids(clips), canvas.width],
+    ['mn', 1920],
+  ],
 ];
 
 for (const [why, more, mine, theirs, look, want, asked = []] of CASES)
