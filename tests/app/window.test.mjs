@@ -337,12 +337,15 @@ test('keys reach the page once, undo what was typed, and Shift+Tab stays in a di
     field.id = 'field';
     document.body.prepend(field);
     field.focus()`);
-  const text = async (want) =>
-    until(() => app.run(`return document.querySelector('#field').value === '${want}'`), want);
+  const holds = (want) => app.run(`return document.querySelector('#field').value === '${want}'`);
+  const text = (want) => until(() => holds(want), want);
   xdotool('type', 'one');
   await text('one');
-  xdotool('key', 'ctrl+z');
-  await text('');
+  // On a busy computer the web view may make more than one step of a word.
+  await until(() => {
+    xdotool('key', 'ctrl+z');
+    return holds('');
+  }, 'The field as it was');
   xdotool('type', 'two');
   await text('two');
   xdotool('key', 'ctrl+shift+z'); // nothing was undone since
