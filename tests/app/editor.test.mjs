@@ -113,6 +113,17 @@ test('Space plays after a click on a button or a list, and presses the button th
   await page.close();
 });
 
+test('a dialog that comes while the film is watched in full view is seen', async () => {
+  const page = await openEditor(await makeProject());
+  await page.keyboard.press('f');
+  await page.locator('.pv-fullview').waitFor();
+  await page.keyboard.press('Control+,');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.keyboard.press('Escape');
+  await page.locator('.pv-fullview').waitFor({ state: 'detached' });
+  await page.close();
+});
+
 test('a new text can be read and typed over at once, until Escape gives the keys back', async () => {
   const page = await openEditor(await makeProject());
   const add = [
