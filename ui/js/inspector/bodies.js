@@ -271,12 +271,13 @@ const captionWords = titled('Words', (env, body) => {
     const group = picked();
     if (group) setCaptionText(S, group, area.value);
   });
-  const paint = () => {
+  const show = () => {
     const group = picked();
-    if (group && document.activeElement !== area) area.value = editableText(S, group);
+    if (group) area.value = editableText(S, group);
   };
-  paint();
-  changes.push(paint);
+  show();
+  changes.push(() => document.activeElement === area || show());
+  area.addEventListener('blur', show); // another caption may be picked by then
 });
 const caption = all(captionWords, captionLooks);
 
