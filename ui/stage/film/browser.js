@@ -103,9 +103,9 @@ export async function openPage(path, folder, url, { width, height, programs = fa
       }
       throw new Error('The browser draws no pictures.');
     },
-    /** Ends the browser; afterwards it writes nothing into its profile any more. */
+    /** Ends the browser, which goes when nobody speaks to it any more; afterwards it writes nothing into its profile. */
     close() {
-      child.kill('SIGKILL');
+      commands.destroy();
       return ended;
     },
   };
