@@ -63,7 +63,7 @@ const PAGE_RULES =
   '.ovr-cmp *{pointer-events:none!important}' +
   '.ovr-cclip{position:absolute;inset:0;overflow:hidden}' +
   '.ovr-cin{position:absolute;left:0;top:0;transform-origin:0 0}' +
-  '[data-ci]{position:relative;overflow:hidden}' +
+  '[data-ci]{position:relative;overflow:hidden;container-type:size}' +
   '.ovr-cbad{position:absolute;inset:0;display:flex;align-items:center;justify-content:center;' +
   'box-sizing:border-box;padding:12px;background:rgba(128,128,128,0.85);border:2px dashed ' +
   'rgba(255,255,255,0.7);color:#fff;font:600 28px/1.25 "OVR Sans",sans-serif;text-align:center}';

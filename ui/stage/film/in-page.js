@@ -31,11 +31,18 @@ export async function watchPage(fps) {
     tl.totalTime(t);
   };
 
+  /** What the lengths of the farthest of some shadows add up to, or those of all filters. */
   const longest = (text) =>
-    Math.max(0, ...(text.match(/-?[\d.]+px/g) ?? []).map((length) => Math.abs(parseFloat(length))));
+    Math.max(
+      ...text
+        .split(/,(?![^(]*\))/)
+        .map((one) =>
+          (one.match(/[\d.]+px/g) ?? []).reduce((sum, length) => sum + parseFloat(length), 0),
+        ),
+    );
   /** How far an element's own drawing reaches beyond its box. */
   const reach = (style) =>
-    1.5 * longest(`${style.textShadow} ${style.boxShadow}`) +
+    1.5 * longest(`${style.textShadow}, ${style.boxShadow}`) +
     longest(`${style.webkitTextStrokeWidth} ${style.strokeWidth}`);
   const seeThrough = ['transparent', 'rgba(0, 0, 0, 0)'];
   const paints = (el, style) =>

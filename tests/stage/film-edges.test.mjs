@@ -1,0 +1,120 @@
+// What lies over a film's footage is drawn apart, in a box around it, and is whole to its edges there.
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { createWriteStream, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { finished } from 'node:stream/promises';
+import { after, before, test } from 'node:test';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { cleanDef } from '../../ui/stage/components/definition.js';
+import { compose } from '../../ui/stage/compose.mjs';
+import { openPage } from '../../ui/stage/film/browser.js';
+import { showFrame, watchPage } from '../../ui/stage/film/in-page.js';
+import { openOver } from '../../ui/stage/film/over.js';
+import { ffmpeg } from '../support/footage.mjs';
+
+const ROOT = fileURLToPath(new URL('../..', import.meta.url));
+const BROWSER = '/usr/bin/chromium-headless-shell';
+const film = { width: 640, height: 360, fps: 10 };
+const FRAMES = 10; // of each case
+
+const still = { anim: 'none', animOut: 'none' };
+const text = (own) => ({ titles: { text: 'Small steps every day', style: 'plain', y: 0.5, ...still, ...own } }); // prettier-ignore
+const photo = (own) => ({ overlays: { media: 'photo', in: 0, scale: 0.5, ...own } });
+const square = (css) => {
+  const sizes = { frame: { width: 1920, height: 1080 }, size: { w: 900, h: 400 }, length: 3 };
+  const json = { contract: 1, name: 'Square', ...sizes, timing: { in: 0, out: 0 }, controls: [] };
+  const { def } = cleanDef({ json, html: '<p class="a"></p>', css, motion: { steps: [] } });
+  return { comps: { def }, def };
+};
+
+const CASES = [
+  ['the shadow of a card', photo({ mode: 'card' })],
+  ['the shadow of a card that was moved and turned', photo({ mode: 'card', x: 0.1, rotation: 20 })],
+  ['an edge that fades outwards', photo({ blur: 0.5, blurEdge: 1, blurEdgeDir: 'out' })],
+  ['a thick line', { shapes: { kind: 'rect', w: 0.2, h: 0.2, scale: 3, stroke: { color: '#E5484D', width: 0.05 } } }], // prettier-ignore
+  [
+    'the far shadow of a text that turns in space',
+    text({
+      fx: { shadow: { x: 1, y: 1, blur: 1, color: '#000000', opacity: 1 } },
+      motion: { in: { id: 'flip', dur: 1, amount: 2, dir: 'left' } },
+    }),
+  ],
+  ['the copies beside a text that vibrates', text({ motion: { loop: { id: 'vibrate', amount: 2 } } })], // prettier-ignore
+  ['high letters in narrow lines', text({ text: 'ẪŔ\ngjy', size: 2.5, font: { family: 'League Gothic' }, lineHeight: 0.6 })], // prettier-ignore
+  ['what the styles of a component paint', square('.a::before { content: "■■"; font-size: 600px; line-height: 1 }')], // prettier-ignore
+  ['shares of the window', square('.a { width: 20vw; height: 10vh; background: #E5484D }')],
+  ['shares of a component', square('.a { width: 50cqw; height: 50cqh; background: #E5484D }')],
+];
+
+let folder;
+before(() => (folder = mkdtempSync(join(tmpdir(), 'ovr-edges-'))));
+after(() => rmSync(folder, { recursive: true, force: true }));
+
+/** Writes the pages of a film with one case after the other. */
+function writeFilm() {
+  const [paper, picture] = ['paper.mp4', 'photo.png'].map((name) => join(folder, name));
+  ffmpeg('-f', 'lavfi', '-i', 'color=s=64x36:r=10', '-t', '1', paper);
+  ffmpeg('-f', 'lavfi', '-i', 'color=0x2244CC:s=320x180', '-frames:v', '1', picture);
+  const length = FRAMES / film.fps;
+  const duration = CASES.length * length;
+  const project = {
+    canvas: film,
+    media: [
+      { id: 'paper', kind: 'video', path: paper, duration, ...film, hasVideo: true },
+      { id: 'photo', kind: 'image', path: picture, width: 320, height: 180 },
+    ],
+    clips: [{ id: 'c', media: 'paper', in: 0, out: duration }],
+    compDefs: {},
+  };
+  for (const [i, [, { def, ...items }]] of CASES.entries())
+    for (const [type, own] of Object.entries(items)) {
+      const item = { id: `i${i}`, start: i * length, duration: length, ...own };
+      if (def) project.compDefs[(item.def = `k-square${i}`)] = def;
+      (project[type] ??= []).push(item);
+    }
+  const file = join(folder, 'project.json');
+  writeFileSync(file, JSON.stringify(project));
+  const page = join(folder, 'page');
+  assert.equal(compose(file, page, { engine: ROOT, range: 'all' }).ground, 'plain');
+  execFileSync(process.execPath, [join(ROOT, 'tools/build-fonts.mjs'), join(page, 'lib/fonts')]);
+  return join(page, 'over.html');
+}
+
+/** The colours and the cover of each pixel of a picture file's first frame. */
+const pixelsOf = (file, filter = 'null') =>
+  ffmpeg('-i', file, '-vf', filter, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-');
+
+test('what lies over the footage is whole to its edges', { timeout: 120_000 }, async (t) => {
+  const file = writeFilm();
+  const { width, height, fps } = film;
+  const whole = await openPage(BROWSER, folder, pathToFileURL(file).href, film);
+  const over = await openOver(file, { browser: BROWSER, folder, film, shares: [] });
+  try {
+    await whole.run(watchPage, fps);
+    for (const [i, [why]] of CASES.entries())
+      await t.test(why, async () => {
+        const from = i * FRAMES + 3;
+        const [all, part] = ['all.png', 'part.mkv'].map((name) => join(folder, name));
+        await whole.run(showFrame, from);
+        writeFileSync(all, await whole.picture());
+        const { box, draw } = await over.look({ from, frames: 1 });
+        const stream = createWriteStream(part);
+        await draw(stream);
+        await finished(stream);
+        const { x, y, width: w, height: h } = box;
+        const place = `crop=${w}:${h}:0:0,format=rgba,pad=${width}:${height}:${x}:${y}:black@0`;
+        const [want, got] = [pixelsOf(all), pixelsOf(part, place)];
+        let off = 0;
+        for (let at = 3; at < want.length; at += 4) {
+          const isIn = (at >> 2) % width >= x && (at >> 2) % width < x + w;
+          const most = isIn && got[at] ? 60 : 4; // edges between pixels are rounded apart
+          if (Math.abs(want[at] - got[at]) > most) off += 1;
+        }
+        assert.equal(off, 0, `${off} pixels differ`);
+      });
+  } finally {
+    await Promise.all([whole.close(), over.close()]);
+  }
+});
