@@ -1,7 +1,7 @@
 // What lies over a film's footage is drawn apart, in a box around it, and is whole to its edges there.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { createWriteStream, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createWriteStream, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
@@ -10,8 +10,11 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { cleanDef } from '../../ui/stage/components/definition.js';
 import { compose } from '../../ui/stage/compose.mjs';
 import { openPage } from '../../ui/stage/film/browser.js';
+import { saveShare } from '../../ui/stage/film/encode.js';
+import { readFootage } from '../../ui/stage/film/footage.js';
 import { showFrame, watchPage } from '../../ui/stage/film/in-page.js';
 import { openOver } from '../../ui/stage/film/over.js';
+import { streamed, streamHead } from '../../ui/stage/film/stream.js';
 import { ffmpeg } from '../support/footage.mjs';
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
@@ -117,4 +120,43 @@ test('what lies over the footage is whole to its edges', { timeout: 120_000 }, a
   } finally {
     await Promise.all([whole.close(), over.close()]);
   }
+});
+
+test('footage keeps its colours around a text', async () => {
+  const [file, letter] = ['bars.mp4', 'letter.png'].map((name) => join(folder, name));
+  const HD = 'scale=out_color_matrix=bt709:out_range=tv:flags=area,format=yuv420p';
+  const told = ['-colorspace', 'bt709', '-color_range', 'tv', '-qp', '0'];
+  ffmpeg(
+    '-f',
+    'lavfi',
+    '-i',
+    `testsrc2=s=640x360:r=10,format=gbrp,${HD}`,
+    '-t',
+    '1',
+    ...told,
+    file,
+  );
+  // A red square in the middle of nothing.
+  const drawn = 'color=red:s=202x100,format=rgba,geq=r=255:g=0:b=0:a=255*between(X\\,80\\,119)';
+  ffmpeg('-f', 'lavfi', '-i', drawn, '-frames:v', '1', letter);
+  const whole = { x: 0, y: 0, w: 640, h: 360 };
+  const footage = await readFootage(file);
+  const layer = { file, at: 0, speed: 1, picture: whole, window: whole, corners: [], footage };
+  const share = { frames: 1, pieces: [{ frames: 1, layers: [layer] }] };
+  const box = { x: 100, y: 60, width: 200, height: 100 };
+  const draw = (stream) => {
+    stream.write(streamHead({ width: 202, height: 100 }));
+    stream.end(streamed(readFileSync(letter), 0));
+  };
+  const settings = { preset: 'ultrafast', crf: 0, colours: 0, threads: 1 };
+  const [plain, under] = await Promise.all(
+    [null, { box, draw }].map(async (over, i) => {
+      const out = join(folder, `share-${i}.mp4`);
+      await saveShare(share, film, { over }, { dir: folder, work: folder, out, settings });
+      return ffmpeg('-i', out, '-vf', 'scale=flags=neighbor,format=yuv444p', '-f', 'rawvideo', '-');
+    }),
+  );
+  const changed = new Set();
+  plain.forEach((value, at) => value !== under[at] && changed.add(at % 640));
+  assert.deepEqual([Math.min(...changed), Math.max(...changed)], [180, 219]);
 });
