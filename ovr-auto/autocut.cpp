@@ -128,18 +128,28 @@ Plan plan(std::span<const float> levels, std::span<const Word> words, const Opti
   std::vector<Span> keep{{0, total}};
   const auto quiet = levels.empty() ? quiet_by_words(words, total)
                                     : quiet_by_sound(levels, words, options.sensitivity, total);
-  for (const Span& pause : quiet) {
-    if (!(pause.end - pause.start > std::max(options.min_pause, 0.05))) continue;
+  const auto cut_pause = [&](const Span& pause) {
+    if (!(pause.end - pause.start > std::max(options.min_pause, 0.05))) return;
     Span cut{0, total};
     if (pause.start > 1e-9) cut.start = pause.start + std::max(options.pad_after, 0.0);
     if (pause.end < total - 1e-9) cut.end = pause.end - std::max(options.pad_before, 0.0);
     if (cut.end - cut.start > kNothing) keep = subtract(keep, cut);
-  }
+  };
+  std::ranges::for_each(quiet, cut_pause);
   Plan plan;
   if (options.mode == "fillers") {
     for (const Word& word : words) {
       if (!is_filler(word.text)) continue;
-      keep = subtract(keep, {std::max(word.start, 0.0), std::min(word.end, total)});
+      const Span said{std::max(word.start, 0.0), std::min(word.end, total)};
+      keep = subtract(keep, said);
+      // With the quiet around it, it is one pause.
+      Span pause = said;
+      for (const Span& span : quiet) {
+        if (span.end < said.start - options.min_clip || span.start > said.end + options.min_clip)
+          continue;
+        pause = {std::min(pause.start, span.start), std::max(pause.end, span.end)};
+      }
+      cut_pause(pause);
       plan.fillers.push_back(word.id);
     }
   }

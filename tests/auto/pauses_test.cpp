@@ -41,6 +41,8 @@ TEST(Pauses, AreFoundInTheSoundAndTheWords) {
       {"a list in the order of the settings", talk, {}, R"(["pauses", 3])", "0-10 0 cuts"},
       {"filler words go when asked", talk, um, R"({"mode": "fillers"})",
        "0-2 2.3-4.21 6.85-10 2 cuts"},
+      {"with the quiet on both sides, of which nothing flashes up",
+       heard({{0, 1.2}, {2, 2.3}, {3, 10}}), um, R"({"mode": "fillers"})", "0-1.41 2.85-10 1 cuts"},
       {"and stay otherwise", talk, um, "{}", "0-4.21 6.85-10 1 cuts"},
       {"silence leaves nothing", heard({}), {}, "{}", "1 cuts"},
       {"a steady sound has no pauses", heard({{0, 10}}, 0.1f), {}, "{}", "0-10 0 cuts"},
