@@ -84,9 +84,17 @@ export function liftAlike(sides) {
       const lifted = type === 'clip' && !now.has(id) && now.get(idAcross(id));
       if (!lifted || lifted.seq !== seq) continue;
       const dt = lifted.item.start - clipStarts(mainLayout(timelineOf(sides[0], seq))).get(id);
-      moveAlike(sides, i, seq, [item], old, (timeline, ids) =>
-        moveItems(timeline, ids, { dt, layerDelta: 1 }),
-      );
+      const { id: there, start, track } = lifted.item;
+      moveAlike(sides, i, seq, [item], old, (timeline, ids) => {
+        const { tracks } = timeline;
+        timeline.tracks = structuredClone(tracks);
+        moveItems(timeline, ids, { dt, layerDelta: 1 });
+        timeline.tracks = tracks;
+        for (const one of itemsOf(timeline, 'overlay'))
+          if (ids.includes(idAcross(one.id))) one.track = track;
+      });
+      const whole = itemsOf(timelineOf(sides[0], seq), 'overlay').find((one) => one.id === there);
+      if (whole) whole.start = start;
     }
   }
 }
