@@ -212,6 +212,15 @@ const CASES = [
     ['title t start'],
   ],
   [
+    'both move a video on a layer, and one lets it play faster: it plays the same part',
+    { overlays: [{ id: 'o', media: 'w', track: 'V2', start: 9, duration: 4 }] },
+    set('o', { start: 20 }),
+    (p) => (M.setSpeed(p, 'o', 2), set('o', { start: 30 })(p)),
+    (p) => [find(p, 'o').start, find(p, 'o').speed, find(p, 'o').duration],
+    [20, 2, 2],
+    ['overlay o start'],
+  ],
+  [
     'each trims another end of a text',
     {},
     (p) => M.trimItem(p, 't', { start: 0.5 }),
