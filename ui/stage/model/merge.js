@@ -603,5 +603,5 @@ export function mergeProjects(base, mine, theirs, prefer = 'mine') {
   for (const [id, nest] of Object.entries(joined.nests ?? {})) notByHandIn(project.nests[id], nest);
   partCaptions(joined, was, own, other);
   settleAll(joined);
-  return { project: joined, conflicts };
+  return { project: normalizeProject(joined), conflicts }; // with all that a brought back sound needs
 }
