@@ -1,4 +1,4 @@
-// Joining two versions of a project: what one side put into a new sequence while the other worked on it.
+// Joining two versions of a project: what one side put into a new sequence or on another layer is put there in all.
 import { idAcross } from './ids.js';
 import { ITEM_TYPES, eachItem, itemsOf } from './items.js';
 import { clipStarts } from './main-clips.js';
