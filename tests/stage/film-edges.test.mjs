@@ -160,3 +160,18 @@ test('footage keeps its colours around a text', async () => {
   plain.forEach((value, at) => value !== under[at] && changed.add(at % 640));
   assert.deepEqual([Math.min(...changed), Math.max(...changed)], [180, 219]);
 });
+
+test('thin coloured letters are as strong in whole frames as over the footage', async () => {
+  const [jpeg, out] = ['lines.jpg', 'lines.mp4'].map((name) => join(folder, name));
+  const lines = ['-f', 'lavfi', '-i', 'color=white:s=640x360,format=gbrp,geq=r=255:g=255*mod(X\\,3):b=255*mod(X\\,3)']; // prettier-ignore
+  const one = (...how) => ffmpeg(...lines, '-frames:v', '1', ...how);
+  one('-vf', 'scale=out_range=pc:flags=area,format=yuvj420p', '-qmin', '1', '-q:v', '1', jpeg);
+  const draw = (stream) => stream.end(readFileSync(jpeg));
+  const settings = { preset: 'ultrafast', crf: 0, colours: 0, threads: 1 };
+  await saveShare({ frames: 1, pieces: [{}] }, film, { draw }, { dir: folder, work: folder, out, settings }); // prettier-ignore
+  const raw = ['-f', 'rawvideo', '-'];
+  const want = one('-vf', 'scale=out_color_matrix=bt709:out_range=tv:flags=area,format=yuv420p', ...raw); // prettier-ignore
+  const red = (planes) => planes.subarray(-160 * 180 * 2).reduce((sum, v) => sum + v - 128, 0);
+  const share = red(ffmpeg('-i', out, ...raw)) / red(want);
+  assert.ok(Math.abs(share - 1) < 0.05, `${share}`);
+});

@@ -56,7 +56,7 @@ export function saversOf({ width, height, pieces }, workers, memory) {
 /** Pictures of the whole frame that come one after the other through a pipe. */
 const pictures = (fps) => ({
   inputs: ['-f', 'image2pipe', '-c:v', 'mjpeg', '-framerate', String(fps), '-i', 'pipe:0'],
-  graph: `[0:v]${FROM_JPEG},format=yuv420p[ground]`,
+  graph: `[0:v]${FROM_JPEG}[ground]`,
   feeds: [],
 });
 

@@ -14,17 +14,17 @@ const MATRICES = ['bt709', 'smpte170m', 'bt470bg', 'fcc'];
 /** What brings the colours of a screen into a film's. */
 export const TO_FILM = 'out_color_matrix=bt709:out_range=tv';
 
-/** Gives each pixel other colours and leaves it where it is: edges would get softer from picture to picture. */
-const recolour = (from, to) =>
-  `scale=${from}:flags=neighbor+accurate_rnd,format=gbrp,scale=${to}:flags=neighbor`;
-
-/** The filters that bring a video's colours into those of a JPEG, and back into a film's. */
+/**
+ * The filters that bring a video's colours into those of a JPEG. Each pixel stays where it is: edges would get softer from
+ * picture to picture.
+ */
 export const toJpeg = (matrix, full) =>
-  recolour(
-    `in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}`,
-    'out_color_matrix=bt601:out_range=pc',
-  );
-export const FROM_JPEG = recolour('in_color_matrix=bt601:in_range=pc', TO_FILM);
+  `scale=in_color_matrix=${matrix}:in_range=${full ? 'pc' : 'tv'}:flags=neighbor+accurate_rnd,format=gbrp,` +
+  'scale=out_color_matrix=bt601:out_range=pc:flags=neighbor';
+
+/** Those that bring a JPEG's colours into a film's: not by way of a screen's, which thin letters would leave paler. */
+export const FROM_JPEG =
+  'scale=in_range=pc:out_range=tv:flags=neighbor+accurate_rnd,format=yuv420p,colormatrix=bt601:bt709';
 
 /** When a video ends, in seconds. */
 function endOf({ duration, tags }) {
