@@ -51,14 +51,17 @@ export async function serveFolder(folder) {
   };
 }
 
-/** Debian's Chromium, or the one that CHROMIUM names; with scroll bars, as a person's has them, when asked for. */
-export const openBrowser = ({ scrollBars = false } = {}) =>
+/**
+ * The browser that draws films, or the one that CHROMIUM names; with scroll bars, as a person's has them, when asked for.
+ * `isWhole` takes Chromium with its windows, which starts later, but tells pages that they are being closed.
+ */
+export const openBrowser = ({ scrollBars = false, isWhole = false } = {}) =>
   chromium.launch({
     ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
     executablePath: [
       process.env.CHROMIUM,
+      ...(isWhole ? [] : ['/usr/bin/chromium-headless-shell']),
       '/usr/bin/chromium',
-      '/usr/bin/chromium-headless-shell',
     ].find((path) => path && existsSync(path)),
     args: [
       // A part of the picture that is painted alone has other edges by a shade or two.
