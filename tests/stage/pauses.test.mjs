@@ -263,6 +263,7 @@ for (const [why, more, texts] of [
   ['a typed caption', { captions: { words: [read(2.1, 2.6)] } }, true],
   ['a typed caption that was pulled there', { captions: { words: [read(6, 6.5, { line: { shift: -3.9 } })] } }, true], // prettier-ignore
   ['a picture', { overlays: [{ id: 'o', media: 'w', start: 2, duration: 0.7 }] }, true],
+  ['nothing: the picture is seen long enough', { overlays: [{ id: 'o', media: 'w', start: 1.65, duration: 1.25 }] }, undefined], // prettier-ignore
   ['nothing: the picture belongs to the clip', { clips: [clip('a', 0, 10, { link: 'l' })], overlays: [{ id: 'o', media: 'v', link: 'l', start: 0, duration: 10 }] }, undefined], // prettier-ignore
   ['nothing: the title stands longer', { titles: [card(1, 4)] }, undefined],
   ['nothing: the title is switched off', { titles: [card(2.1, 0.5, { disabled: true })] }, undefined], // prettier-ignore

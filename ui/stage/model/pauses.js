@@ -55,7 +55,7 @@ function silent(entries, ours, spans) {
 
 /**
  * These main clips, which follow each other in the film, without those during which somebody reads or looks at a
- * picture: it would stand there for less than a second, or half of its time, if they went.
+ * picture: if they went, it would stand there too briefly for that, and for less than half of its time.
  */
 function withoutSeen(project, pauses) {
   const runs = [];
@@ -67,13 +67,13 @@ function withoutSeen(project, pauses) {
     } else runs.push({ clips: [pause], start: pause.start, end: pause.end });
   }
   const gone = new Set(runs);
-  for (const { start, end } of seenSpans(project)) {
+  for (const { start, end, least } of seenSpans(project)) {
     const length = end - start;
     const shared = (run) => Math.min(run.end, end) - Math.max(run.start, start);
     const over = runs.filter((run) => gone.has(run) && shared(run) > 0);
     over.sort((a, b) => shared(a) - shared(b));
     let left = length - over.reduce((sum, run) => sum + shared(run), 0);
-    while (over.length && left < Math.min(1, length / 2)) {
+    while (over.length && left < Math.min(least, length / 2)) {
       left += shared(over.at(-1));
       gone.delete(over.pop());
     }
