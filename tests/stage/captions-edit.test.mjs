@@ -580,6 +580,19 @@ test('typed captions stay whole when an assistant groups others, whatever was ty
   assert.deepEqual(words(p), ['one two', 'new', 'last']);
 });
 
+test('whoever takes back a typed caption has no other one picked that shows at the same time', () => {
+  const S = new Session(project(), { toast() {}, setTimeout() {} });
+  const type = (id) =>
+    S.edit('Type', (p) =>
+      M.addTypedCaption(p, [{ id, media: '', text: id, start: 6, end: 7, free: true, br: true }]),
+    );
+  type('a');
+  type('b');
+  S.select('caption', 'c-b');
+  S.undo();
+  assert.deepEqual(S.selection, []);
+});
+
 test('captions are joined, whatever is locked that shows at the same time', () => {
   const p = project();
   const typed = { id: 't', media: '', text: 'typed', start: 1.5, end: 2, free: true, br: true };
