@@ -47,6 +47,9 @@ test('it plays to its end, and goes frame by frame', async () => {
   const { id } = await compose(GREEN);
   const page = await open(id);
   assert.equal(await page.locator('.bar-canvas').textContent(), '16:9 · 1280 × 720 · 30 fps');
+  await page.getByRole('searchbox').click();
+  await page.keyboard.type('x');
+  await page.keyboard.press('Escape');
   await page.keyboard.press('Space');
   await until(async () => (await time(page)) >= 1.95, 'The end');
   await until(async () => !(await comp(page, (c) => c.playing)), 'The stop');

@@ -17,9 +17,6 @@ function words(comp, form, id) {
     const text = now() && textResult(now(), area.value);
     if (typeof text === 'string') form.write([{ target: id, set: { text } }], 'Change text');
   });
-  area.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape') area.blur();
-  });
   form.follow(() => {
     const text = now()?.text ?? '';
     if (document.activeElement !== area && area.value !== text) area.value = text;
