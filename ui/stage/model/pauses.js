@@ -55,7 +55,7 @@ function silent(entries, ours, spans) {
 
 /**
  * These main clips, which follow each other in the film, without those during which somebody reads or looks at a
- * picture: if they went, it would stand there too briefly for that, and for less than half of its time.
+ * picture: it lies mostly in one of them, or would stand there too briefly for that and for less than half of its time.
  */
 function withoutSeen(project, pauses) {
   const runs = [];
@@ -73,7 +73,9 @@ function withoutSeen(project, pauses) {
     const over = runs.filter((run) => gone.has(run) && shared(run) > 0);
     over.sort((a, b) => shared(a) - shared(b));
     let left = length - over.reduce((sum, run) => sum + shared(run), 0);
-    while (over.length && left < Math.min(least, length / 2)) {
+    const isMissed = () =>
+      left < Math.min(least, length / 2) || shared(over.at(-1)) > 0.75 * length;
+    while (over.length && isMissed()) {
       left += shared(over.at(-1));
       gone.delete(over.pop());
     }
