@@ -74,7 +74,7 @@ const typedCaptions = (project) =>
     return { words, start: words[0].start + by, end: end + by };
   });
 
-/** What stands over the main clips: {start, end, least} of each, `least` being the seconds that it takes to read or see it. */
+/** What stands over the main clips: {start, end, least} of each, `least` in seconds being what it takes to read or see. */
 export function seenSpans(project) {
   const hidden = new Set((project.tracks ?? []).filter((t) => t.hidden).map(({ id }) => id));
   const clipLinks = new Set(itemsOf(project, 'clip').map((clip) => clip.link)); // such as of a popped-out person
