@@ -17,20 +17,11 @@ namespace ovr::window {
 namespace fs = std::filesystem;
 namespace {
 
-// The other window may still be starting.
-void bring_forward(const fs::path& data_dir) {
-  for (int attempt = 0; attempt < 50; ++attempt) {
-    if (const auto other = read_run(data_dir / "run.json")) {
-      const Http http{other->token, other->port};
-      const auto answer = http.post("window.show", Json::object(), 5);
-      if (answer && flag(*answer, "ok")) {
-        log("another window of Ovrel is open; it was brought forward");
-        return;
-      }
-    }
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-  }
-  log("another window of Ovrel is open, but it did not answer");
+bool is_brought_forward(const fs::path& data_dir) {
+  const auto other = read_run(data_dir / "run.json");
+  if (!other) return false;
+  const auto answer = Http{other->token, other->port}.post("window.show", Json::object(), 5);
+  return answer && flag(*answer, "ok");
 }
 
 }  // namespace
@@ -39,10 +30,16 @@ std::unique_ptr<OnlyOne> OnlyOne::claim(const fs::path& data_dir) {
   std::error_code ignored;
   fs::create_directories(data_dir, ignored);
   const int fd = ::open((data_dir / "window.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-  if (fd >= 0 && ::flock(fd, LOCK_EX | LOCK_NB) != 0) {
-    ::close(fd);
-    bring_forward(data_dir);
-    return nullptr;
+  // The other window may still be starting, or is just closing and makes room.
+  for (int attempt = 0; fd >= 0 && ::flock(fd, LOCK_EX | LOCK_NB) != 0; ++attempt) {
+    const bool is_shown = is_brought_forward(data_dir);
+    if (is_shown || attempt == 50) {
+      log(is_shown ? "another window of Ovrel is open; it was brought forward"
+                   : "another window of Ovrel is open, but it did not answer");
+      ::close(fd);
+      return nullptr;
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
   }
   return std::unique_ptr<OnlyOne>(new OnlyOne(fd));  // without a lock file there is nobody to ask
 }
