@@ -192,7 +192,7 @@ for (const [why, tool, args, answers, asked, text] of [
       ['autocut.run', { ...p, mediaId: 'm1', words: [words[0]], options: {}, apply: true }],
     ],
     'Keeps 5.0 s, removes 2.0 s in 1 cut. The film got 0.0 s shorter. ' +
-      'Pauses that texts, typed captions or pictures stand over stayed in the film.',
+      'Pauses that texts or typed captions stand over stayed in the film.',
   ],
   [
     'times on bars',

@@ -257,21 +257,18 @@ test('music that ends with a title behind the last clip still does', () => {
 
 const read = (start, end, more) => ({ id: `w${start}`, free: true, text: 'typed', start, end, br: true, ...more }); // prettier-ignore
 const card = (start, duration, more) => ({ id: 't', text: 'Two', start, duration, ...more });
-for (const [why, more, texts, talks = keep] of [
+for (const [why, more, texts] of [
   ['a title card', { titles: [card(2.1, 0.5)] }, true],
   ['a title card that goes on a little', { titles: [card(2, 0.8)] }, true],
   ['a typed caption', { captions: { words: [read(2.1, 2.6)] } }, true],
   ['a typed caption that was pulled there', { captions: { words: [read(6, 6.5, { line: { shift: -3.9 } })] } }, true], // prettier-ignore
-  ['a picture', { overlays: [{ id: 'o', media: 'w', start: 2, duration: 0.7 }] }, true],
-  ['a long picture that begins just before it', { overlays: [{ id: 'o', media: 'w', start: 1.4, duration: 7.6 }] }, true, [{ start: 0, end: 2 }, { start: 9, end: 10 }]], // prettier-ignore
-  ['nothing: the picture is seen long enough', { overlays: [{ id: 'o', media: 'w', start: 1.65, duration: 1.25 }] }, undefined], // prettier-ignore
-  ['nothing: the picture belongs to the clip', { clips: [clip('a', 0, 10, { link: 'l' })], overlays: [{ id: 'o', media: 'v', link: 'l', start: 0, duration: 10 }] }, undefined], // prettier-ignore
+  ['nothing: a picture needs no time to be read', { overlays: [{ id: 'o', media: 'w', start: 2, duration: 0.7 }] }, undefined], // prettier-ignore
   ['nothing: the title stands longer', { titles: [card(1, 4)] }, undefined],
   ['nothing: the title is switched off', { titles: [card(2.1, 0.5, { disabled: true })] }, undefined], // prettier-ignore
 ])
-  test(`while somebody reads or looks, a pause stays: ${why}`, () => {
+  test(`while somebody reads, a pause stays: ${why}`, () => {
     const project = make([clip('a', 0, 10)], more);
-    const { seconds, texts: told } = M.cutPauses(project, 'v', talks);
+    const { seconds, texts: told } = M.cutPauses(project, 'v', keep);
     assert.deepEqual([seconds, told], [texts ? 0 : 0.7, texts]);
   });
 

@@ -258,7 +258,7 @@ export function createActions(S, ctx) {
     if (!(removed.seconds > 0.05)) {
       toast(
         removed.texts
-          ? 'These pauses were left, because texts or pictures stand over them.'
+          ? 'These pauses were left, because somebody reads a text there.'
           : 'No pauses this long were found. Try a shorter pause length.',
       );
       return null;
