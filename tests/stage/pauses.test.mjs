@@ -304,6 +304,7 @@ for (const [why, audio, want] of [
   ['behind each other', [song('m', 0, 5), song('n', 5, 10)], [['m', 0, 4.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
   ['on two layers', [song('m', 0, 5), song('n', 5, 10, { track: 'A3' })], [['m', 0, 4.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
   ['one that was split goes on without a jump', [song('m', 0, 5), song('m', 5, 10, { id: 'm2', in: 5 })], [['m', 0, 4.3, 0], ['m2', 4.3, 9.3, 4.3]]], // prettier-ignore
+  ['nor where it is faster and its parts were rounded', [song('m', 0, 5, { speed: 2 }), song('m', 5, 10, { id: 'm2', in: 10.002, speed: 2 })], [['m', 0, 4.3, 0], ['m2', 4.3, 9.3, 8.602]]], // prettier-ignore
   ['a crossfade stays one', [song('m', 0, 6), song('n', 5, 10, { track: 'A3' })], [['m', 0, 5.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
   ['a part that was only heard in the pause goes', [song('m', 0, 2), song('m', 2, 2.7, { id: 'loud', in: 2 }), song('m', 2.7, 2.9, { id: 'low', in: 2.7 }), song('m', 2.9, 10, { id: 'm2', in: 2.9 })], [['m', 0, 2, 0], ['low', 2, 2.2, 2], ['m2', 2.2, 9.3, 2.2]]], // prettier-ignore
   ['a quiet part stays under its word, however short', [song('m', 0, 2.5), song('m', 2.5, 3, { id: 'low', in: 2.5, volume: 0.1 }), song('m', 3, 10, { id: 'm2', in: 3 })], [['m', 0, 2, 0], ['low', 2, 2.3, 2], ['m2', 2.3, 9.3, 2.3]]], // prettier-ignore

@@ -451,7 +451,8 @@ export function skipKeys(item, from, to) {
         ...list.filter((k) => k.t > b + SAME),
       ];
     }
-    item.keys[prop] = keys.map((k) => (k.t < to ? k : { ...k, t: roundMs(k.t - (to - from)) }));
+    for (const k of keys) if (k.t >= to) k.t = roundMs(k.t - (to - from));
+    item.keys[prop] = keys;
   }
   return item;
 }
