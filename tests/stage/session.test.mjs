@@ -54,6 +54,43 @@ const refusing = () => {
 const video = { id: 'm1', kind: 'video', name: 'v.mp4', duration: 10, hasAudio: true };
 const clip = (id, from, to) => ({ id, media: 'm1', in: from, out: to });
 
+test('the playhead stays on its picture, and a picked clip picked, when pauses are cut elsewhere', () => {
+  const keep = [1, 4, 7].map((start) => ({ start, end: start + 2 }));
+  const cut = (project) => M.cutPauses(project, 'm1', keep);
+  // A teaser shows some of the talk before it.
+  const film = { media: [video], clips: [clip('teaser', 7, 9), clip('talk', 0, 10)] };
+  for (const [by, change] of [
+    ['the person', (S) => S.edit('Auto cut', cut, { along: true })],
+    [
+      'an assistant',
+      (S) => {
+        const theirs = structuredClone(S.root);
+        cut(theirs);
+        S.replaceFromDisk({ ...theirs, modified: 'm9' });
+      },
+    ],
+  ])
+    for (const [where, before, after, back] of [
+      ['in the teaser', 1, 1, 1],
+      ['in the talk', 10, 7, 10],
+      ['in a pause', 8.5, 6, 9],
+      ['at the end', 12, 8, 12],
+    ]) {
+      const { S } = open(film);
+      S.seek(before);
+      S.select('clip', 'talk');
+      change(S);
+      const seen = () => [+S.time.toFixed(3), S.selection.length];
+      const got = [seen()];
+      for (const way of ['undo', 'redo', 'undo']) {
+        S[way]();
+        got.push(seen());
+      }
+      const [cutFilm, whole] = [[after, 3], [back, 1]]; // prettier-ignore
+      assert.deepEqual(got, [cutFilm, whole, cutFilm, whole], `${where}, by ${by}`);
+    }
+});
+
 test('an edit that is refused or changes nothing costs neither redo nor the next undo step', () => {
   const { S } = open();
   S.edit('A', rename('A'));

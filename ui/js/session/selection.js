@@ -169,16 +169,20 @@ export class Selection extends Emitter {
     return at > 0 && !(this.project.clips[at].gap > 0.0005);
   }
 
-  /** Drops what is gone or locked from the selection. A drag may divide captions anew at every move. */
-  fixSelection() {
+  /**
+   * Drops what is gone or locked from the selection. A drag may divide captions anew at every move. `film` is what was
+   * noted of it before a cut: what is picked stays so with all its pieces.
+   */
+  fixSelection(film) {
     const picked = this.multi.length ? this.multi : this.sel ? [this.sel] : [];
     const captions = picked.some(({ type }) => type === 'caption');
     if (!picked.length || (captions && this.dragging)) return;
     const before = this.#noted;
     if (captions && !M.haveSameWords(this.project, before.list)) this.#noteCaptions();
-    const now = picked.map((thing) => this.#withItsWords(thing, before));
+    const named = picked.map((thing) => this.#withItsWords(thing, before));
+    const now = film ? film.picked(this.project, named) : named;
     const present = now.filter((thing) => this.#present(thing));
-    if (present.length < picked.length || now.some((thing, i) => thing !== picked[i]))
+    if (present.length !== picked.length || now.some((thing, i) => thing !== picked[i]))
       this.#set([...new Map(present.map((thing) => [nameOf(thing), thing])).values()]);
   }
 }

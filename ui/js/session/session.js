@@ -1,9 +1,10 @@
-import { frameAt, frameFrom, nearestFrame } from '../../stage/model/frames.js';
+import { frameAt, frameFrom, isSameTime, nearestFrame } from '../../stage/model/frames.js';
 import { mergeProjects } from '../../stage/model/merge.js';
 import { equal, leaning } from '../../stage/model/three-way.js';
 import { changeOrThrow } from '../../stage/model/trial.js';
 import { handFree, takeHold } from '../hand.js';
 import { M } from '../stage-api.js';
+import { noteFilm } from './along.js';
 import { Saver } from './saver.js';
 import { Selection } from './selection.js';
 import { Steps, isAsTold, jsonOf, sameTexts, textsOf } from './steps.js';
@@ -191,15 +192,25 @@ export class Session extends Selection {
    * changed and the exception goes on to the caller. Edits with the same `key` shortly after one
    * another (`within` ms) share a step; `live` edits belong to a drag; `history: false` makes no step, and
    * neither does what changes nothing. `sequence` is the id of another sequence than the open one, or "main".
+   * `along`: the film is cut elsewhere than at the playhead, which stays on its picture, as does what is picked.
    * A drag can be over before its pointer is let go (an undo, a newer file): what it still changes is
    * one more step, and saved.
    */
   edit(
     label,
     fn,
-    { key = '', live = false, history = true, src = '', within = MERGE_TIME, sequence } = {},
+    {
+      key = '',
+      live = false,
+      history = true,
+      src = '',
+      within = MERGE_TIME,
+      sequence,
+      along = false,
+    } = {},
   ) {
     const drag = this.#drag;
+    const film = along && noteFilm(this.project);
     const project = this.#projectOf(sequence);
     if (live && !drag) {
       live = false;
@@ -227,11 +238,11 @@ export class Session extends Selection {
       const merges = key && key === this.#lastKey && now - this.#lastTime < within;
       // Whoever chooses again what is chosen already has nothing to take back, and can still redo.
       const idle = !merges && isAsTold(this.root, before);
-      if (!merges && !idle) this.#push(label, before);
+      if (!merges && !idle) this.#push(label, before, along);
       this.#lastKey = idle ? '' : key;
       this.#lastTime = now;
     } else if (!history && this.root.name !== name) this.#keepName();
-    this.#changed({ label, live, src }, !live);
+    this.#changed({ label, live, src }, !live, film);
   }
 
   /** The open project, or one of its sequences by its id; "main" is the main one. */
@@ -322,8 +333,8 @@ export class Session extends Selection {
     this.#rewriteSteps(key, change);
   }
 
-  #push(label, texts) {
-    this.undoStack.push(label, texts, { most: HISTORY_MAX });
+  #push(label, texts, along) {
+    this.undoStack.push(label, texts, { most: HISTORY_MAX, along });
     this.#clearRedo();
   }
 
@@ -332,11 +343,14 @@ export class Session extends Selection {
     this.#beside = [];
   }
 
-  #changed(detail, save) {
+  /** With `film`, as it was noted before, the playhead and what is picked go along with a cut. */
+  #changed(detail, save, film) {
     this.rev++;
-    this.fixSelection();
+    this.fixSelection(film);
     this.emit('change', detail);
     if (save) this.#saver.dirty();
+    const t = film ? film.time(this.project, this.time) : this.time;
+    if (!isSameTime(t, this.time)) this.seekStart(t);
   }
 
   /** The rules that hold after every finished change. */
@@ -447,10 +461,12 @@ export class Session extends Selection {
     if (!step) return null;
     if (from === this.redoStack) step.texts = this.#withOthers(step.texts);
     const texts = textsOf(this.root);
-    to.push(step.label, texts, { others: step.others });
+    const film = step.along && noteFilm(this.project);
+    to.push(step.label, texts, { others: step.others, along: step.along });
     const moved = this.#restore(step.texts, texts);
     this.#lastKey = '';
-    this.#changed({ label: `${word} ${step.label}`, live: false, history: true }, true);
+    const detail = { label: `${word} ${step.label}`, live: false, history: true };
+    this.#changed(detail, true, !moved && film);
     if (moved) this.emit('nest', this.nestPath);
     return step.label;
   }
@@ -512,6 +528,7 @@ export class Session extends Selection {
       : { project: theirs, conflicts: [] };
     if (conflicts.length && !prefer) return conflicts;
     const before = this.root;
+    const film = noteFilm(this.project);
     this.root = project;
     const moved = this.#reopen();
     const same = equal(edited(M.normalizeProject(before)), edited(project));
@@ -521,7 +538,7 @@ export class Session extends Selection {
     this.#saver.read(texts, !equal(project, theirs));
     this.#saver.hold(heldBy(raw, theirs, texts), raw.modified);
     const detail = { live: false, history: true, external: true };
-    this.#changed({ label: 'Updated from outside', ...detail }, false);
+    this.#changed({ label: 'Updated from outside', ...detail }, false, !moved && film);
     if (moved) this.emit('nest', this.nestPath);
     return [];
   }

@@ -83,17 +83,17 @@ export class Steps {
 
   /**
    * Adds a step with its texts (from `textsOf`). The oldest go when more than `most` are the person's own; what
-   * `others` did is kept beside them, up to three times as many in all.
+   * `others` did is kept beside them, up to three times as many in all. `along` as for an edit.
    */
-  push(label, texts, { most = Infinity, others = false } = {}) {
+  push(label, texts, { most = Infinity, others = false, along = others } = {}) {
     const top = this.#steps.at(-1);
     if (top) top.texts = mapTexts(top.texts, (text, key) => shorten(text, texts.get(key)));
-    this.#steps.push({ label, texts, others });
+    this.#steps.push({ label, texts, others, along });
     let own = this.#steps.filter((step) => !step.others).length;
     while (own > most || this.#steps.length > 3 * most) if (!this.#steps.shift().others) own--;
   }
 
-  /** Takes the newest step off: {label, texts, others}, or null. */
+  /** Takes the newest step off: {label, texts, others, along}, or null. */
   pop() {
     const step = this.#steps.pop() ?? null;
     const top = this.#steps.at(-1);
