@@ -1,6 +1,7 @@
 // The number and colour fields of every panel.
 import { clamp, el, esc } from './dom.js';
 import { startDrag } from './drag.js';
+import { holdNumber, letNumber } from './hand.js';
 import { MINUS, typedNumber } from '../stage/model/numbers.js';
 import { toast } from './ui/toast.js';
 
@@ -8,10 +9,8 @@ const DRAG_WIDTH = 260; // pixels of dragging for the whole range
 const DIFFERENT = '–';
 const BOX_LETTERS = 9; // more need a wider box, and the slider a line of its own
 
-const typing = new WeakSet(); // boxes with text that is not written yet
-
 /** What is being typed in a number's box, for another box that takes its place: this one forgets it. */
-export const takeTyped = (box) => (typing.delete(box) ? box.value : null);
+export const takeTyped = (box) => (letNumber(box) ? box.value : null);
 
 /**
  * A label, a slider (with `min` and `max`) and a text box. `value` and what `onChange(value, final)`
@@ -120,18 +119,18 @@ export function numberField({
 
   // --- Typing ---
   const take = () => {
-    if (!typing.delete(box)) return;
+    if (!letNumber(box)) return;
     const number = typedNumber(box.value, (n) => n / mul >= low && n / mul <= high) / mul;
     if (!Number.isFinite(number)) return;
     change(number, true);
     if (shown(current) !== shown(number)) toast(`Kept to ${shown(current)}.`, { timeout: 2500 });
   };
   box.addEventListener('focus', () => {
-    typing.delete(box);
+    letNumber(box);
     box.value = mixed ? '' : bare(current);
     box.select();
   });
-  box.addEventListener('input', () => typing.add(box));
+  box.addEventListener('input', () => holdNumber(box));
   box.addEventListener('blur', () => {
     take();
     paint();
@@ -140,7 +139,7 @@ export function numberField({
     const way = { ArrowUp: 1, ArrowDown: -1 }[event.key];
     if (event.key === 'Enter') box.blur();
     else if (event.key === 'Escape') {
-      typing.delete(box);
+      letNumber(box);
       box.blur();
     } else if (way) {
       take();

@@ -1,9 +1,32 @@
-// Whether a hand holds something on the page: an item, the end of a clip, a slider. Until it lets go, nothing
-// that comes from elsewhere may change the film, the scale or the rows under it.
+// Whether a hand holds something on the page: an item, the end of a clip, a slider, a number that is half typed. Until
+// it lets go, nothing that comes from elsewhere may change the film, the scale or the rows under it.
+const LOOK_AGAIN = 300; // ms
+
 let held = 0;
 let waiting = [];
+let timer = 0;
+const typing = new WeakSet(); // boxes with a number that is not written yet
 
-export const handHolds = () => held > 0;
+// No web view tells reliably that a box was taken away, so nobody notes that one is held.
+const typesNumber = () => typing.has(globalThis.document?.activeElement);
+
+export const handHolds = () => held > 0 || typesNumber();
+
+/** A number is being typed in a box, until `letNumber` answers that it was, or the box goes. */
+export const holdNumber = (box) => void typing.add(box);
+export const letNumber = (box) => typing.delete(box);
+
+function free() {
+  clearTimeout(timer);
+  if (!waiting.length) return;
+  if (handHolds()) {
+    timer = setTimeout(free, LOOK_AGAIN);
+    return;
+  }
+  const due = waiting;
+  waiting = [];
+  for (const fn of due) fn();
+}
 
 /** A hand takes hold of something; answers the function that lets it go. */
 export function takeHold() {
@@ -13,15 +36,16 @@ export function takeHold() {
     if (!holds) return;
     holds = false;
     held--;
-    if (held) return;
-    const due = waiting;
-    waiting = [];
-    for (const fn of due) fn();
+    free();
   };
 }
 
 /** Runs `fn` at once, or as soon as no hand holds anything. */
-export const whenFree = (fn) => (held ? void waiting.push(fn) : fn());
+export function whenFree(fn) {
+  if (!handHolds()) return fn();
+  waiting.push(fn);
+  free();
+}
 
 /** Resolves as soon as no hand holds anything. */
 export const handFree = () => new Promise(whenFree);

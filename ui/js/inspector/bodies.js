@@ -5,7 +5,7 @@ import { el } from '../dom.js';
 import { fitRefs, mountFitRow } from '../items/fit-row.js';
 import { mountBlendRow } from '../items/text-fx-panel.js';
 import { setSpeed } from '../ops.js';
-import { section, tryEdit } from '../panel-kit.js';
+import { perChange, section, tryEdit } from '../panel-kit.js';
 import { captionGallery } from '../panels/caption-gallery.js';
 import { captionSettings, styleRow } from '../panels/caption-settings.js';
 import { M } from '../stage-api.js';
@@ -282,9 +282,17 @@ const captionWords = titled('Words', (env, body) => {
 const caption = all(captionWords, captionLooks);
 
 function several(env, host) {
-  const { S, refs, rows, ends } = env;
+  const { S, refs, rows, ends, watch } = env;
   env.cards.component?.(host, env);
   const { body } = section(host, '');
+  const areHeard = perChange(S, () =>
+    refs.every((ref) => {
+      const one = { ...env, refs: [ref] };
+      return isHeard(one) && !firstItem(one).detached;
+    }),
+  );
+  watch(areHeard);
+  if (areHeard()) volume(env, body);
   noiseRow(env, body);
   if (fitRefs(S, refs).length) mountFitRow(body, refs, { S });
   const blend = mountBlendRow(body, refs, { S, rows });
