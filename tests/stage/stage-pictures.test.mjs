@@ -440,3 +440,30 @@ for (const shown of ['clip', 'overlay'])
     unNest(project, 'n1');
     assert.ok(ssim(before, await frame()) > 0.98);
   });
+
+test('a card goes along with its picture, which is enlarged inside it', async () => {
+  const path = join(stage.folder, 'sea.png');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=blue:s=64x36', '-frames:v', '1', path]); // prettier-ignore
+  const cases = [
+    ['it stands', {}, [51, 50, 589, 173]],
+    ['it was moved', { x: 0.05, y: 0.1 }, [83, 86, 621, 209]],
+    ['it is smaller', { scale: 0.5 }, [186, 81, 454, 142]],
+    ['its picture is larger', { scale: 1.2 }, [51, 50, 589, 173]],
+    ['its picture was moved inside', { scale: 1.2, x: 0.08, y: 0.03 }, [51, 50, 589, 173]],
+    ['its picture would leave it', { scale: 1.2, x: 0.1, y: 0.1 }, [61, 74, 599, 197]],
+    ['it is turned', { scale: 1.2, rotation: 90 }, [259, 0, 381, 360]],
+  ];
+  const { page, at } = await stage.open({
+    canvas: { width: 640, height: 360, fps: 30 },
+    media: [{ id: 'm', kind: 'image', path, width: 64, height: 36 }],
+    overlays: cases.map(([, own], i) => ({ id: `o${i}`, media: 'm', mode: 'card', start: i, duration: 1, ...own })), // prettier-ignore
+  });
+  for (const [i, [why, , want]] of cases.entries()) {
+    const blue = pixels(await at(i + 0.5), 640, 360).flatMap(([, , b], k) => (b > 128 ? [k] : []));
+    const [across, down] = [blue.map((k) => k % 640), blue.map((k) => Math.floor(k / 640))];
+    const box = [Math.min(...across), Math.min(...down), Math.max(...across) + 1, Math.max(...down) + 1]; // prettier-ignore
+    const off = Math.max(...box.map((v, side) => Math.abs(v - want[side])));
+    assert.ok(off <= 1, `${why}: ${box}`);
+  }
+  await page.close();
+});

@@ -45,6 +45,22 @@ function textMask(P, { mask }, { x, y, w, h }, at) {
 }
 
 /**
+ * What a card shows of its picture when that is enlarged, as the shares [l, t, r, b] that are cut off: the card keeps its
+ * size, and goes along only when the picture would leave it bare.
+ */
+function cutByCard({ w, h }, { x, y, turn, scale }) {
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const spare = (1 - 1 / scale) / 2;
+  const cut = (moved, side) => {
+    const off = clamp(moved / scale / side, -spare, spare);
+    return [spare - off, spare + off];
+  };
+  const [l, r] = cut(x * cos + y * sin, w);
+  const [t, b] = cut(y * cos - x * sin, h);
+  return [l, t, r, b];
+}
+
+/**
  * An item's CSS at `local` seconds from its start: {transform, opacity, clipPath, mask, top, fit,
  * soft, spill, se}. `box` is the item's own box when it does not fill the frame, `radius` the
  * corners of a cropped card, `title` for text items, whose height is `top`; a mask on them needs the
@@ -78,9 +94,17 @@ export function itemCss(
   const bw = fit ? fit.w : (box?.w ?? W);
   const bh = fit ? fit.h : (box?.h ?? H);
   const shown = { x: 0, y: 0, w: bw, h: bh };
+  const soft = isBlurred(item) ? cleanBlurEdge(item.blurEdge) : 0;
+  const side = cleanBlurEdgeDir(item.blurEdgeDir);
+  const room = Math.min(box?.w ?? W, box?.h ?? H);
+  const pad = soft ? Math.ceil(SPILL_ROOM[side] * soft * BLUR_EDGE_MAX * room) : 0;
   if ((!fit || fit.pans) && (radius || isCropped(item))) {
-    const [l, t, r, b] = CROPS.map((prop) => clamp(at(prop), 0, 0.95));
-    const round = radius ? ` round ${num(radius)}px` : '';
+    // One that is cropped, masked or fades out around itself is enlarged as a whole.
+    const scale = isCropped(item) || item.mask || pad ? 1 : Math.max(1, at('scale'));
+    const [l, t, r, b] = isCropped(item)
+      ? CROPS.map((prop) => clamp(at(prop), 0, 0.95))
+      : cutByCard(shown, { x, y, turn: (at('rotation') * Math.PI) / 180, scale });
+    const round = radius ? ` round ${num(radius / scale)}px` : '';
     css.clipPath = `inset(${[t, r, b, l].map((side) => `${num(side * 100)}%`).join(' ')}${round})`;
     Object.assign(shown, {
       x: l * bw,
@@ -89,12 +113,8 @@ export function itemCss(
       h: Math.max(0, 1 - t - b) * bh,
     });
   }
-  const soft = isBlurred(item) ? cleanBlurEdge(item.blurEdge) : 0;
   const fadeNow = soft && at('blur') > 0 ? soft * BLUR_EDGE_MAX * Math.min(shown.w, shown.h) : 0;
   css.soft = soft > 0;
-  const side = cleanBlurEdgeDir(item.blurEdgeDir);
-  const room = Math.min(box?.w ?? W, box?.h ?? H);
-  const pad = soft ? Math.ceil(SPILL_ROOM[side] * soft * BLUR_EDGE_MAX * room) : 0;
   const edge = { ...shown, fade: fadeNow, side, pad };
   const mask = maskImage(item.mask, bw, bh, at, edge);
   if (!pad) {
