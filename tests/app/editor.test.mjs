@@ -405,6 +405,20 @@ test('two pages, one project: each follows the other, and asks about what both t
     assert.equal(app.stored(id).titles[0].size, 2, 'what only one side changed stays');
   }
   assert.equal(await two.getByRole('dialog').count(), 0);
+
+  // Who types goes on while it is asked.
+  await two.evaluate(() => window.__S.select('title', 't1'));
+  await inspected(two);
+  await two.locator('.insp-host textarea').first().fill('');
+  await two.keyboard.type('We saw ');
+  const project = { ...app.stored(id), titles: [{ ...TITLE, text: 'Theirs again' }] };
+  await app.api('project.save', { project });
+  const mine = two.getByRole('button', { name: 'Keep my changes' });
+  await mine.waitFor();
+  await two.waitForTimeout(100);
+  await two.keyboard.type('some swans');
+  await mine.click();
+  await until(() => textOf(id) === 'We saw some swans', 'The whole text');
   await one.close();
   await two.close();
 });

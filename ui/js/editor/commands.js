@@ -95,7 +95,7 @@ export function createCommands(S, ctx) {
     'tab-next': { typing: true, run: () => ctx.seqTabs?.cycle(1) },
     'tab-back': { typing: true, run: () => ctx.seqTabs?.cycle(-1) },
     'open-sequence': { run: ctx.openOtherSequence },
-    export: { run: () => ctx.openExport() },
+    export: { typing: true, run: () => ctx.openExport() },
     'tool-select': timeline('setTool', 'select'),
     'tool-split': timeline('setTool', 'split'),
     'tool-hand': timeline('setTool', 'hand'),

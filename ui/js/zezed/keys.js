@@ -54,12 +54,12 @@ export function listenToCompKeys(comp, run) {
   };
   function press(event) {
     if (event.defaultPrevented || event.isComposing || hasOverlay()) return;
-    if (isTyping(event.target)) {
+    const combo = comboOf(event);
+    const command = BY_COMBO.get(combo);
+    if (isTyping(event.target) && command !== 'export') {
       if (event.key === 'Escape') event.target.blur();
       return;
     }
-    const combo = comboOf(event);
-    const command = BY_COMBO.get(combo);
     if (!command || taken(event, combo)) return;
     event.preventDefault();
     if (!event.repeat || combo.includes('arrow')) run[command]?.();
