@@ -78,6 +78,7 @@ test('the playhead stays on its picture, and a picked clip picked, when pauses a
     ]) {
       const { S } = open(film);
       S.seek(before);
+      S.arrived = where === 'at the end';
       S.select('clip', 'talk');
       change(S);
       const seen = () => [+S.time.toFixed(3), S.selection.length];
@@ -88,6 +89,7 @@ test('the playhead stays on its picture, and a picked clip picked, when pauses a
       }
       const [cutFilm, whole] = [[after, 3], [back, 1]]; // prettier-ignore
       assert.deepEqual(got, [cutFilm, whole, cutFilm, whole], `${where}, by ${by}`);
+      assert.equal(S.arrived, where === 'at the end', 'what is added then begins with the film');
     }
 });
 

@@ -350,7 +350,10 @@ export class Session extends Selection {
     this.emit('change', detail);
     if (save) this.#saver.dirty();
     const t = film ? film.time(this.project, this.time) : this.time;
-    if (!isSameTime(t, this.time)) this.seekStart(t);
+    if (isSameTime(t, this.time)) return;
+    const { arrived } = this; // nobody put it there now
+    this.seekStart(t);
+    this.arrived = arrived;
   }
 
   /** The rules that hold after every finished change. */
