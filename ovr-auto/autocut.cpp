@@ -17,6 +17,7 @@ constexpr double kRate = Levels::kRate;
 constexpr double kNothing = 1e-6;     // seconds
 constexpr float kSteady = 0.003f;     // between quiet and loud: there are no pauses to tell
 constexpr float kSteadyLoud = 0.02f;  // a steady sound above it is no silence
+constexpr double kWord = 0.08;        // seconds; hardly any is shorter
 constexpr int kMeasured = 16000;      // samples a second: "s" and "f" lie high
 
 // What is left of the stretches without the cut.
@@ -128,30 +129,27 @@ Plan plan(std::span<const float> levels, std::span<const Word> words, const Opti
   std::vector<Span> keep{{0, total}};
   const auto quiet = levels.empty() ? quiet_by_words(words, total)
                                     : quiet_by_sound(levels, words, options.sensitivity, total);
-  const auto cut_pause = [&](const Span& pause) {
-    if (!(pause.end - pause.start > std::max(options.min_pause, 0.05))) return;
+  for (const Span& pause : quiet) {
+    if (!(pause.end - pause.start > std::max(options.min_pause, 0.05))) continue;
     Span cut{0, total};
     if (pause.start > 1e-9) cut.start = pause.start + std::max(options.pad_after, 0.0);
     if (pause.end < total - 1e-9) cut.end = pause.end - std::max(options.pad_before, 0.0);
     if (cut.end - cut.start > kNothing) keep = subtract(keep, cut);
-  };
-  std::ranges::for_each(quiet, cut_pause);
+  }
   Plan plan;
   if (options.mode == "fillers") {
     for (const Word& word : words) {
       if (!is_filler(word.text)) continue;
-      const Span said{std::max(word.start, 0.0), std::min(word.end, total)};
-      keep = subtract(keep, said);
-      // With the quiet around it, it is one pause.
-      Span pause = said;
-      for (const Span& span : quiet) {
-        if (span.end < said.start - options.min_clip || span.start > said.end + options.min_clip)
-          continue;
-        pause = {std::min(pause.start, span.start), std::max(pause.end, span.end)};
-      }
-      cut_pause(pause);
+      keep = subtract(keep, {std::max(word.start, 0.0), std::min(word.end, total)});
       plan.fillers.push_back(word.id);
     }
+    // The quiet that was left between such a word and a pause would flash up.
+    std::erase_if(keep, [&](const Span& span) {
+      double sound = span.end - span.start;
+      for (const Span& one : quiet)
+        sound -= std::max(0.0, std::min(span.end, one.end) - std::max(span.start, one.start));
+      return sound < kWord;
+    });
   }
   std::erase_if(keep, [&](const Span& span) {
     const double length = span.end - span.start;
