@@ -55,10 +55,11 @@ function newTimes(project, before) {
     gone.reduce((now, { start, end }) => now - Math.max(0, Math.min(t, end) - start), t);
   const lastEnd = before.at(-1).end;
   const filmEnd = at(lastEnd); // empty time before a last clip that is gone may hold a text
-  const span = (start, end, least = Math.min(0.5, (end - start) / 2)) => {
+  const span = (start, end, least = 0.1 * (end - start)) => {
     const from = at(start);
     const left = at(end) - from;
-    const length = left >= least ? left : end - start;
+    if (left >= least) return { start: from, end: from + left };
+    const length = end - start;
     const over = end <= lastEnd + frameTime(project) ? from + length - filmEnd : 0;
     const to = Math.max(0, from - Math.max(0, over));
     return { start: to, end: to + length };
