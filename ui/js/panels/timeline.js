@@ -231,6 +231,10 @@ export function createTimeline(S, host, ctx, { variant = 'editing' } = {}) {
     S.on('seek', (t) => {
       if (!tl.dragging) view.showTime(t);
     }),
+    S.on('along', (from) => {
+      // Who looks at another part of the film goes on there.
+      if (from >= view.span.from && from <= view.span.to) view.showTime(S.time);
+    }),
     S.on('playstate', () => meter?.draw()),
     S.on('reveal', (ids) => {
       const place = lookup(S.project, ids[0]) && tl.placeOf(ids[0]);

@@ -179,6 +179,7 @@ export function linkStage(S, host, on) {
     }),
     S.on('select', answer),
     S.on('seek', seekStage),
+    S.on('along', () => seekStage(S.time)),
     S.on('nest', () => seekStage(S.time)), // another sequence begins where it was left
     markSeeThrough(host),
   ];
