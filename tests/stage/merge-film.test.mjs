@@ -127,3 +127,81 @@ test('each second of a talk is in the film once, as loud as it was set, and what
   }
   assert.ok(asked < 30, `asked ${asked} times`);
 });
+
+const cutPauses = (p) => M.cutPauses(p, 'v', spans([[0, 1], [5, 14], [18, 28], [29, 33]])); // prettier-ignore
+const word = (id, at) => ({ id, text: id, start: at, end: at + 1, free: true, br: true });
+const text = (id, at) => ({ id, text: id, start: at, duration: 2 });
+const put = (p) => {
+  p.titles.push(text('new', 30));
+  p.overlays.push({ id: 'picture', media: 'i', start: 30, duration: 2 });
+  p.audio.push({ id: 'sound', media: 's', start: 30, duration: 2 });
+  p.markers = [{ id: 'marker', t: 30, name: '' }];
+  p.captions.words.push(word('caption', 30));
+  p.renderRange = { in: 20, out: 30 };
+};
+const at = (name, more) => (p) => Object.assign(M.findItem(p, name).item, more);
+const remove = (id) => (p) => void M.deleteItems(p, [id]);
+const secondPass = (p) => (cutPauses(p), M.settleAll(p), remove(p.clips[1].id)(p));
+const intro = (p) => change(p, 'add-clip', { media: 'w', index: 0, in: 15, out: 18 });
+const NEW = { new: 30, picture: 30, sound: 30, marker: 30, caption: 30, in: 20, out: 30 };
+
+/** The seconds of a film behind its last clip. */
+const black = (p) => M.layout(p).duration - M.layout(p).clips.at(-1).end;
+
+/** [what one side does, the other one, which second of the talk is under things then] */
+const WORDS = [
+  ['puts things over a word', put, 'cuts the pauses', cutPauses, NEW],
+  ['puts things over a word', put, 'cuts the pauses and deletes a sentence', secondPass, NEW],
+  ['puts things over a word', put, 'puts a clip before all', intro, NEW],
+  ['moves a text', at('old', { start: 30 }), 'cuts the pauses and deletes a sentence', secondPass, { old: 30 }], // prettier-ignore
+  ['pulls a text longer', at('old', { duration: 10 }), 'cuts the pauses', cutPauses, { old: 24 }],
+  [
+    'ends the song earlier',
+    at('song', { duration: 25 }),
+    'cuts the pauses',
+    cutPauses,
+    { old: 24 },
+  ],
+  ['cuts other pauses', (p) => M.cutPauses(p, 'v', spans([[0, 1], [5.02, 14.4], [18, 29]])), 'cuts the pauses', cutPauses, { old: 24 }], // prettier-ignore
+];
+for (const [what, edit, other, otherEdit, want] of WORDS)
+  test(`one side ${what} while the other ${other}: all stands over its words, and nobody is asked`, () => {
+    const was = M.normalizeProject({
+      id: 'p',
+      media: [
+        ...start([]).media.map((media) => ({ ...media, duration: 40 })),
+        { id: 's', kind: 'audio', duration: 90 },
+        { id: 'i', kind: 'image' },
+      ],
+      clips: [{ id: 'talk', media: 'v', in: 0, out: 34 }],
+      titles: [text('old', 24)],
+      audio: [{ id: 'song', media: 's', start: 0, duration: 34 }],
+    });
+    const edited = (fn) => {
+      const project = copy(was);
+      fn(project);
+      M.settleAll(project);
+      return M.normalizeProject(project);
+    };
+    const sides = [edited(edit), edited(otherEdit)];
+    for (const [mine, theirs] of [sides, sides.toReversed()]) {
+      const { project, conflicts } = mergeProjects(was, mine, theirs);
+      assert.deepEqual(conflicts, []);
+      assert.ok(black(project) <= Math.max(...sides.map(black)), 'no more black at the end');
+      const { clips } = M.layout(project);
+      const times = {
+        ...project.renderRange,
+        ...Object.fromEntries([
+          ...[...project.titles, ...project.overlays, ...project.audio].map((one) => [one.id, one.start]), // prettier-ignore
+          ...(project.markers ?? []).map((one) => [one.id, one.t]),
+          ...project.captions.words.map((one) => [one.id, one.start]),
+        ]),
+      };
+      const under = (t) => {
+        const { clip, start: from } = clips.findLast((one) => one.start <= t);
+        return Math.round((clip.in + t - from) * 100) / 100;
+      };
+      const now = Object.keys(want).map((name) => [name, under(times[name])]);
+      assert.deepEqual(Object.fromEntries(now), want);
+    }
+  });

@@ -1,6 +1,6 @@
 // Cutting the pauses of a recording out of the film.
 import { besideCutSounds } from '../transition-sound.js';
-import { endWithFilm, followCuts, soundsInFilm, textSpans } from './after-cuts.js';
+import { endWithFilm, followCuts, soundsInFilm, textSpans, timeToRead } from './after-cuts.js';
 import { keepWords } from './captions-heard.js';
 import { joinSpans, deleteItems } from './edit.js';
 import { eachItem, itemsOf } from './items.js';
@@ -76,7 +76,7 @@ function withoutTexts(project, pauses) {
     const over = runs.filter((run) => gone.has(run) && shared(run) > 0);
     over.sort((a, b) => shared(a) - shared(b));
     let left = length - over.reduce((sum, run) => sum + shared(run), 0);
-    while (over.length && left < Math.min(1, length / 2)) {
+    while (over.length && left < timeToRead(length)) {
       left += shared(over.at(-1));
       gone.delete(over.pop());
     }

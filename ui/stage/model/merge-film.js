@@ -1,0 +1,206 @@
+// Joining two versions of a project: what one side took out of the film is taken out of all versions, and what the other
+// side put over a word goes with it. So all that is told in seconds of the film can be compared.
+import { besideCutSounds } from '../transition-sound.js';
+import { endWithFilm, followCuts, soundsInFilm } from './after-cuts.js';
+import { captionsOf, typedWords } from './captions-stored.js';
+import { keepEdges } from './edges.js';
+import { idAcross } from './ids.js';
+import { LAYER_TYPES, dropItems, eachItem, itemsOf } from './items.js';
+import { clipStarts, clipsWithout, leaveMain, storeClips } from './main-clips.js';
+import { timelineOf } from './merge-places.js';
+import { roundMs } from './numbers.js';
+import { openNest } from './sequences.js';
+import { completeLayers } from './settle.js';
+import { equal } from './three-way.js';
+import { clipDuration, clipGap, mainLayout } from './time.js';
+import { sequencesOf } from './usage.js';
+
+const ROUNDED = 0.005; // seconds that the rounding of a few cuts adds up to
+
+/**
+ * Takes items out of a sequence as cutting pauses does: what lies on the other layers comes along. Main clips in `left`
+ * leave empty time.
+ */
+function takeOut(project, ids, left) {
+  const links = new Set();
+  for (const clip of itemsOf(project, 'clip').filter(({ id }) => ids.has(id))) {
+    if (clip.link) links.add(clip.link);
+    if (left.has(clip.id)) leaveMain(project, clip);
+  }
+  const laid = mainLayout(project).clips;
+  const songs = soundsInFilm(project);
+  keepEdges(project, ids);
+  dropItems(project, (item) => ids.has(item.id) || links.has(item.link));
+  if (!laid.some(({ clip }) => ids.has(clip.id))) return;
+  besideCutSounds(project, () => {
+    storeClips(project, clipsWithout(project, ids, { closeUp: true }));
+    endWithFilm(project, songs, followCuts(project, laid));
+  });
+}
+
+/** The main clips that a side took out: their ids, and of these those that left empty time. */
+function takenOut(was, side) {
+  const gaps = new Map(side.clips.map((clip) => [clip.id, clipGap(clip)]));
+  const ids = new Set();
+  const left = new Set();
+  let run = [];
+  for (const clip of was.clips) {
+    if (!gaps.has(clip.id)) {
+      ids.add(clip.id);
+      run.unshift(clip);
+      continue;
+    }
+    let room = gaps.get(clip.id) - clipGap(clip);
+    const isFull = (one) => Math.abs((room -= clipGap(one) + clipDuration(one))) <= ROUNDED;
+    for (const one of run.slice(0, run.findIndex(isFull) + 1)) left.add(one.id);
+    run = [];
+  }
+  return { ids, left };
+}
+
+/**
+ * The main clips that a side took out as a whole, and that the other one left as they were, with what is linked to them.
+ */
+function wholesOut(was, sides, isChanged) {
+  const byId = (timeline) => new Map([...eachItem(timeline)].map(({ item }) => [item.id, item]));
+  const now = sides.map(byId);
+  const all = [...byId(was).values()];
+  return itemsOf(was, 'clip').filter((clip) => {
+    const left = now.filter((side) => side.has(clip.id) || side.has(idAcross(clip.id)));
+    const isSame = (one) =>
+      left.every((side) => side.has(one.id) && !isChanged(one, side.get(one.id)));
+    const isPart = (one) => one === clip || (clip.link && one.link === clip.link);
+    return left.length < 2 && all.filter(isPart).every(isSame);
+  });
+}
+
+// ------------------------------------------------------------ what has a place in the film
+
+/**
+ * All that is told in seconds of the film, by id: {at, rest, from, put}. `at` are its moments, `rest` what goes with them,
+ * `from` where it begins, and `put(at, rest)` puts it elsewhere.
+ */
+function thingsIn(timeline) {
+  const links = new Set(itemsOf(timeline, 'clip').map(({ link }) => link));
+  const items = [...eachItem(timeline, LAYER_TYPES)].map(({ item }) => item);
+  const { markers, renderRange } = timeline;
+  return new Map([
+    ...items
+      .filter(({ link }) => !link || !links.has(link))
+      .map((item) => {
+        const { id, start, duration, track } = item;
+        const rest = 'in' in item ? { in: item.in, track } : { track };
+        const put = ([a, b], more) =>
+          Object.assign(item, { start: a, duration: roundMs(b - a) }, more);
+        return [id, { at: [start, start + duration], rest, put }];
+      }),
+    ...captionsOf(typedWords(timeline)).flatMap(({ words }) =>
+      words.map((word) => {
+        const put = ([start, end]) => Object.assign(word, { start, end });
+        return [word.id, { at: [word.start, word.end], from: words[0].start, put }];
+      }),
+    ),
+    ...(markers ?? []).map((marker) => [
+      marker.id,
+      { at: [marker.t], put: ([t]) => (marker.t = t) },
+    ]),
+    ...Object.entries(renderRange ?? {}).map(([end, t]) => [
+      end,
+      { at: [t], put: ([to]) => (renderRange[end] = to) },
+    ]),
+  ]);
+}
+
+/** Whether a thing is where another version has it, there moved by `shift(t)`. */
+const isAt = (one, other, shift = () => 0) =>
+  equal(one.rest, other.rest) &&
+  one.at.every((t, i) => Math.abs(t - other.at[i] - shift(other.at[i])) <= ROUNDED);
+
+/** How far the main clip at a moment of one version of the film is moved in another one. */
+function shiftOf(from, to) {
+  const starts = clipStarts(mainLayout(to));
+  const known = mainLayout(from).clips.filter(({ clip }) => starts.has(clip.id));
+  return (t) => {
+    const at = known.findLast(({ start }) => start <= t + ROUNDED);
+    return at ? starts.get(at.clip.id) - at.start : 0;
+  };
+}
+
+// What a side did to the place of a thing: nothing, it only came along with the main clips, it was left where it was when
+// these moved, or it was put elsewhere. The highest counts.
+const [NOTHING, CAME, STAYED, PUT] = [0, 1, 2, 3];
+
+/** All things of a side, and what it did to each; `cut` is the old film without what that side took out. */
+function placedBy(side, was, cut) {
+  const [old, came] = [was, cut].map(thingsIn);
+  const shift = shiftOf(cut, side);
+  return new Map(
+    [...thingsIn(side)].map(([id, one]) => {
+      const places = [old, came].map((all) => all.get(id)).filter(Boolean);
+      const isAlong = came.has(id) && isAt(one, came.get(id), shift);
+      // Some clips may have been deleted, and others cut as pauses.
+      const isBetween = (t, i) => {
+        const times = places.flatMap(({ at }) => [at[i], at[i] + shift(at[i])]);
+        return t >= Math.min(...times) - ROUNDED && t <= Math.max(...times) + ROUNDED;
+      };
+      const isStill = places.some(({ rest }) => equal(one.rest, rest)) && one.at.every(isBetween);
+      return [id, { ...one, did: isAlong ? CAME : isStill ? STAYED : PUT }];
+    }),
+  );
+}
+
+/** What one side put somewhere goes along with the main clip there, and what neither did stays over its words. */
+function joinPlaces(was, sides, film, placed) {
+  const base = thingsIn(was);
+  const now = sides.map(thingsIn);
+  const shifts = sides.map((side) => shiftOf(side, film));
+  for (const id of new Set(now.flatMap((all) => [...all.keys()]))) {
+    const things = now.map((all) => all.get(id));
+    const before = placed.map((all) => all.get(id));
+    if (before.every((one) => one && one.did !== CAME) && isAt(...before)) {
+      for (const one of things) one?.put(before[0].at, before[0].rest);
+      continue;
+    }
+    const to = base.get(id);
+    const isStill = (one) => !one || (to && isAt(one, to));
+    const did = things.map((one, i) => (isStill(one) ? NOTHING : (before[i]?.did ?? CAME)));
+    const i = did[0] >= did[1] ? 0 : 1;
+    const [one, other] = [things[i], things[1 - i]];
+    if (did[1 - i] === PUT) continue; // both did
+    if (did[i] !== NOTHING) {
+      const by = Math.max(-one.at[0], shifts[i](one.from ?? one.at[0]));
+      one.put(
+        one.at.map((t) => roundMs(t + by)),
+        one.rest,
+      );
+    }
+    if (to) other?.put(to.at, to.rest);
+  }
+}
+
+/**
+ * Takes what one side took out of the main clips out of all three versions, so that what lies on the other layers stands
+ * in the same film: `gone` has the ids of pieces by sequence, and whole clips go unless the other side changed them, as
+ * `isChanged` says. `joinFilm(id, versions)` answers the joined main clips of a sequence.
+ */
+export function takeOutAlike(sides, gone, isChanged, joinFilm) {
+  for (const { id } of sequencesOf(sides[0])) {
+    if (!sides.every((side) => timelineOf(side, id))) continue;
+    const open = (side) => openNest(side, id === 'main' ? [] : [id]);
+    const [was, ...now] = sides.map(open);
+    for (const timeline of [was, ...now]) completeLayers(timeline);
+    const ids = new Set([
+      ...gone.get(id),
+      ...wholesOut(was, now, isChanged).map((clip) => clip.id),
+    ]);
+    const taken = now.map((side) => takenOut(was, side));
+    const placed = now.map((side, i) => {
+      const cut = taken[i].ids.size ? open(structuredClone(sides[0])) : was;
+      if (cut !== was) takeOut(cut, taken[i].ids, taken[i].left);
+      return placedBy(side, was, cut);
+    });
+    const left = new Set(taken.flatMap((one) => [...one.left]));
+    for (const timeline of [was, ...now]) takeOut(timeline, ids, left);
+    joinPlaces(was, now, joinFilm(id, [was, ...now]), placed);
+  }
+}
