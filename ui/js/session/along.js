@@ -12,7 +12,8 @@ const spansOf = (project, type) => listFor(project, type).map((item) => spanOf({
 /** Answers what an item of the `old` ones is among those of `now`, by its id: itself, its pieces, or what it is a piece of. */
 function meet(old, now) {
   const found = new Map(old.map(({ item }) => [item.id, new Map()]));
-  const pieces = (wholes, others) => {
+  const pieces = (all, others) => {
+    const wholes = all.filter(({ item }) => item.media || item.nest); // the effects of the library have no file
     const ids = new Set(wholes.map(({ item }) => item.id));
     const items = others.map(({ item }) => item);
     return [...piecesOf(wholes, items, ({ id }) => !ids.has(id))];
