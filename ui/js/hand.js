@@ -18,8 +18,8 @@ export const letNumber = (box) => typing.delete(box);
 
 function free() {
   clearTimeout(timer);
-  if (!waiting.length) return;
-  if (handHolds()) {
+  if (held || !waiting.length) return;
+  if (typesNumber()) {
     timer = setTimeout(free, LOOK_AGAIN);
     return;
   }
