@@ -143,7 +143,7 @@ export function openDialog({
     first.focus({ preventScroll: true });
     if (first.matches('input[type=text], input:not([type])')) first.select();
   }
-  setTimeout(takeKeys, 20);
+  setTimeout(takeKeys);
   return dialog;
 }
 
