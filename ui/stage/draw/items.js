@@ -31,13 +31,10 @@ const EFFECT_ZOOM = 1.6; // how far an effect may enlarge a main clip
 /** The shape of a video-layer item's box. */
 export const modeOf = (item) => (MODES.includes(item.mode) ? item.mode : 'full');
 
-const AS_PUT = { x: 0, y: 0, scale: 1, rotation: 0 };
-
-/** Whether an item does not stand all the time as it was put there. */
+/** Whether a card is moved, turned or made smaller at some time; a picture that is only enlarged lies still in it. */
 const isMoved = (item) =>
-  Object.entries(AS_PUT).some(
-    ([prop, usual]) => hasKeys(item, prop) || (item[prop] ?? usual) !== usual,
-  );
+  ['x', 'y', 'rotation'].some((prop) => item[prop] || hasKeys(item, prop)) ||
+  (hasKeys(item, 'scale') ? item.keys.scale.some(({ v }) => v < 1) : item.scale < 1);
 
 /** Whether a card's corners and shadow go along with what shows of its picture. */
 const goesAlong = (item) =>
