@@ -258,9 +258,12 @@ test('pauses are cut beside whoever types: a number for a clip is for all of it,
   await isCut();
   const places = () => page.evaluate(() => window.__S.project.clips.map(({ x }) => x));
   assert.deepEqual(await places(), [0.12, 0.12, 0.12]);
-  await page.evaluate(() => window.__S.undo());
 
   // An assistant does it.
+  await page.evaluate(() => {
+    window.__S.undo();
+    window.__S.select('clip', window.__S.project.clips[0].id);
+  });
   await page.getByRole('textbox', { name: 'Position X' }).click();
   await page.keyboard.type('3');
   const cut = [{ op: 'apply-keep', args: { media, keep: keep.slice(1), only: true } }];
