@@ -274,6 +274,9 @@ test('pauses are cut beside whoever types: a number for a clip is for all of it,
   await page.keyboard.press('Enter');
   await isCut();
   assert.deepEqual(await places(), [0.34, 0.34]);
+  await page.evaluate(() =>
+    window.__S.selectMany(window.__S.project.clips.map(({ id }) => ({ type: 'clip', id }))),
+  );
   await page.getByRole('textbox', { name: 'Volume' }).fill('50');
   await page.keyboard.press('Enter');
   const loud = await page.evaluate(() => window.__S.project.clips.map(({ volume }) => volume));

@@ -54,7 +54,7 @@ const refusing = () => {
 const video = { id: 'm1', kind: 'video', name: 'v.mp4', duration: 10, hasAudio: true };
 const clip = (id, from, to) => ({ id, media: 'm1', in: from, out: to });
 
-test('the playhead stays on its picture, and a picked clip picked, when pauses are cut elsewhere', () => {
+test('the playhead stays on its picture when pauses are cut elsewhere, and a clip in pieces is not picked', () => {
   const keep = [1, 4, 7].map((start) => ({ start, end: start + 2 }));
   const cut = (project) => M.cutPauses(project, 'm1', keep);
   // A teaser shows some of the talk before it.
@@ -74,23 +74,39 @@ test('the playhead stays on its picture, and a picked clip picked, when pauses a
       ['in the teaser', 1, 1, 1],
       ['in the talk', 10, 7, 10],
       ['in a pause', 8.5, 6, 9],
-      ['at the end', 12, 8, 12],
+      ['at the end', 12, 8, 11],
     ]) {
       const { S } = open(film);
       S.seek(before);
       S.arrived = where === 'at the end';
       S.select('clip', 'talk');
       change(S);
-      const seen = () => [+S.time.toFixed(3), S.selection.length];
-      const got = [seen()];
+      const got = [+S.time.toFixed(3)];
+      assert.deepEqual(S.selection, []);
       for (const way of ['undo', 'redo', 'undo']) {
         S[way]();
-        got.push(seen());
+        got.push(+S.time.toFixed(3));
       }
-      const [cutFilm, whole] = [[after, 3], [back, 1]]; // prettier-ignore
-      assert.deepEqual(got, [cutFilm, whole, cutFilm, whole], `${where}, by ${by}`);
+      assert.deepEqual(got, [after, back, after, back], `${where}, by ${by}`);
       assert.equal(S.arrived, where === 'at the end', 'what is added then begins with the film');
     }
+});
+
+test('the playhead stays where it is when others put in a film, replace a shot or add one', () => {
+  const shots = [clip('a', 0, 3), clip('b', 3, 6), clip('c', 6, 9)];
+  for (const [why, before, after, t] of [
+    ['the first shots come', [], shots, 0],
+    ['other seconds are shown', shots, shots.with(1, clip('b', 0, 3)), 4],
+    ['another clip is shown', shots, shots.with(1, clip('new', 0, 3)), 4],
+    ['one more follows', shots, [...shots, clip('d', 0, 3)], 9],
+  ]) {
+    const { S } = open({ media: [video], clips: before });
+    S.seek(t);
+    S.replaceFromDisk({ ...structuredClone(S.root), clips: after, modified: 'm9' });
+    assert.equal(S.time, t, why);
+    S.undo();
+    assert.equal(S.time, t, `${why}, and it is undone`);
+  }
 });
 
 test('an edit that is refused or changes nothing costs neither redo nor the next undo step', () => {

@@ -1,7 +1,7 @@
 // What is picked, and the picture at the playhead, after a film was cut elsewhere than there, or that was undone.
 import { isSameTime } from '../../stage/model/frames.js';
-import { piecesOf, spanOf } from '../../stage/model/merge-places.js';
-import { clipGap, frameTime, speedOf } from '../../stage/model/time.js';
+import { piecesOf, playSame, spanOf } from '../../stage/model/merge-places.js';
+import { frameTime, speedOf } from '../../stage/model/time.js';
 import { listFor } from '../adv/items.js';
 import { M } from '../stage-api.js';
 
@@ -25,6 +25,9 @@ function meet(old, now) {
   return (id) => [...(found.get(id)?.values() ?? [])].sort((a, b) => a.in - b.in);
 }
 
+/** When a second of the file is shown, of which a clip that begins at `start` plays a span. */
+const when = (span, start) => (second) => start + (second - span.in) / speedOf(span.item);
+
 /** Notes a film before it changes; the answer finds in the changed one what was there. */
 export function noteFilm(project) {
   const old = Object.fromEntries(CUT.map((type) => [type, spansOf(project, type)]));
@@ -33,35 +36,42 @@ export function noteFilm(project) {
   const meetIn = (now, type) => meet(old[type], spansOf(now, type));
 
   return {
-    /** What picked things {type, id} are now. */
-    picked(now, things) {
+    /** Those of the picked things {type, id} that were not cut in pieces: no single piece is what was meant. */
+    whole(now, things) {
       const finds = {};
-      return things.flatMap((thing) => {
-        const { type, id } = thing;
-        const found = old[type] ? (finds[type] ??= meetIn(now, type))(id) : [];
-        if (!found.length || (found.length === 1 && found[0].item.id === id)) return [thing];
-        return found.map(({ item }) => ({ type, id: item.id }));
-      });
+      const partsOf = ({ type, id }) => (old[type] ? (finds[type] ??= meetIn(now, type))(id) : []);
+      return things.filter((thing) => partsOf(thing).length < 2);
     },
 
-    /** From when on the picture at `t`, or the frame nearest to it, is shown now; one that was cut out is where the cut is. */
+    /**
+     * From when on the picture at `t`, or the frame nearest to it, is shown now. One that was cut out is where the cut
+     * is; where others are shown in its place, it is as far behind the last one that is still there.
+     */
     time(now, t) {
       const film = M.layout(now);
       const starts = new Map(film.clips.map(({ clip, start }) => [clip.id, start]));
       const find = meetIn(now, 'clip');
-      for (const { start, end, span } of laid) {
-        if (end < t || isSameTime(end, t)) continue;
-        const speed = speedOf(span.item);
-        const second = span.in + (t - start) * speed;
-        const one = find(span.item.id).find(({ out }) => out > second);
-        if (!one) continue;
-        // It may be in the empty time before the clip.
-        const since = Math.max(-clipGap(one.item), (second - one.in) / speedOf(one.item));
-        const from = starts.get(one.item.id);
-        if (isSameTime(from + since, t)) return t;
-        return from + Math.max(Math.min(since, 0), since - frameTime(now) / 2);
-      }
-      return Math.min(film.duration, film.mainEnd + Math.max(0, t - mainEnd));
+      // What is still there: shown `from` some time `to` another one, and now since `at` until `end`.
+      const kept = laid.flatMap(({ start, span }) =>
+        find(span.item.id)
+          .filter((one) => playSame(one, span))
+          .map((one) => {
+            const part = [Math.max(span.in, one.in), Math.min(span.out, one.out)];
+            const [from, to] = part.map(when(span, start));
+            const [at, end] = part.map(when(one, starts.get(one.item.id)));
+            return { from, to, at, end };
+          }),
+      );
+      const isOver = ({ to }) => to < t || isSameTime(to, t);
+      const last = kept.findLast(isOver) ?? { to: 0, end: 0 };
+      const next = kept.find((one) => !isOver(one));
+      const at = next?.at ?? Math.min(film.duration, film.mainEnd + Math.max(0, t - mainEnd));
+      const isThere = next && (next.from < t || isSameTime(next.from, t));
+      const shown = isThere
+        ? at + ((t - next.from) * (next.end - at)) / (next.to - next.from)
+        : Math.min(at, last.end + t - last.to);
+      if (isSameTime(shown, t)) return t;
+      return Math.max(Math.min(shown, at), shown - frameTime(now) / 2);
     },
   };
 }

@@ -171,7 +171,7 @@ export class Selection extends Emitter {
 
   /**
    * Drops what is gone or locked from the selection. A drag may divide captions anew at every move. `film` is what was
-   * noted of it before a cut: what is picked stays so with all its pieces.
+   * noted of it before a cut: what was cut in pieces is picked no more.
    */
   fixSelection(film) {
     const picked = this.multi.length ? this.multi : this.sel ? [this.sel] : [];
@@ -180,7 +180,7 @@ export class Selection extends Emitter {
     const before = this.#noted;
     if (captions && !M.haveSameWords(this.project, before.list)) this.#noteCaptions();
     const named = picked.map((thing) => this.#withItsWords(thing, before));
-    const now = film ? film.picked(this.project, named) : named;
+    const now = film ? film.whole(this.project, named) : named;
     const present = now.filter((thing) => this.#present(thing));
     if (present.length !== picked.length || now.some((thing, i) => thing !== picked[i]))
       this.#set([...new Map(present.map((thing) => [nameOf(thing), thing])).values()]);
