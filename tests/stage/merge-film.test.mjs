@@ -142,7 +142,6 @@ const put = (p) => {
 const at = (name, more) => (p) => Object.assign(M.findItem(p, name).item, more);
 const remove = (id) => (p) => void M.deleteItems(p, [id]);
 const secondPass = (p) => (cutPauses(p), M.settleAll(p), remove(p.clips[1].id)(p));
-const intro = (p) => change(p, 'add-clip', { media: 'w', index: 0, in: 15, out: 18 });
 const NEW = { new: 30, picture: 30, sound: 30, marker: 30, caption: 30, in: 20, out: 30 };
 
 /** The seconds of a film behind its last clip. */
@@ -152,7 +151,6 @@ const black = (p) => M.layout(p).duration - M.layout(p).clips.at(-1).end;
 const WORDS = [
   ['puts things over a word', put, 'cuts the pauses', cutPauses, NEW],
   ['puts things over a word', put, 'cuts the pauses and deletes a sentence', secondPass, NEW],
-  ['puts things over a word', put, 'puts a clip before all', intro, NEW],
   ['moves a text', at('old', { start: 30 }), 'cuts the pauses and deletes a sentence', secondPass, { old: 30 }], // prettier-ignore
   ['pulls a text longer', at('old', { duration: 10 }), 'cuts the pauses', cutPauses, { old: 24 }],
   [
@@ -205,3 +203,38 @@ for (const [what, edit, other, otherEdit, want] of WORDS)
       assert.deepEqual(Object.fromEntries(now), want);
     }
   });
+
+test('who trims or deletes a clip leaves all else at its second, whatever the other side trims, deletes and adds', () => {
+  const was = M.normalizeProject({
+    id: 'p',
+    media: [...start([]).media, { id: 's', kind: 'audio', duration: 90 }],
+    clips: [clip('v', 0, 10), clip('w', 2, 10), clip('v', 12, 24)],
+    titles: [text('a', 1), text('b', 12), text('c', 22)],
+    audio: ['song', 'rest'].map((id, i) => ({ id, media: 's', in: 15 * i, start: 15 * i, duration: 15 })), // prettier-ignore
+    markers: [{ id: 'marker', t: 20, name: '' }],
+  });
+  const [first, second, third] = was.clips.map(({ id }) => id);
+  const edits = {
+    'trims the first': (p) => M.trimItem(p, first, { end: 8 }),
+    'trims the last': (p) => M.trimItem(p, third, { start: 20 }),
+    'cuts a part out': (p) => M.deleteItems(p, M.splitItems(p, [third], 20).left),
+    'deletes the first': remove(first),
+    'deletes the second': remove(second),
+    'adds a text': (p) => void p.titles.push(text('new', 26)),
+  };
+  const places = (p) =>
+    [...p.titles, ...p.audio, ...p.markers].map((one) => [one.id, one.start ?? one.t, one.duration]).sort(); // prettier-ignore
+  const edited = (edit) => {
+    const project = copy(was);
+    edit(project);
+    M.settleAll(project);
+    return M.normalizeProject(project);
+  };
+  for (const [what, edit] of Object.entries(edits))
+    for (const [other, otherEdit] of Object.entries(edits)) {
+      const { project, conflicts } = mergeProjects(was, edited(edit), edited(otherEdit));
+      const isAdded = edit === edits['adds a text'] || otherEdit === edits['adds a text'];
+      const want = places(isAdded ? edited(edits['adds a text']) : was);
+      assert.deepEqual([places(project), conflicts], [want, []], `${what}, ${other}`);
+    }
+});

@@ -7,7 +7,6 @@ import { keepEdges } from './edges.js';
 import { idAcross } from './ids.js';
 import { LAYER_TYPES, dropItems, eachItem, itemsOf } from './items.js';
 import { clipStarts, clipsWithout, leaveMain, storeClips } from './main-clips.js';
-import { timelineOf } from './merge-places.js';
 import { roundMs } from './numbers.js';
 import { openNest } from './sequences.js';
 import { completeLayers } from './settle.js';
@@ -149,6 +148,20 @@ function placedBy(side, was, cut) {
   );
 }
 
+/**
+ * Whether what lies on the other layers came along with what a side took out, as when pauses are cut. Who trims or deletes
+ * a clip leaves all else at its second.
+ */
+function cameAlong(side, was, cut) {
+  const [old, came, now] = [was, cut, side].map(thingsIn);
+  const shift = shiftOf(cut, side);
+  const telling = [...now].filter(([id]) => came.has(id) && !isAt(came.get(id), old.get(id)));
+  const moved = telling.filter(([id, one]) => !isAt(one, old.get(id)));
+  return (
+    moved.length === telling.length || moved.some(([id, one]) => isAt(one, came.get(id), shift))
+  );
+}
+
 /** What one side put somewhere goes along with the main clip there, and what neither did stays over its words. */
 function joinPlaces(was, sides, film, placed) {
   const base = thingsIn(was);
@@ -179,27 +192,32 @@ function joinPlaces(was, sides, film, placed) {
 }
 
 /**
- * Takes what one side took out of the main clips out of all three versions, so that what lies on the other layers stands
- * in the same film: `gone` has the ids of pieces by sequence, and whole clips go unless the other side changed them, as
- * `isChanged` says. `joinFilm(id, versions)` answers the joined main clips of a sequence.
+ * Takes what one side cut out of the main clips, with all else coming along, out of all three versions, so that what lies
+ * on the other layers stands in the same film: `gone` has the ids of pieces by sequence, and whole clips go unless the
+ * other side changed them, as `isChanged` says. `joinFilm(id, versions)` answers the joined main clips of a sequence.
  */
 export function takeOutAlike(sides, gone, isChanged, joinFilm) {
   for (const { id } of sequencesOf(sides[0])) {
-    if (!sides.every((side) => timelineOf(side, id))) continue;
+    if (!gone.get(id).length) continue;
     const open = (side) => openNest(side, id === 'main' ? [] : [id]);
     const [was, ...now] = sides.map(open);
     for (const timeline of [was, ...now]) completeLayers(timeline);
-    const ids = new Set([
-      ...gone.get(id),
-      ...wholesOut(was, now, isChanged).map((clip) => clip.id),
-    ]);
     const taken = now.map((side) => takenOut(was, side));
-    const placed = now.map((side, i) => {
-      const cut = taken[i].ids.size ? open(structuredClone(sides[0])) : was;
-      if (cut !== was) takeOut(cut, taken[i].ids, taken[i].left);
-      return placedBy(side, was, cut);
+    const cuts = now.map((side, i) => {
+      if (!taken[i].ids.size) return was;
+      const cut = open(structuredClone(sides[0]));
+      takeOut(cut, taken[i].ids, taken[i].left);
+      return cameAlong(side, was, cut) ? cut : was;
     });
-    const left = new Set(taken.flatMap((one) => [...one.left]));
+    const along = taken.filter((one, i) => cuts[i] !== was);
+    const ids = new Set(
+      [...gone.get(id), ...wholesOut(was, now, isChanged).map((clip) => clip.id)].filter((one) =>
+        along.some((side) => side.ids.has(one)),
+      ),
+    );
+    if (!ids.size) continue;
+    const placed = now.map((side, i) => placedBy(side, was, cuts[i]));
+    const left = new Set(along.flatMap((one) => [...one.left]));
     for (const timeline of [was, ...now]) takeOut(timeline, ids, left);
     joinPlaces(was, now, joinFilm(id, [was, ...now]), placed);
   }

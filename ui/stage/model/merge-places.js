@@ -244,8 +244,9 @@ function cutKind(type, timelines, [old, ...places], away, prefer, areFree) {
   const isMeant = ({ link }) => (areFree ? !link || !links.has(link) : type === 'clip' || link);
   const wholes = known.filter((one) => (one.media || one.nest) && isMeant(one)).map(spanOf);
   const pieces = now.map((items, i) => {
-    const lost = wholes.filter(({ item }) => !placeNow(item.id, old, places[i]));
-    cutAtEdges(type, timelines[i + 1], lost, isNew);
+    const isLeft = ({ id }) => equal(places[1 - i].get(id)?.item, old.get(id)?.item);
+    const lost = wholes.filter(({ item }) => !placeNow(item.id, old, places[i]) && !isLeft(item));
+    cutAtEdges(type, timelines[i + 1], lost, (one) => isNew(one) && !places[1 - i].has(one.id));
     return piecesOf(wholes, itemsOf(timelines[i + 1], type), isNew);
   });
   const gone = [];
