@@ -235,8 +235,9 @@ test('dialogs: Escape, the way of the focus, Enter and lock', async () => {
     const closed = await dialog.done;
 
     const answer = promptDialog({ title: 'Name', label: 'Name', value: '' });
-    await new Promise((resolve) => setTimeout(resolve, 40));
+    await null; // the next key is for its field
     const field = document.activeElement;
+    if (!field.matches('input')) throw new Error('The field has no focus yet');
     press('Enter');
     const refused = field.isConnected;
     field.value = ' new ';

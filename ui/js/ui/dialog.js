@@ -143,7 +143,7 @@ export function openDialog({
     first.focus({ preventScroll: true });
     if (first.matches('input[type=text], input:not([type])')) first.select();
   }
-  setTimeout(takeKeys);
+  queueMicrotask(takeKeys); // before the next key, however busy the computer is
   return dialog;
 }
 
