@@ -6,55 +6,35 @@ import { captionsOf, typedWords } from './captions-stored.js';
 import { keepEdges } from './edges.js';
 import { idAcross } from './ids.js';
 import { LAYER_TYPES, dropItems, eachItem, itemsOf } from './items.js';
-import { clipStarts, clipsWithout, leaveMain, storeClips } from './main-clips.js';
+import { clipStarts, clipsWithout, storeClips } from './main-clips.js';
 import { roundMs } from './numbers.js';
 import { openNest } from './sequences.js';
 import { completeLayers } from './settle.js';
 import { equal } from './three-way.js';
-import { clipDuration, clipGap, mainLayout } from './time.js';
+import { mainLayout } from './time.js';
 import { sequencesOf } from './usage.js';
 
 const ROUNDED = 0.005; // seconds that the rounding of a few cuts adds up to
 
-/**
- * Takes items out of a sequence as cutting pauses does: what lies on the other layers comes along. Main clips in `left`
- * leave empty time.
- */
-function takeOut(project, ids, left) {
-  const links = new Set();
-  for (const clip of itemsOf(project, 'clip').filter(({ id }) => ids.has(id))) {
-    if (clip.link) links.add(clip.link);
-    if (left.has(clip.id)) leaveMain(project, clip);
-  }
+/** Takes items out of a sequence as cutting pauses does: what lies on the other layers comes along. */
+function takeOut(project, ids) {
+  const out = itemsOf(project, 'clip').filter(({ id }) => ids.has(id));
+  const links = new Set(out.flatMap(({ link }) => link ?? []));
   const laid = mainLayout(project).clips;
   const songs = soundsInFilm(project);
   keepEdges(project, ids);
   dropItems(project, (item) => ids.has(item.id) || links.has(item.link));
-  if (!laid.some(({ clip }) => ids.has(clip.id))) return;
+  if (!out.length) return;
   besideCutSounds(project, () => {
     storeClips(project, clipsWithout(project, ids, { closeUp: true }));
     endWithFilm(project, songs, followCuts(project, laid));
   });
 }
 
-/** The main clips that a side took out: their ids, and of these those that left empty time. */
+/** The ids of the main clips that a side took out. */
 function takenOut(was, side) {
-  const gaps = new Map(side.clips.map((clip) => [clip.id, clipGap(clip)]));
-  const ids = new Set();
-  const left = new Set();
-  let run = [];
-  for (const clip of was.clips) {
-    if (!gaps.has(clip.id)) {
-      ids.add(clip.id);
-      run.unshift(clip);
-      continue;
-    }
-    let room = gaps.get(clip.id) - clipGap(clip);
-    const isFull = (one) => Math.abs((room -= clipGap(one) + clipDuration(one))) <= ROUNDED;
-    for (const one of run.slice(0, run.findIndex(isFull) + 1)) left.add(one.id);
-    run = [];
-  }
-  return { ids, left };
+  const left = new Set(side.clips.map(({ id }) => id));
+  return new Set(was.clips.map(({ id }) => id).filter((id) => !left.has(id)));
 }
 
 /**
@@ -204,21 +184,20 @@ export function takeOutAlike(sides, gone, isChanged, joinFilm) {
     for (const timeline of [was, ...now]) completeLayers(timeline);
     const taken = now.map((side) => takenOut(was, side));
     const cuts = now.map((side, i) => {
-      if (!taken[i].ids.size) return was;
+      if (!taken[i].size) return was;
       const cut = open(structuredClone(sides[0]));
-      takeOut(cut, taken[i].ids, taken[i].left);
+      takeOut(cut, taken[i]);
       return cameAlong(side, was, cut) ? cut : was;
     });
     const along = taken.filter((one, i) => cuts[i] !== was);
     const ids = new Set(
       [...gone.get(id), ...wholesOut(was, now, isChanged).map((clip) => clip.id)].filter((one) =>
-        along.some((side) => side.ids.has(one)),
+        along.some((side) => side.has(one)),
       ),
     );
     if (!ids.size) continue;
     const placed = now.map((side, i) => placedBy(side, was, cuts[i]));
-    const left = new Set(along.flatMap((one) => [...one.left]));
-    for (const timeline of [was, ...now]) takeOut(timeline, ids, left);
+    for (const timeline of [was, ...now]) takeOut(timeline, ids);
     joinPlaces(was, now, joinFilm(id, [was, ...now]), placed);
   }
 }
