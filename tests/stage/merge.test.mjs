@@ -429,6 +429,20 @@ const CASES = [
     ['1-6', '7-12'],
   ],
   [
+    'one trims a clip and a song at an end where the other lets them come in and go out',
+    { audio: [{ id: 'song', media: 'w', start: 0, duration: 12 }] },
+    (p) => {
+      M.trimItem(p, 'b', { start: 5 });
+      M.trimItem(p, 'song', { end: 10 });
+    },
+    (p) => {
+      p.clips[1].transition = newTransition('push');
+      set('song', { fadeOut: 2 })(p);
+    },
+    (p) => [find(p, 'b')?.transition?.type, p.audio.map(({ fadeOut }) => fadeOut)],
+    ['push', [2]],
+  ],
+  [
     'one moves a text while the other removes its layer: it stays',
     {},
     set('t', { start: 20 }),

@@ -16,8 +16,8 @@ import { sequencesOf } from './usage.js';
 
 const ROUNDED = 0.005; // seconds that the rounding of a few cuts adds up to
 
-/** Takes items out of a sequence as cutting pauses does: what lies on the other layers comes along. */
-function takeOut(project, ids) {
+/** Takes items out of a sequence. With `along`, what lies on the other layers comes along, as when pauses are cut. */
+function takeOut(project, ids, along = true) {
   const out = itemsOf(project, 'clip').filter(({ id }) => ids.has(id));
   const links = new Set(out.flatMap(({ link }) => link ?? []));
   const laid = mainLayout(project).clips;
@@ -27,7 +27,7 @@ function takeOut(project, ids) {
   if (!out.length) return;
   besideCutSounds(project, () => {
     storeClips(project, clipsWithout(project, ids, { closeUp: true }));
-    endWithFilm(project, songs, followCuts(project, laid));
+    if (along) endWithFilm(project, songs, followCuts(project, laid));
   });
 }
 
@@ -195,9 +195,11 @@ export function takeOutAlike(sides, gone, isChanged, joinFilm) {
         along.some((side) => side.has(one)),
       ),
     );
-    if (!ids.size) continue;
-    const placed = now.map((side, i) => placedBy(side, was, cuts[i]));
-    for (const timeline of [was, ...now]) takeOut(timeline, ids);
-    joinPlaces(was, now, joinFilm(id, [was, ...now]), placed);
+    if (ids.size) {
+      const placed = now.map((side, i) => placedBy(side, was, cuts[i]));
+      for (const timeline of [was, ...now]) takeOut(timeline, ids);
+      joinPlaces(was, now, joinFilm(id, [was, ...now]), placed);
+    }
+    for (const timeline of [was, ...now]) takeOut(timeline, new Set(gone.get(id)), false);
   }
 }
