@@ -192,7 +192,7 @@ export class Session extends Selection {
    * changed and the exception goes on to the caller. Edits with the same `key` shortly after one
    * another (`within` ms) share a step; `live` edits belong to a drag; `history: false` makes no step, and
    * neither does what changes nothing. `sequence` is the id of another sequence than the open one, or "main".
-   * `along`: the film is cut elsewhere than at the playhead, which stays on its picture, as does what is picked.
+   * `along`: the film is cut elsewhere than at the playhead, which stays on its picture.
    * A drag can be over before its pointer is let go (an undo, a newer file): what it still changes is
    * one more step, and saved.
    */
@@ -343,7 +343,7 @@ export class Session extends Selection {
     this.#beside = [];
   }
 
-  /** With `film`, as it was noted before, the playhead and what is picked go along with a cut. */
+  /** With `film`, as it was noted before, the playhead goes along with a cut; what is in pieces is picked no more. */
   #changed(detail, save, film) {
     this.rev++;
     this.fixSelection(film);
