@@ -99,6 +99,7 @@ test('the playhead stays where it is when others put in a film, replace a shot o
     ['other seconds are shown', shots, shots.with(1, clip('b', 0, 3)), 4],
     ['another clip is shown', shots, shots.with(1, clip('new', 0, 3)), 4],
     ['one more follows', shots, [...shots, clip('d', 0, 3)], 9],
+    ['one comes before them all', shots, [clip('d', 0, 3), ...shots], 0],
   ]) {
     const { S } = open({ media: [video], clips: before });
     S.seek(t);

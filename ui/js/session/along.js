@@ -48,6 +48,7 @@ export function noteFilm(project) {
      * is; where others are shown in its place, it is as far behind the last one that is still there.
      */
     time(now, t) {
+      if (!t) return 0; // whoever is at the beginning sees what is put there
       const film = M.layout(now);
       const starts = new Map(film.clips.map(({ clip, start }) => [clip.id, start]));
       const find = meetIn(now, 'clip');
