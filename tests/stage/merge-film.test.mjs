@@ -238,3 +238,35 @@ test('who trims or deletes a clip leaves all else at its second, whatever the ot
       assert.deepEqual([places(project), conflicts], [want, []], `${what}, ${other}`);
     }
 });
+
+test('a text stays at its second where one trims the end of a film, or a clip and the music with it', () => {
+  const was = M.normalizeProject({
+    ...start([['v', 0, 8], ['v', 8, 15], ['v', 15, 22], ['v', 22, 30]]), // prettier-ignore
+    titles: [text('old', 16)],
+  });
+  const withMusic = M.normalizeProject({
+    ...was,
+    media: [...was.media, { id: 's', kind: 'audio', duration: 90 }],
+    audio: [{ id: 'song', media: 's', start: 0, duration: 30 }],
+  });
+  const trimBoth = (p) => {
+    M.trimItem(p, p.clips[0].id, { end: 6 });
+    M.trimItem(p, 'song', { end: 28 });
+  };
+  const trimLast = (p) => M.trimItem(p, p.clips[3].id, { start: 25 });
+  const add = (p) => void p.titles.push(text('new', 25));
+  for (const [base, edit, otherEdit, want] of [
+    [was, trimLast, remove(was.clips[1].id), [16]],
+    [withMusic, trimBoth, add, [16, 25]],
+  ]) {
+    const sides = [edit, otherEdit].map((change) => {
+      const project = copy(base);
+      change(project);
+      M.settleAll(project);
+      return M.normalizeProject(project);
+    });
+    const { titles } = mergeProjects(base, ...sides).project;
+    const places = titles.map((one) => one.start);
+    assert.deepEqual(places, want);
+  }
+});

@@ -135,22 +135,26 @@ function placedBy(side, was, cut) {
 function cameAlong(side, was, cut) {
   const [old, came, now] = [was, cut, side].map(thingsIn);
   const shift = shiftOf(cut, side);
-  const telling = [...now].filter(([id]) => came.has(id) && !isAt(came.get(id), old.get(id)));
-  const moved = telling.filter(([id, one]) => !isAt(one, old.get(id)));
-  return (
-    moved.length === telling.length || moved.some(([id, one]) => isAt(one, came.get(id), shift))
-  );
+  const isIn = (all, id, one, by) => all.has(id) && isAt(one, all.get(id), by);
+  const telling = [...now].filter(([id]) => old.has(id) && !isIn(came, id, old.get(id)));
+  const count = (all, by) => telling.filter(([id, one]) => isIn(all, id, one, by)).length;
+  const stayed = count(old);
+  return !stayed || count(came, shift) > stayed; // music may be trimmed with a clip
 }
 
-/** What one side put somewhere goes along with the main clip there, and what neither did stays over its words. */
-function joinPlaces(was, sides, film, placed) {
+/**
+ * What one side put somewhere goes along with the main clip there, and what neither did stays over its words; what is
+ * where it was in both versions stays there. `old` has all things as they were, `placed` what each side did to them.
+ */
+function joinPlaces(old, was, sides, film, placed) {
   const base = thingsIn(was);
   const now = sides.map(thingsIn);
   const shifts = sides.map((side) => shiftOf(side, film));
   for (const id of new Set(now.flatMap((all) => [...all.keys()]))) {
     const things = now.map((all) => all.get(id));
     const before = placed.map((all) => all.get(id));
-    if (before.every((one) => one && one.did !== CAME) && isAt(...before)) {
+    const isLeft = before.every((one) => one && old.has(id) && isAt(one, old.get(id)));
+    if (isLeft || (before.every((one) => one && one.did !== CAME) && isAt(...before))) {
       for (const one of things) one?.put(before[0].at, before[0].rest);
       continue;
     }
@@ -196,9 +200,10 @@ export function takeOutAlike(sides, gone, isChanged, joinFilm) {
       ),
     );
     if (ids.size) {
+      const old = thingsIn(was);
       const placed = now.map((side, i) => placedBy(side, was, cuts[i]));
       for (const timeline of [was, ...now]) takeOut(timeline, ids);
-      joinPlaces(was, now, joinFilm(id, [was, ...now]), placed);
+      joinPlaces(old, was, now, joinFilm(id, [was, ...now]), placed);
     }
     for (const timeline of [was, ...now]) takeOut(timeline, new Set(gone.get(id)), false);
   }
