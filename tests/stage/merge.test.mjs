@@ -443,6 +443,15 @@ const CASES = [
     ['push', [2]],
   ],
   [
+    'one pulls the end of a clip in and the other pulls it out: the film does not jump there',
+    {},
+    (p) => M.trimItem(p, 'b', { end: 6 }),
+    (p) => M.trimItem(p, 'b', { end: 10 }),
+    (p) => p.clips.map((one) => `${one.in}-${one.out}`),
+    ['0-4', '4-6', '8-12'],
+    ['clip b out'],
+  ],
+  [
     'one moves a text while the other removes its layer: it stays',
     {},
     set('t', { start: 20 }),
