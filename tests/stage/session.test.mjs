@@ -92,6 +92,25 @@ test('the playhead stays on its picture when pauses are cut elsewhere, and a cli
     }
 });
 
+test('a text that begins at the playhead is still seen there when pauses are cut before it', () => {
+  for (const end of [2.01, 2.02, 2.03]) {
+    const titles = [{ id: 't', text: 'Typed', start: 5, duration: 2 }];
+    const { S } = open({ media: [video], clips: [clip('talk', 0, 10)], titles });
+    S.seek(5);
+    const keep = [
+      { start: 0, end },
+      { start: 4, end: 10 },
+    ];
+    S.edit('Auto cut', (project) => M.cutPauses(project, 'm1', keep), { along: true });
+    const cut = S.time;
+    assert.ok(cut < 3.1 && S.project.titles[0].start <= cut, `${cut} s`);
+    S.undo();
+    assert.equal(S.time, 5);
+    S.redo();
+    assert.equal(S.time, cut);
+  }
+});
+
 test('the playhead stays where it is when others put in a film, replace a shot or add one', () => {
   const shots = [clip('a', 0, 3), clip('b', 3, 6), clip('c', 6, 9)];
   for (const [why, before, after, t] of [

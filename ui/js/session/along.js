@@ -1,5 +1,6 @@
 // What is picked, and the picture at the playhead, after a film was cut elsewhere than there, or that was undone.
-import { isSameTime } from '../../stage/model/frames.js';
+import { frameFrom, isSameTime } from '../../stage/model/frames.js';
+import { LAYER_TYPES, eachItem } from '../../stage/model/items.js';
 import { piecesOf, playSame, spanOf } from '../../stage/model/merge-places.js';
 import { frameTime, speedOf } from '../../stage/model/time.js';
 import { listFor } from '../adv/items.js';
@@ -28,9 +29,19 @@ function meet(old, now) {
 /** When a second of the file is shown, of which a clip that begins at `start` plays a span. */
 const when = (span, start) => (second) => start + (second - span.in) / speedOf(span.item);
 
+/** From which frame on the texts and all else over the clips are seen, by their ids. */
+const seenFrom = (project) =>
+  new Map(
+    [...eachItem(project, LAYER_TYPES)].map(({ item }) => [
+      item.id,
+      frameFrom(item.start, project.canvas.fps),
+    ]),
+  );
+
 /** Notes a film before it changes; the answer finds in the changed one what was there. */
 export function noteFilm(project) {
   const old = Object.fromEntries(CUT.map((type) => [type, spansOf(project, type)]));
+  const begun = seenFrom(project);
   const { mainEnd, clips } = M.layout(project);
   const laid = clips.map(({ start, end }, i) => ({ start, end, span: old.clip[i] }));
   const meetIn = (now, type) => meet(old[type], spansOf(now, type));
@@ -72,6 +83,12 @@ export function noteFilm(project) {
         ? at + ((t - next.from) * (next.end - at)) / (next.to - next.from)
         : Math.min(at, last.end + t - last.to);
       if (isSameTime(shown, t)) return t;
+      // A text that has just begun may lie between two frames now, and is still seen.
+      const isNear = (from) => Math.abs(from - shown) < frameTime(now);
+      const begins = [...seenFrom(now)].filter(
+        ([id, from]) => isSameTime(begun.get(id), t) && isNear(from),
+      );
+      if (begins.length) return Math.max(...begins.map(([, from]) => from));
       return Math.max(Math.min(shown, at), shown - frameTime(now) / 2);
     },
   };
