@@ -270,3 +270,20 @@ test('a text stays at its second where one trims the end of a film, or a clip an
     assert.deepEqual(places, want);
   }
 });
+
+test('a clip that one deletes is back with its music where the other makes it quieter and cuts its pauses', () => {
+  const was = M.normalizeProject({
+    ...start([['v', 0, 10], ['v', 10, 22], ['v', 22, 40]]), // prettier-ignore
+    titles: [text('old', 15)],
+    audio: [{ id: 'song', media: 'v', start: 0, in: 0, duration: 40 }],
+  });
+  const sides = [copy(was), copy(was)];
+  remove(was.clips[0].id)(sides[0]);
+  for (const { id } of was.clips) M.setItemFields(sides[1], id, { volume: 0.5 });
+  M.cutPauses(sides[1], 'v', spans([[0, 4], [5, 14], [16, 40]])); // prettier-ignore
+  for (const project of sides) M.settleAll(project);
+  const { project } = mergeProjects(was, ...sides.map((one) => M.normalizeProject(one)));
+  const [song] = project.audio;
+  const [old] = project.titles;
+  assert.deepEqual([song.start, song.duration, old.start], [0, 37, 13]);
+});

@@ -150,6 +150,11 @@ function joinPlaces(old, was, sides, film, placed) {
   const base = thingsIn(was);
   const now = sides.map(thingsIn);
   const shifts = sides.map((side) => shiftOf(side, film));
+  // A clip that a side took out is back where the other one changed it: what lay over the film was not moved by that.
+  const isBack = sides.map((side) => {
+    const out = takenOut(was, side);
+    return film.clips.some((clip) => out.has(clip.id));
+  });
   for (const id of new Set(now.flatMap((all) => [...all.keys()]))) {
     const things = now.map((all) => all.get(id));
     const before = placed.map((all) => all.get(id));
@@ -160,7 +165,11 @@ function joinPlaces(old, was, sides, film, placed) {
     }
     const to = base.get(id);
     const isStill = (one) => !one || (to && isAt(one, to));
-    const did = things.map((one, i) => (isStill(one) ? NOTHING : (before[i]?.did ?? CAME)));
+    const isUntouched = (i) =>
+      isBack[i] && to && before[i] && old.has(id) && isAt(before[i], old.get(id));
+    const did = things.map((one, i) =>
+      isStill(one) || isUntouched(i) ? NOTHING : (before[i]?.did ?? CAME),
+    );
     const i = did[0] >= did[1] ? 0 : 1;
     const [one, other] = [things[i], things[1 - i]];
     if (did[1 - i] === PUT) continue; // both did
@@ -170,7 +179,7 @@ function joinPlaces(old, was, sides, film, placed) {
         one.at.map((t) => roundMs(t + by)),
         one.rest,
       );
-    }
+    } else if (to) one?.put(to.at, to.rest);
     if (to) other?.put(to.at, to.rest);
   }
 }
