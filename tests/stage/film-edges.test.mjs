@@ -110,6 +110,10 @@ test('what lies over the footage is whole to its edges', { timeout: 120_000 }, a
         const place = `crop=${w}:${h}:0:0,format=rgba,pad=${width}:${height}:${x}:${y}:black@0`;
         const [want, got] = [pixelsOf(all), pixelsOf(part, place)];
         let off = 0;
+        assert.ok(
+          want.some((value, at) => at % 4 === 3 && value > 60),
+          'nothing is drawn',
+        );
         for (let at = 3; at < want.length; at += 4) {
           const isIn = (at >> 2) % width >= x && (at >> 2) % width < x + w;
           const most = isIn && got[at] ? 60 : 4; // edges between pixels are rounded apart

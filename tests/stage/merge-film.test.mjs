@@ -271,19 +271,27 @@ test('a text stays at its second where one trims the end of a film, or a clip an
   }
 });
 
-test('a clip that one deletes is back with its music where the other makes it quieter and cuts its pauses', () => {
+test('a clip that one deletes and the other changes is back, and what lay over the film is where it was', () => {
   const was = M.normalizeProject({
     ...start([['v', 0, 10], ['v', 10, 22], ['v', 22, 40]]), // prettier-ignore
     titles: [text('old', 15)],
     audio: [{ id: 'song', media: 'v', start: 0, in: 0, duration: 40 }],
   });
-  const sides = [copy(was), copy(was)];
-  remove(was.clips[0].id)(sides[0]);
-  for (const { id } of was.clips) M.setItemFields(sides[1], id, { volume: 0.5 });
-  M.cutPauses(sides[1], 'v', spans([[0, 4], [5, 14], [16, 40]])); // prettier-ignore
-  for (const project of sides) M.settleAll(project);
-  const { project } = mergeProjects(was, ...sides.map((one) => M.normalizeProject(one)));
-  const [song] = project.audio;
-  const [old] = project.titles;
-  assert.deepEqual([song.start, song.duration, old.start], [0, 37, 13]);
+  const makeQuieter = (p) => p.clips.forEach(({ id }) => M.setItemFields(p, id, { volume: 0.5 }));
+  const cut = (p) => M.cutPauses(p, 'v', spans([[0, 4], [5, 14], [16, 40]])); // prettier-ignore
+  for (const [who, edits, otherEdits] of [
+    ['the other', [remove(was.clips[0].id)], [makeQuieter, cut]],
+    ['who deletes it', [remove(was.clips[0].id), cut], [makeQuieter]],
+  ]) {
+    const sides = [edits, otherEdits].map((all) => {
+      const project = copy(was);
+      for (const edit of all) edit(project);
+      M.settleAll(project);
+      return M.normalizeProject(project);
+    });
+    const { project } = mergeProjects(was, ...sides);
+    const [song] = project.audio;
+    const places = [song.start, song.duration, project.titles[0].start];
+    assert.deepEqual(places, [0, 37, 13], `${who} cuts the pauses`);
+  }
 });

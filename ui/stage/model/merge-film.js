@@ -174,7 +174,8 @@ function joinPlaces(old, was, sides, film, placed) {
     const [one, other] = [things[i], things[1 - i]];
     if (did[1 - i] === PUT) continue; // both did
     if (did[i] !== NOTHING) {
-      const by = Math.max(-one.at[0], shifts[i](one.from ?? one.at[0]));
+      const goes = did[i] === PUT || !isBack[i];
+      const by = goes ? Math.max(-one.at[0], shifts[i](one.from ?? one.at[0])) : 0;
       one.put(
         one.at.map((t) => roundMs(t + by)),
         one.rest,
