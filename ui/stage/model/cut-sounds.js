@@ -137,32 +137,6 @@ export function notByHand(project, change) {
   return answer;
 }
 
-/** The same where the program made the sequence `now` of `was`. */
-export function notByHandIn(was, now) {
-  const own = cutSounds(was).filter(({ touched }) => !touched);
-  const ids = new Set(own.map(({ item }) => item.id));
-  for (const { clip, item } of cutSounds(now))
-    if (ids.has(item.id)) changeNote(clip, { as: printOf(item) });
-}
-
-/**
- * A sequence where the sounds of transitions lie as in an older version of it, `was`, unless somebody changed them:
- * where they are follows from their cuts. Both stay as they are.
- */
-export function withOldCutSounds(was, now) {
-  const sounds = new Map(itemsOf(was, 'sound').map((item) => [item.id, item]));
-  const notes = new Map(itemsOf(was, 'clip').map(({ id, transition }) => [id, transition?.sound]));
-  const old = new Map();
-  for (const { clip, item } of soundsThatFollow(now)) {
-    const sound = notes.get(clip.id);
-    if (sound?.item !== item.id || !sounds.has(item.id)) continue;
-    old.set(item, sounds.get(item.id));
-    old.set(clip, { ...clip, transition: { ...clip.transition, sound } });
-  }
-  const back = (one) => old.get(one) ?? one;
-  return old.size ? { ...now, clips: now.clips.map(back), audio: now.audio.map(back) } : now;
-}
-
 /** Takes away the sounds that came with the transitions into these clips, and that nobody changed. */
 export function dropCutSounds(project, clips) {
   const gone = new Set(soundsThatFollow(project, clips).map(({ item }) => item));

@@ -134,7 +134,7 @@ export function clipsFromKeep(project, mediaId, keep) {
  * What plays the file along with a kept clip, its separated sound or the person popped out of it: as long as the clip
  * itself, after one that it had before.
  */
-export function keptPart(clip, start, { item }) {
+function keptPart(clip, start, { item }) {
   const end = item.in + item.duration * speedOf(item);
   const part = { ...structuredClone(item), id: pieceId(item), link: clip.link };
   for (const name of ['group', 'reverse', 'reversed']) delete part[name];

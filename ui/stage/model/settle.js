@@ -16,7 +16,7 @@ const hasMainAndHome = (tracks) =>
   tracks.some((t) => t.id === 'C' && t.kind === 'captions');
 
 /** Every layer that is needed, and every item on a layer of its kind. */
-export function completeLayers(project) {
+function completeLayers(project) {
   if (!hasMainAndHome(project.tracks)) project.tracks = cleanTracks(project.tracks);
   const kinds = new Map(project.tracks.filter((t) => !t.main).map((t) => [t.id, t.kind]));
   const lies = (type) => (item) => kinds.get(item.track) === ITEM[type].kind;
