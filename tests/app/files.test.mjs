@@ -91,8 +91,6 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
   await card(page, 'a.mp4').click();
   await press(page, 'Delete');
   const question = page.getByRole('dialog', { name: 'Remove this file?' });
-  await question.waitFor();
-  await page.waitForTimeout(80);
   await press(page, 'Enter');
   await question.waitFor({ state: 'detached' });
   assert.equal(await card(page, 'a.mp4').count(), 1);
