@@ -248,6 +248,6 @@ export function openTextEditor(S, group, anchor, { onDone } = {}) {
     event.preventDefault();
     keep();
   });
-  setTimeout(() => area.select(), 20);
+  area.select();
   return popover;
 }

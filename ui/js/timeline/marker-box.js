@@ -60,6 +60,6 @@ export function openMarker(S, id, anchor) {
   input.addEventListener('keydown', (event) => {
     if (event.key === 'Enter') popover.close();
   });
-  setTimeout(() => input.select(), 20);
+  input.select();
   return popover;
 }
