@@ -1,8 +1,6 @@
 #include "ovr-media/master.h"
 
 #include <algorithm>
-#include <map>
-#include <mutex>
 
 #include "ovr-core/files.h"
 #include "ovr-core/numbers.h"
@@ -39,25 +37,9 @@ struct Needs {
   bool picture = false, sound = false;
 };
 
-// A probed file; its id tells the version, for other programs write files again.
-std::optional<ProbeInfo> known_info(const Tools& tools, const fs::path& file) {
-  static std::mutex mutex;
-  static std::map<std::string, ProbeInfo> known;
-  const auto version = media_id(file);
-  if (!version) return std::nullopt;
-  {
-    const std::lock_guard lock(mutex);
-    if (const auto found = known.find(*version); found != known.end()) return found->second;
-  }
-  const auto info = probe_info(tools, file);
-  if (!info) return std::nullopt;
-  const std::lock_guard lock(mutex);
-  return known[*version] = *info;
-}
-
 Needs needs_of(const Tools& tools, const Media& media) {
   if (media.kind == "image") return {};
-  const auto info = known_info(tools, media.path);
+  const auto info = probe_info(tools, media.path);
   if (!info) return {};
   const bool heard = media.has_audio && !sound_is_exact(*info, media);
   return {.picture = media.kind == "video" && (heard || !picture_is_exact(*info)), .sound = heard};
