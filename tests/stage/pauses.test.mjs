@@ -331,8 +331,12 @@ for (const [why, audio, want] of [
   ['nor where it is faster and its parts were rounded', [song('m', 0, 5, { speed: 2 }), song('m', 5, 10, { id: 'm2', in: 10.002, speed: 2 })], [['m', 0, 4.3, 0], ['m2', 4.3, 9.3, 8.602]]], // prettier-ignore
   ['a crossfade stays one', [song('m', 0, 6), song('n', 5, 10, { track: 'A3' })], [['m', 0, 5.3, 0], ['n', 4.3, 9.3, 0]]], // prettier-ignore
   ['a part that was only heard in the pause goes', [song('m', 0, 2), song('m', 2, 2.7, { id: 'loud', in: 2 }), song('m', 2.7, 2.9, { id: 'low', in: 2.7 }), song('m', 2.9, 10, { id: 'm2', in: 2.9 })], [['m', 0, 2, 0], ['low', 2, 2.2, 2], ['m2', 2.2, 9.3, 2.2]]], // prettier-ignore
+  ['and leaves no jump, whatever else lies beside it', [song('m', 0, 2.1, { track: 'A3', volume: 0.5 }), song('m', 2.1, 2.6, { id: 'gone', in: 2.1 }), song('m', 2.6, 10, { id: 'm2', in: 2.6 }), song('n', 2.2, 2.5, { kind: 'sfx', track: 'A3' })], [['m', 0, 2, 0], ['m2', 2, 9.3, 2], ['n', 2, 2.3, 0]]], // prettier-ignore
+  ['a part that was turned backwards plays the same seconds', [song('m', 0, 5), song('m', 5, 10, { id: 'back', in: 5, reverse: true, reversed: { file: 'rev-5000-10000.m4a', in: 5, out: 10 } })], [['m', 0, 4.3, 0], ['back', 4.3, 9.3, 5]]], // prettier-ignore
   ['a quiet part stays under its word, however short', [song('m', 0, 2.5), song('m', 2.5, 3, { id: 'low', in: 2.5, volume: 0.1 }), song('m', 3, 10, { id: 'm2', in: 3 })], [['m', 0, 2, 0], ['low', 2, 2.3, 2], ['m2', 2.3, 9.3, 2.3]]], // prettier-ignore
   ['speech is said to its end', [song('speech', 0, 5), song('n', 5, 9)], [['speech', 0, 5, 0], ['n', 5, 9, 0]]], // prettier-ignore
+  ['also behind the last clip', [song('speech', 1, 9.9)], [['speech', 1, 9.9, 0]]], // prettier-ignore
+  ['but no song waits for that until the film is over', [song('speech', 0, 9.5), song('n', 9.5, 10)], [['speech', 0, 9.5, 0], ['n', 8.8, 9.3, 0]]], // prettier-ignore
   ['one that ended before the film does not go on behind it', [song('m', 0, 9.8)], [['m', 0, 9.3, 0]]], // prettier-ignore
 ])
   test(`songs after cuts, ${why}`, () => {
