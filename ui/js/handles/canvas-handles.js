@@ -2,7 +2,7 @@
 // in modes.js, what a press is for in presses.js, and what the handles do in pulls.js.
 import { closure } from '../adv/items.js';
 import { isPopCopy } from '../cutout/pop-out.js';
-import { el, raf } from '../dom.js';
+import { el, isWriting, raf } from '../dom.js';
 import {
   MASK_DEFAULT,
   VISUAL,
@@ -93,7 +93,7 @@ export function createHandles(S, { area, view, ctx }) {
       return;
     }
     frame.draw(`${now.type} ${now.id}`, now.pose, modes.of(now), view.geom());
-    if (hadFocus) focusFrame();
+    if (hadFocus && !isWriting()) focusFrame();
     hadFocus = false;
   }
   const refresh = raf(draw);
