@@ -133,11 +133,10 @@ test('a word is moved, stepped and typed anew, and undo brings the first bytes b
   assert.equal(moved(), far);
 
   await page.mouse.dblclick(at[0] + 60, at[1]);
-  await page.locator('.zz-text').waitFor();
-  await page.keyboard.type('  Ciao ');
+  await page.keyboard.type('  Ciao '); // while the page still tells what lies there
   await page.keyboard.press('Enter');
+  await until(() => />Ciao</.test(read()), 'The new word');
   await saved();
-  assert.match(read(), />Ciao</);
   const button = page.getByRole('button', { name: 'Undo' });
   while (await button.isEnabled()) await undo();
   assert.equal(read(), first);

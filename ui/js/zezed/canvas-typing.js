@@ -1,8 +1,27 @@
 // Typing words anew where they stand on the picture.
+import { el } from '../dom.js';
 import { itemNow } from './edit-line.js';
 import { createPageFonts } from './page-fonts.js';
 import { openTextBox } from './text-box.js';
 import { WORDS, canRetype, isTextual, textResult, toLayer } from './zezed-pick.js';
+
+/**
+ * Takes the keys while the page still tells what was clicked twice. The answered function gives them back, and
+ * answers what was typed.
+ */
+function takeKeys(over) {
+  const field = el('<textarea aria-hidden="true"></textarea>');
+  Object.assign(field.style, { position: 'absolute', opacity: 0, pointerEvents: 'none' });
+  field.addEventListener('keydown', (event) => event.stopPropagation());
+  over.append(field);
+  field.focus({ preventScroll: true });
+  return () => {
+    const focused = document.activeElement === field;
+    field.remove();
+    if (focused) over.focus({ preventScroll: true });
+    return field.value;
+  };
+}
 
 /**
  * `o` as for the layer (zezed-canvas.js), with its `boxes` and its `sight`; `opens()` is called just before a
@@ -13,7 +32,7 @@ export function createTyping(o, { boxes, sight, opens }) {
   const fonts = createPageFonts(comp);
   let text = null; // the open text box
 
-  async function open(item, desc) {
+  async function open(item, desc, giveKeys) {
     const { id } = item;
     const { items } = comp;
     o.pause();
@@ -23,8 +42,10 @@ export function createTyping(o, { boxes, sight, opens }) {
     if (!css || !map || text || !comp.byId.has(id)) return;
     opens();
     boxes.hint('');
+    const [early, ...rest] = giveKeys().split('\n');
     text = openTextBox(over, {
       text: item.text ?? '',
+      typed: early,
       rect: toLayer(map, desc),
       look: css,
       k: map.ky,
@@ -37,6 +58,19 @@ export function createTyping(o, { boxes, sight, opens }) {
         else o.toast(WORDS.gone);
       },
     });
+    if (rest.length) text.close(true); // Enter was pressed
+  }
+
+  async function type(event, giveKeys) {
+    const there = await sight.look(event, { picked: false });
+    const found = there && (there.found ?? sight.behind(there));
+    if (!found) return;
+    const { it } = found;
+    comp.setSelection([it.id]);
+    if (canRetype(it)) await open(it, found, giveKeys);
+    else if (it.page) boxes.hint(WORDS.otherFile(it.page));
+    else if (isTextual(it))
+      boxes.hint(it.editable.includes('fontSize') ? WORDS.parts : WORDS.noText);
   }
 
   return {
@@ -46,15 +80,12 @@ export function createTyping(o, { boxes, sight, opens }) {
     holds: (el) => !!text?.el.contains(el),
     async typeAt(event) {
       if (event.button !== 0 || o.handMode()) return;
-      const there = await sight.look(event, { picked: false });
-      const found = there && (there.found ?? sight.behind(there));
-      if (!found) return;
-      const { it } = found;
-      comp.setSelection([it.id]);
-      if (canRetype(it)) open(it, found);
-      else if (it.page) boxes.hint(WORDS.otherFile(it.page));
-      else if (isTextual(it))
-        boxes.hint(it.editable.includes('fontSize') ? WORDS.parts : WORDS.noText);
+      const giveKeys = takeKeys(over);
+      try {
+        await type(event, giveKeys);
+      } finally {
+        giveKeys();
+      }
     },
     close: (save) => text?.close(save),
     destroy: () => fonts.destroy(),

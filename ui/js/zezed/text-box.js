@@ -3,14 +3,15 @@ import { el } from '../dom.js';
 import { textBoxPlace, textBoxStyle } from './zezed-pick.js';
 
 /**
- * Opens over `rect` of the layer `over`; `look` is the page's computed style, `k` its scale. `done(typed)`
- * is called once, with null when nothing shall be written. Answers {el, close(save)}.
+ * Opens over `rect` of the layer `over`; `look` is the page's computed style, `k` its scale. What was `typed` already
+ * takes the place of the `text`. `done(typed)` is called once, with null when nothing shall be written. Answers
+ * {el, close(save)}.
  */
-export function openTextBox(over, { text, rect, look, k, done }) {
+export function openTextBox(over, { text, typed = '', rect, look, k, done }) {
   const box = el(
     '<textarea class="zz-text" rows="1" spellcheck="false" aria-label="Text"></textarea>',
   );
-  box.value = text;
+  box.value = typed || text;
   Object.assign(box.style, textBoxStyle(look, k));
   over.append(box);
 
@@ -55,6 +56,6 @@ export function openTextBox(over, { text, rect, look, k, done }) {
   });
   grow();
   box.focus({ preventScroll: true });
-  box.select();
+  if (!typed) box.select();
   return { el: box, close };
 }
