@@ -257,6 +257,48 @@ test('what is typed as soon as a marker or a caption is opened is all in its fie
   await page.close();
 });
 
+test('who types while the film plays keeps the field, also after a click on the text in the picture', async () => {
+  const page = await openEditor(await makeProject());
+  await page.locator('#pv-play:enabled').waitFor();
+  await page.evaluate(() => window.__S.select('title', 't1'));
+  await inspected(page);
+  await page.locator('.ch-box').click();
+  await page.keyboard.press('Space');
+  await page.locator('#pv-play[aria-label="Pause"]').waitFor();
+  const words = page.getByLabel('Words').and(page.locator('textarea'));
+  await words.click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('quick words', { delay: 50 });
+  assert.equal(await words.inputValue(), 'quick words');
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
+test('a number that is half typed counts when a key opens another sequence or workspace', async () => {
+  const id = await makeProject();
+  await app.api('agent.projectUpdate', { projectId: id, ops: [{ op: 'add-sequence', args: {} }] });
+  const page = await openEditor(id);
+  await page.evaluate(() => {
+    const { __S: S } = window;
+    S.openSequence(Object.keys(S.root.nests)[0]); // which has a tab from now on
+    S.openSequence('main');
+  });
+  for (const [percent, keys, back] of [
+    [30, 'Control+Tab', 'Control+Tab'],
+    [40, 'Alt+Shift+2', 'Alt+Shift+1'],
+  ]) {
+    await page.evaluate(() => window.__S.select('title', 't1'));
+    await inspected(page);
+    await page.getByRole('textbox', { name: 'Opacity' }).click();
+    await page.keyboard.type(String(percent));
+    await page.keyboard.press(keys);
+    assert.equal(await page.evaluate(() => 100 * window.__S.root.titles[0].opacity), percent);
+    await page.keyboard.press(back);
+  }
+  assert.deepEqual(page.errors, []);
+  await leave(page);
+});
+
 test('workspaces: a moved divider is remembered, a reset forgets it', async () => {
   const page = await openEditor(await makeProject());
   const player = page.locator('.pane-player');

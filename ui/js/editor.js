@@ -166,6 +166,7 @@ export async function mountEditor(root, projectId, { goHome }) {
   let fitted = ''; // the room that the panels were given their sizes for
 
   function mountWorkspace(id, { fresh } = {}) {
+    finish(S);
     ctx.pause();
     closePopover();
     layout?.destroy();

@@ -1,6 +1,7 @@
 // The tabs above the timeline: one for every open sequence.
 import { ic } from '../../icons/icons.js';
 import { $, $$, el } from '../dom.js';
+import { finish } from '../editor/leave.js';
 import { keysText } from '../keys.js';
 import { openMenu, toast } from '../ui.js';
 import {
@@ -218,7 +219,10 @@ export function createSeqTabs(S, ctx, env) {
     show,
     open: show,
     close,
-    cycle: (dir) => show(cycle(state, dir)),
+    cycle(dir) {
+      finish(S); // what is being typed belongs to this sequence
+      show(cycle(state, dir));
+    },
     takeView() {
       const view = pending;
       pending = null;
