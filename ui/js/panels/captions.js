@@ -223,7 +223,7 @@ export function captionsPanel(S, ctx) {
   const ends = [
     S.on('change', ({ live } = {}) => !live && update()),
     S.on('busy', update),
-    onTools(draw),
+    onTools(() => (hasWords() ? paintAgain() : draw())), // somebody may be typing a word
     S.on('nest', draw),
     S.on('transcript', draw),
   ];
