@@ -2,23 +2,21 @@
 import { bringsFiles } from '../in-window.js';
 import { addPackFromFolder } from './sound-packs.js';
 
-const DROP_TIME = 1500; // ms between the last move over the list and the paths of a drop
-
 /** `takes()` tells whether `root` takes folders right now. Answers a function that ends it. */
 export function takePackDrops(root, ctx, takes) {
-  let over = 0;
-  root.addEventListener('dragover', (event) => {
-    if (!takes() || !bringsFiles(event)) return;
-    over = performance.now();
-    root.classList.add('pk-drag');
-  });
+  let over = false; // whether the last move was over the list
+  const move = (event) => {
+    over = root.contains(event.target) && takes() && bringsFiles(event);
+    root.classList.toggle('pk-drag', over);
+  };
+  window.addEventListener('dragover', move);
   root.addEventListener('dragleave', ({ relatedTarget }) => {
     if (!root.contains(relatedTarget)) root.classList.remove('pk-drag');
   });
   // The window tells the paths of a drop only afterwards.
   const hook = (paths) => {
     root.classList.remove('pk-drag');
-    if (!takes() || performance.now() - over > DROP_TIME) return false;
+    if (!over || !takes()) return false;
     (async () => {
       for (const path of paths) await addPackFromFolder(path);
     })();
@@ -26,6 +24,7 @@ export function takePackDrops(root, ctx, takes) {
   };
   ctx.dropHook ??= hook;
   return () => {
+    window.removeEventListener('dragover', move);
     if (ctx.dropHook === hook) ctx.dropHook = null;
   };
 }
