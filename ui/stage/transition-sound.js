@@ -4,7 +4,6 @@
 import {
   awaitCut,
   cutSounds,
-  forgetSound,
   hasCutMoved,
   isAtCut,
   near,
@@ -127,7 +126,7 @@ export function dropGoneSounds(p) {
   for (const clip of p.clips ?? []) {
     const note = clip.transition?.sound;
     if (note && (note.clip !== clip.id || !(note.again || sounds.has(note.item))))
-      forgetSound(clip);
+      delete clip.transition.sound;
   }
 }
 
@@ -155,8 +154,6 @@ export function changeTransition(p, clip, change, sound = 'keep') {
     p.audio = p.audio.filter((item) => item !== own.item);
   };
   change(clip);
-  // Versions of a project share their transitions.
-  if (clip.transition) clip.transition = { ...clip.transition };
   const tr = clip.transition;
   if (!tr || !soundsOf(tr).length) {
     if (tr) delete tr.sound;

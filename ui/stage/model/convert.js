@@ -2,17 +2,12 @@
 import { COMP_TEXT } from '../components/basics.js';
 import { awaitCut, dropCutSounds, soundNoted } from './cut-sounds.js';
 import { onFrame } from './frames.js';
-import { idAcross, uid } from './ids.js';
-import { CLIP_DEFAULTS, findItem, findMedia } from './items.js';
+import { uid } from './ids.js';
+import { CLIP_DEFAULTS, findMedia } from './items.js';
 import { roundMs } from './numbers.js';
 import { holdPan } from './pan.js';
 import { refuse } from './refuse.js';
 import { frameTime, shownLength, speedOf } from './time.js';
-
-function newId(project, { id }, prefix) {
-  const same = idAcross(id);
-  return same?.startsWith(prefix) && !findItem(project, same) ? same : uid(prefix);
-}
 
 const KEPT_ASIDE = ['transition', 'effect'];
 
@@ -31,7 +26,7 @@ export function clipToLayer(project, clip, track, start) {
     item: {
       ...item,
       ...layerOnly,
-      id: newId(project, clip, 'o'),
+      id: uid('o'),
       track,
       start: roundMs(start),
       duration: roundMs(shownLength(project, clip, start)),
@@ -53,7 +48,7 @@ export function layerToClip(project, overlay) {
   if (clip.mode && clip.mode !== 'full') dropped.push('mode');
   if (clip.blend && clip.blend !== 'normal') dropped.push('blend');
   for (const name of NOT_MAIN) delete clip[name];
-  clip.id = newId(project, overlay, 'c');
+  clip.id = uid('c');
   if (clip.nest) clip.media = null;
   clip.in = clip.in ?? 0;
   const length = onFrame(overlay.duration, 1 / frameTime(project));

@@ -81,26 +81,13 @@ export const soundsAtCuts = (project) =>
 
 /** Notes with which transition a sound came, and how it lies there; `touched` when somebody changed it. */
 export function writeNote(clip, item, start, touched = false) {
-  changeNote(clip, {
+  clip.transition.sound = {
     item: item.id,
     clip: clip.id,
     start: roundMs(item.start),
     off: roundMs(item.start - start),
     as: touched ? '' : printOf(item),
-  });
-}
-
-// Versions of a project share their transitions, so none is changed in place.
-const changeNote = (clip, members) =>
-  (clip.transition = {
-    ...clip.transition,
-    sound: { ...clip.transition.sound, ...members },
-  });
-
-/** The transition has no sound any more. */
-export function forgetSound(clip) {
-  const { sound, ...transition } = clip.transition;
-  clip.transition = transition;
+  };
 }
 
 /** Notes how the sounds lie now: the next edit then shows whether they were moved, or their cuts. */
@@ -109,8 +96,7 @@ export function noteCutSounds(project) {
     const { sound: note } = clip.transition;
     if (locked) continue;
     if (touched) writeNote(clip, item, start, true);
-    else if (near(item.start - start, note.off) && note.start !== roundMs(start + note.off))
-      changeNote(clip, { start: roundMs(start + note.off) });
+    else if (near(item.start - start, note.off)) note.start = roundMs(start + note.off);
   }
 }
 
@@ -131,8 +117,8 @@ export function notByHand(project, change) {
   for (const { clip, item, touched, was } of own) {
     const note = clip.transition?.sound;
     if (!note) continue;
-    const start = roundMs(note.start + item.start - was);
-    changeNote(clip, { start, as: touched ? note.as : printOf(item) });
+    note.start = roundMs(note.start + item.start - was);
+    if (!touched) note.as = printOf(item);
   }
   return answer;
 }
@@ -148,12 +134,12 @@ export const soundNoted = (note) => note?.again ?? String(note?.as ?? '').split(
 
 /** The transition has no cut now; with the next one it brings its sound again. */
 export function awaitCut(clip, sfx) {
-  clip.transition = { ...clip.transition, sound: { item: '', clip: clip.id, again: sfx } };
+  clip.transition.sound = { item: '', clip: clip.id, again: sfx };
 }
 
 /** Another clip comes in as this one did: the transition and its sound are its own now. */
 export function passTransition(from, to) {
   to.transition = from.transition ?? null;
   from.transition = null;
-  if (to.transition?.sound) changeNote(to, { clip: to.id });
+  if (to.transition?.sound) to.transition.sound.clip = to.id;
 }

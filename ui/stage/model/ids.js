@@ -10,10 +10,3 @@ export function uid(prefix = 'x') {
   }
   return id;
 }
-
-/**
- * The id that an item of the main layer has on another one, or the other way round: only the letter differs, so that
- * it is known as the same. Null for ids that were not made here.
- */
-export const idAcross = (id) =>
-  /^[co][0-9a-z]{8}$/.test(id) ? (id[0] === 'c' ? 'o' : 'c') + id.slice(1) : null;

@@ -11,12 +11,6 @@ import { refuse } from './refuse.js';
 import { dropLoneTies, linked } from './ties.js';
 import { clipDuration, speedOf } from './time.js';
 
-/** How loud the sound of a clip is that is separated from it. */
-export const loudnessOf = ({ volume, keys }) => ({
-  volume: typeof volume === 'number' ? volume : 1,
-  ...(keys?.volume && { keys: { volume: structuredClone(keys.volume) } }),
-});
-
 /**
  * Separates a clip's sound: it becomes an item linked to the clip. A clip that is linked already is
  * set free from its sound, so that both move on their own. Answers the sound, or null.
@@ -43,11 +37,12 @@ export function unlinkSound(project, clipId) {
     in: item.in ?? 0,
     duration: roundMs(type === 'clip' ? clipDuration(item) : item.duration),
     speed: speedOf(item),
-    ...loudnessOf(item),
+    volume: typeof item.volume === 'number' ? item.volume : 1,
     fadeIn: 0,
     fadeOut: 0,
     link,
   };
+  if (item.keys?.volume) sound.keys = { volume: structuredClone(item.keys.volume) };
   for (const name of ['denoise', 'reverse', 'reversed'])
     if (item[name]) sound[name] = structuredClone(item[name]);
   // The clip's own sound makes room before a layer is looked for.
