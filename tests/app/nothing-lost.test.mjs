@@ -122,7 +122,7 @@ async function attack(t, seed, goOn) {
       const now = await api('project.open', { id, since }).catch(() => null);
       if (!now || now.unchanged || S.root.modified !== since) return true;
       seen = thingsOf(now);
-      if (S.replaceFromDisk(now).length) S.replaceFromDisk(now, of(['mine', 'theirs']));
+      S.replaceFromDisk(now);
       return true;
     };
     return {

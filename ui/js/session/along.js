@@ -13,12 +13,8 @@ const spansOf = (project, type) => listFor(project, type).map((item) => spanOf({
 /** Answers what an item of the `old` ones is among those of `now`, by its id: itself, its pieces, or what it is a piece of. */
 function meet(old, now) {
   const found = new Map(old.map(({ item }) => [item.id, new Map()]));
-  const pieces = (all, others) => {
-    const wholes = all.filter(({ item }) => item.media || item.nest); // the effects of the library have no file
-    const ids = new Set(wholes.map(({ item }) => item.id));
-    const items = others.map(({ item }) => item);
-    return [...piecesOf(wholes, items, ({ id }) => !ids.has(id))];
-  };
+  // The effects of the library have no file.
+  const pieces = (all, others) => piecesOf(all.filter(({ item }) => item.media || item.nest), others); // prettier-ignore
   for (const [whole, parts] of pieces(old, now))
     for (const part of parts) found.get(whole.item.id).set(part.item.id, part);
   for (const [whole, parts] of pieces(now, old))
