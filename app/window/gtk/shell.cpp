@@ -30,7 +30,7 @@
 namespace ovr::window {
 namespace {
 
-constexpr guint kLongestSave = 5000;  // ms that the page has to save before the program goes on
+constexpr guint kLongestSave = 6500;  // ms that the page has to save before the program goes on
 constexpr const char* kSilent = "The editor does not answer yet.";
 
 std::atomic<bool> alive = false;  // whether somebody answers what other threads ask
