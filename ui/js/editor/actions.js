@@ -174,8 +174,14 @@ export function createActions(S, ctx) {
     const now = editorOf(id);
     if (!now) {
       const op = { op: 'set-words', args: { media: mediaId, ...heard } };
-      await api('agent.projectUpdate', { projectId: id, ops: [op] });
-      return true;
+      for (let tries = 1; ; tries++) {
+        try {
+          await api('agent.projectUpdate', { projectId: id, ops: [op] });
+          return true;
+        } catch (error) {
+          if (tries === SAVE_TRIES) throw error;
+        }
+      }
     }
     if (!now.S.media(mediaId)) return false;
     now.S.edit('Auto captions', (project) => M.replaceWords(project, mediaId, heard));
