@@ -154,12 +154,6 @@ export class Selection extends Emitter {
     else this.select(type, id);
   }
 
-  /** Calls `fn` whenever the project or the selection changes. */
-  subscribe(fn) {
-    const ends = [this.on('change', fn), this.on('select', fn)];
-    return () => ends.forEach((end) => end());
-  }
-
   #present({ type, id }) {
     if (this.isLocked(type, id)) return false;
     if (type === 'caption') return this.#noted.byId.has(id);
