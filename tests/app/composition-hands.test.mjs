@@ -169,6 +169,21 @@ test('things stay under the pointer, and lie where they were dropped', async () 
   await page.close();
 });
 
+test('who picks a word and presses its field at once types into that word', async () => {
+  const { page, read, row, middle } = await open(PAGE);
+  await row('Due').click();
+  const field = page.locator('.zz-insp textarea');
+  await field.waitFor();
+  const place = middle(await field.boundingBox());
+  await page.mouse.click(...middle(await row('Uno').boundingBox()));
+  await page.mouse.click(...place);
+  await page.keyboard.type(' is one');
+  await until(() => />Uno is one</.test(read()), 'The new words');
+  assert.match(read(), />Due</);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
 test('several are picked with a box, by keys and in the list', async () => {
   const { page, read, tag, row, boxOf, middle, picked, drag, field, saved, undo } =
     await open(PAGE);

@@ -1,6 +1,6 @@
 // The inspector "Change": everything that can be changed about what is picked. Its rows stand in
 // inspector-form.js, and which of them there are in inspector-one.js and inspector-several.js.
-import { el, textEl } from '../dom.js';
+import { el, isWriting, textEl } from '../dom.js';
 import { createForm } from './inspector-form.js';
 import { showOne } from './inspector-one.js';
 import { showSeveral } from './inspector-several.js';
@@ -19,7 +19,8 @@ export function createZezedInspector(comp, root, ctx) {
   const values = createValues(comp, ctx.player);
   const form = createForm(comp, host, () => ctx.player()?.frame, values);
   let shape = '';
-  let late = 0;
+  let made = ''; // the choices that the rows have
+  let late = 0; // a timer, while the rows are those of what was picked before
 
   /** What decides which rows there are. */
   const shapeNow = () =>
@@ -28,8 +29,13 @@ export function createZezedInspector(comp, root, ctx) {
       comp.fonts,
     ]);
 
+  const choices = () => [values.weights(), values.fonts()].join();
+
   function build() {
+    clearTimeout(late);
+    late = 0;
     shape = shapeNow();
+    made = choices();
     form.clear();
     host.scrollTop = 0;
     const picked = comp.selectedItems;
@@ -43,11 +49,9 @@ export function createZezedInspector(comp, root, ctx) {
   }
 
   async function learn() {
-    const choices = () => [values.weights(), values.fonts()].join();
-    const before = choices();
     if (!(await values.ask())) return;
-    // Choices that only the page knows are rows of their own.
-    if (choices() !== before) build();
+    // Choices that only the page knows are rows of their own. Who types keeps the field.
+    if (late || (choices() !== made && !isWriting())) build();
     else form.paint();
   }
 
@@ -58,17 +62,25 @@ export function createZezedInspector(comp, root, ctx) {
     if (!local) learn();
   }
   const ends = [
-    comp.on('select', async () => {
+    comp.on('select', () => {
       values.forget();
       clearTimeout(late);
       late = setTimeout(build, PATIENCE);
-      if (!(await values.ask())) return;
-      clearTimeout(late);
-      build();
+      learn();
     }),
     comp.on('items', changed),
     comp.on('page', learn),
   ];
+  // Who presses a field means what is picked now.
+  let isNew = false; // what lies under the press
+  const press = ({ clientX, clientY }) => {
+    isNew = !!late;
+    if (!isNew) return;
+    build();
+    document.elementFromPoint(clientX, clientY)?.focus({ preventScroll: true });
+  };
+  host.addEventListener('pointerdown', press, true);
+  host.addEventListener('mousedown', (event) => isNew && event.preventDefault()); // else the keys go
   // A field that is left has its last value.
   host.addEventListener('focusout', ({ target }) => {
     if (target.matches('textarea, [type="text"]')) comp.flush();
