@@ -27,6 +27,14 @@ class Turns {
     return {std::move(mutex), std::move(lock)};
   }
 
+  // None when that takes too long.
+  std::optional<Turn> take(const std::string& name, std::chrono::steady_clock::time_point end) {
+    auto mutex = of(name);
+    std::unique_lock lock(*mutex, end);
+    if (!lock) return std::nullopt;
+    return Turn{std::move(mutex), std::move(lock)};
+  }
+
   // None when the waiting is cancelled.
   std::optional<Turn> take(const std::string& name, const Cancel& cancel) {
     auto mutex = of(name);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/app.h"
+#include "app/projects/store.h"
 #include "ovr-core/project_dir.h"
 #include "ovr-core/types.h"
 #include "ovr-media/ffmpeg.h"
@@ -31,7 +32,7 @@ Result<ProbeInfo> look_at(const Tools& tools, const ProjectDir& project,
 // into the Project panel's `folder`, or below it where `placement` [{id, folder: [names]}] says.
 Result<void> add_to_project(const App& app, const std::string& project,
                             const std::vector<Media>& media, const std::string& folder = "",
-                            const Json& placement = Json::array());
+                            const Json& placement = Json::array(), const Patience& patience = {});
 
 Result<Json> media_import(App& app, const Json& args);
 // The first video among `paths`, as its file tells it, before anything is imported; null without

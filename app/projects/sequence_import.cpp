@@ -508,7 +508,7 @@ Result<Json> sequence_import(App& app, const Json& args) {
         auto result = Import(app, packet, ctx).run();
         if (!result || !add) return result;
         (*result)["projectId"] = packet.target.id();
-        return sequence_add(app, *result);
+        return sequence_add(app, *result, {.job = &ctx});
       });
 }
 

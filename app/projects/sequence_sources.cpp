@@ -105,14 +105,17 @@ Result<Json> sequence_sources(App& app, const Json& args) {
   return Json{{"projects", projects}, {"compositions", compositions}};
 }
 
-Result<Json> sequence_add(App& app, const Json& args) {
+Result<Json> sequence_add(App& app, const Json& args) { return sequence_add(app, args, {}); }
+
+Result<Json> sequence_add(App& app, const Json& args, const Patience& patience) {
   const Json* payload = member(args, "payload");
   if (!payload || !payload->is_object()) {
     return fail("Give \"payload\": the answer of sequence.import.");
   }
   const Json op = {{"op", "add-imported-sequence"}, {"args", {{"payload", *payload}}}};
-  const auto updated = project_update_with(
-      app, {{"projectId", s(args, "projectId")}, {"ops", Json::array({op})}}, By::Program);
+  const auto updated =
+      project_update_with(app, {{"projectId", s(args, "projectId")}, {"ops", Json::array({op})}},
+                          By::Program, patience);
   if (!updated) return fail(updated.error());
   const Json& ops = list_in(*updated, "ops");
   const Json& result = ops.empty() ? ops : object_in(ops.front(), "result");

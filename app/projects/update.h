@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "app/projects/store.h"
 
 // Changing a project outside the page: the editor's own rules, run by Node.js on a copy, checked,
 // and only then saved.
@@ -25,7 +26,8 @@ enum class By { Assistant, Program };
 // the change was made from, a version or prints of the parts that it replaces; it is refused when
 // it would undo what was done since. `changes` are then those of the prints, after a version all of
 // them. The file changes only when everything succeeded.
-Result<Json> project_update_with(App& app, const Json& request, By by = By::Assistant);
+Result<Json> project_update_with(App& app, const Json& request, By by = By::Assistant,
+                                 const Patience& patience = {});
 
 // RFC 7386.
 void merge_patch(Json& target, const Json& patch);
