@@ -1,5 +1,6 @@
 // The folder of a film's page: what lies in it, and what is left alone outside.
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   lstatSync,
@@ -201,6 +202,22 @@ test('what an export needs is told before it begins', () => {
   assert.deepEqual(plan, { m: 1920 });
   assert.match(missing, /^This file is missing: m\. Put it back/);
   assert.throws(() => planProject(file, { sequence: 'x' }), /That sequence is not in the project/);
+});
+
+test('a page comes with the plan, unless footage would be copied that a film may not read', () => {
+  const script = join(import.meta.dirname, '../../ui/stage/compose.mjs');
+  const [file, out] = ['p/project.json', 'p/build'].map((name) => join(folder, name));
+  const args = [script, file, out, '--engine', join(folder, 'engine'), '--plan'];
+  for (const [name, isWritten] of [
+    ['a.mp4', true],
+    ['a.mts', false],
+  ]) {
+    clip(name, put(name));
+    put('p/project.json', JSON.stringify(project));
+    rmSync(out, { recursive: true, force: true });
+    const { page } = JSON.parse(execFileSync(process.execPath, args));
+    assert.deepEqual([!!page?.ok, existsSync(out)], [isWritten, isWritten], name);
+  }
 });
 
 test('the plan lists the copies of what the film really plays', () => {

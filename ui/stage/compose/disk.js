@@ -131,9 +131,13 @@ function isReadThroughLinks(source, project) {
   return seen(source, project) && seen(realpathSync(source), realpathSync(project));
 }
 
+/** Whether `link` only links a file. Of others it may have to write a copy, which takes long. */
+export const isLinked = (source, path, project) =>
+  FOOTAGE.test(path) && isReadThroughLinks(source, project);
+
 /** Links a file into the page's folder, which lies in the folder `project`. */
 export function link(source, path, project) {
-  if (!FOOTAGE.test(path) || !isReadThroughLinks(source, project)) return hardLink(source, path);
+  if (!isLinked(source, path, project)) return hardLink(source, path);
   if (here(path)?.isSymbolicLink() && readlinkSync(path) === source) return;
   if (!attempt(() => (putInPlace(path, (temporary) => symlinkSync(source, temporary)), true)))
     hardLink(source, path);

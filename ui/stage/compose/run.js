@@ -18,6 +18,7 @@ import {
   copy,
   hardLink,
   isFile,
+  isLinked,
   keep,
   keepOnly,
   link,
@@ -165,7 +166,8 @@ function refuseBroken(markup) {
 /**
  * Writes a project's page into `out`. Options: the engine's and the library's folder, `soundOnly`,
  * `sequence`, `range` ("all" for the whole length), `at` and `width` of still pictures, `made`, the
- * prepared copies that an export has just made, and `keep` for a page that outlives the project.
+ * prepared copies that an export has just made, and `keep` for a page that outlives the project. With
+ * `onlyLinks` it writes and answers nothing when it would have to copy footage.
  * Answers {ok, dir, duration, width, height, fps, names, range?, ground?, slowed?}; `names` tells what
  * the person calls the files in the page's folder. The `ground` of a film is "plain" when ffmpeg lays some of
  * it down, and else why the stage draws every frame. `slowed` are the copies that the pages of a film still
@@ -185,6 +187,9 @@ export function compose(projectFile, out, options) {
   const parts = partsOf(project, options);
   const page = drawPage(shown, parts, { projectDir, ...options });
   const { files, silent } = page;
+  const mayCopy = ([name, { source, as }]) =>
+    as === 'link' && !isLinked(source, join(out, name), dirname(out));
+  if (options.onlyLinks && [...files].some(mayCopy)) return undefined;
   const footage = new Map();
   const rate = options.fps || fps;
   const slow = slowedCopies();
