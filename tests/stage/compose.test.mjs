@@ -170,6 +170,29 @@ test('only what ffmpeg can not repeat is drawn frame by frame', () => {
   }
 });
 
+test('a film tells when something may lie over its footage, to the frame before and after', () => {
+  clip('m', put('m.mp4'));
+  project.clips[0].out = 9;
+  const title = { id: 't', text: 'Hi', start: 1, duration: 2 };
+  const shape = { id: 's', kind: 'rect', track: 'V2', start: 7.99, duration: 0.5 };
+  const words = [{ id: 'w', free: true, text: 'Hi', start: 1, end: 2 }];
+  for (const [want, more, options] of [
+    [[], {}],
+    [[[29, 91], [239, 256]], { titles: [title], shapes: [shape] }], // prettier-ignore
+    [[[59, 181], [479, 511]], { titles: [title], shapes: [shape] }, { fps: 60 }], // prettier-ignore
+    [[[0, 270]], { titles: [title], look: { shade: 0.5 } }],
+    [[[0, 270]], { captions: { words } }],
+  ]) {
+    Object.assign(project, { titles: [], shapes: [], look: {}, captions: {} }, more);
+    const { over } = JSON.parse(readFileSync(join(run(options).out, 'film.json'), 'utf8'));
+    assert.deepEqual(
+      over.map(({ from, to }) => [from, to]),
+      want,
+      JSON.stringify(more),
+    );
+  }
+});
+
 test('two files of a component keep their pictures, and the page can draw it', () => {
   const files = ['assets/a/b.png', 'assets/a-b.png'].map((path) => {
     put(`p/components/k-pic/${path}`);

@@ -157,15 +157,21 @@ async function makeFilm(dir, values) {
   };
   const browser = process.env.HYPERFRAMES_BROWSER_PATH;
   const openWith = { browser, folder: work, film };
-  /** The page that draws whole frames, or what lies over the footage, if anything does. */
-  const open = (isWhole) => {
-    if (isWhole) return openWhole(dir, 'whole.html', openWith);
-    return film.over ? openOver(join(dir, 'over.html'), { ...openWith, shares: plain }) : null;
-  };
+  /** The page that draws whole frames, or what lies over the footage. */
+  const open = (isWhole) =>
+    isWhole
+      ? openWhole(dir, 'whole.html', openWith)
+      : openOver(join(dir, 'over.html'), { ...openWith, shares: plain });
+  const isBare = ({ drawn: isWhole, from, frames }) =>
+    !isWhole && !film.over.some((one) => one.from < from + frames && one.to > from);
   const saveSome = async () => {
     let [page, isWhole] = [null, null]; // for whoever saves some
     try {
       for (let share = queue.shift(); share; share = queue.shift()) {
+        if (isBare(share)) {
+          await saveOrPart(share, null);
+          continue;
+        }
         if (isWhole !== share.drawn) {
           page?.close();
           isWhole = share.drawn;

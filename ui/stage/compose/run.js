@@ -230,7 +230,7 @@ export function compose(projectFile, out, options) {
   write('index.html', whole, { small: options.soundOnly, handed: options.keep });
   const ground = isFilm ? planGround(shown, footage, parts?.[0], rate) : null;
   if (ground) {
-    if (ground.over) write('over.html', page.markup('over'), { more: SEE_THROUGH });
+    if (ground.over.length) write('over.html', page.markup('over'), { more: SEE_THROUGH });
     const sound = quiet ? silentTag(parts[0].in) : page.markup('sound');
     write('sound.html', sound, { small: true });
     const { colours, drawn: whole, why, ...plan } = ground;

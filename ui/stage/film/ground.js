@@ -99,8 +99,8 @@ function wholeTimes(P, clips, passes) {
   ].filter(({ why }) => why);
 }
 
-/** Those times as frames within a film, joined where they nearly touch: [{from, to, why}]. */
-function wholeStretches(times, film, fps) {
+/** Some times as frames within a film, joined where they nearly touch: [{from, to, why}]. */
+function stretchesOf(times, film, fps) {
   const found = times
     .map(({ start, end, why }) => ({
       from: Math.max(film.from, firstFrame(start, fps) - 1),
@@ -121,11 +121,15 @@ function wholeStretches(times, film, fps) {
 // What the whole project has that is in its clips' colours, files and places.
 const IN_CLIPS = ['fit', 'filter', 'grade', 'lut'];
 
-/** Whether anything at all may lie over the main clips. */
-const hasOver = (P) =>
-  LAID.some((type) => itemsOf(P, type).length) ||
-  Object.entries(P.look ?? {}).some(([name, value]) => value && !IN_CLIPS.includes(name)) ||
-  (captionSettings(P).enabled && captionGroups(P).length > 0);
+/** When anything at all may lie over the main clips, as [{start, end}]. */
+function overTimes(P) {
+  const isAlways =
+    Object.entries(P.look ?? {}).some(([name, value]) => value && !IN_CLIPS.includes(name)) ||
+    (captionSettings(P).enabled && captionGroups(P).length > 0);
+  if (isAlways) return [{ start: 0, end: Infinity }];
+  const items = LAID.flatMap((type) => itemsOf(P, type));
+  return items.map(({ start, duration }) => ({ start, end: start + duration }));
+}
 
 /**
  * What is seen of each main clip, and when, also beyond its own time: [{from, to (frames), file, at (second of the file at
@@ -239,7 +243,7 @@ function piecesOf({ from, to, fps }, { whole, runs, passes }) {
  * The ground of a drawn project as a film {from, to (frames), fps}. `footage` gives {file, at, speed} of a main
  * clip by the id of its tag. Answers
  * - pieces: one after the other; those of the stage are {frames, drawn}, the others as below
- * - over: whether anything lies over the ground
+ * - over: when anything may lie over the ground, as [{from, to}] in frames
  * - corners: those of the whole film, if it has any
  * - colours: what each colour of a layer does, by its id
  * - drawn: when the stage draws whole pictures, as [{in, out}]
@@ -259,12 +263,12 @@ export function groundOf(P, footage, film) {
     .filter(({ clip }) => !clip.disabled)
     .map((seg) => ({ ...seg, ...plainPlace(P, seg.clip) }));
   const passes = passings(P, L, fps);
-  const whole = wholeStretches(wholeTimes(P, clips, passes), film, fps);
+  const whole = stretchesOf(wholeTimes(P, clips, passes), film, fps);
   const isAll = whole[0]?.from === from && whole[0].to === to;
   const why = allNeed(P) || (isAll ? whole[0].why : '');
   if (why) {
     const drawn = [{ in: from / fps, out: to / fps }];
-    return { pieces: [{ frames: to - from, drawn: true }], over: false, colours: [], drawn, why };
+    return { pieces: [{ frames: to - from, drawn: true }], over: [], colours: [], drawn, why };
   }
 
   const plain = clips.filter((clip) => !clip.why);
@@ -272,7 +276,7 @@ export function groundOf(P, footage, film) {
   const coloured = plain.filter(({ colour }) => colour.id);
   return {
     pieces: piecesOf(film, { whole, runs, passes }),
-    over: hasOver(P),
+    over: stretchesOf(overTimes(P), film, fps),
     corners: gradeCorners(P.look?.grade),
     colours: new Map(coloured.map(({ colour }) => [colour.id, colour.change])),
     drawn: whole.map((one) => ({ in: one.from / fps, out: one.to / fps })),
