@@ -89,7 +89,7 @@ function writeFilm() {
 const pixelsOf = (file, filter = 'null') =>
   ffmpeg('-i', file, '-vf', filter, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-');
 
-test('what lies over the footage is whole to its edges', { timeout: 120_000 }, async (t) => {
+test('what lies over the footage is whole to its edges', async (t) => {
   const file = writeFilm();
   const { width, height, fps } = film;
   const whole = await openPage(BROWSER, folder, pathToFileURL(file).href, film);
