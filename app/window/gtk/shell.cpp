@@ -30,7 +30,10 @@
 namespace ovr::window {
 namespace {
 
-constexpr guint kLongestSave = 6500;  // ms that the page has to save before the program goes on
+// How long the page has to save, in ms. A person is asked then whether to wait on, but a program
+// that asks gets no question, so the last changes would be lost.
+constexpr guint kLongestSave = 6500;
+constexpr guint kLongestUnasked = 20000;
 constexpr const char* kSilent = "The editor does not answer yet.";
 
 std::atomic<bool> alive = false;  // whether somebody answers what other threads ask
@@ -217,13 +220,13 @@ class Shell {
   // ---- leaving ----
 
   // Lets the page save everything; `then` gets the reason when it could not.
-  void save_page(std::function<void(std::optional<std::string>)> then) {
+  void save_page(guint longest, std::function<void(std::optional<std::string>)> then) {
     if (!page_->is_loaded()) return then(std::nullopt);
     auto once = std::make_shared<std::function<void(std::optional<std::string>)>>(std::move(then));
     const auto finish = [once](std::optional<std::string> problem) {
       if (const auto go_on = std::exchange(*once, nullptr)) go_on(std::move(problem));
     };
-    after(kLongestSave, [finish] { finish(kSilent); });
+    after(longest, [finish] { finish(kSilent); });
     page_->ask(
         "if (window.ovrLeave) await window.ovrLeave();"
         "else { const wait = [];"
@@ -236,7 +239,8 @@ class Shell {
   }
 
   void leave(Asker asker, std::function<void()> then) {
-    save_page([this, asker, then = std::move(then)](std::optional<std::string> problem) {
+    const guint longest = asker == Asker::Program ? kLongestUnasked : kLongestSave;
+    save_page(longest, [this, asker, then = std::move(then)](std::optional<std::string> problem) {
       if (problem) log("leaving: the page could not save: " + *problem);
       if (!problem || asker == Asker::Program) return then();
       ask_to_stay(problem == kSilent ? "Your last changes may not be saved."
