@@ -515,6 +515,29 @@ test('a failed save tells why and is tried again', async () => {
   assert.deepEqual([S.saveState, S.saveError], ['saved', '']);
 });
 
+test('a failed save is tried again until it succeeds, also when a hand held it up, or the editor is closed', async () => {
+  const { S, file, pass } = open();
+  const fail = async () => {
+    file.refuse = 'The disk is full.';
+    S.edit('Text', (project) => void project.titles.push({ id: 't', start: 0, duration: 1 }));
+    await pass(800);
+    assert.equal(S.saveState, 'error');
+  };
+  let answer = true;
+  S.guard = async () => answer;
+  await fail();
+  answer = false;
+  await pass(10_000);
+  assert.equal(file.saves.length, 0);
+  answer = true;
+  await pass(1500);
+  assert.equal(file.saves.length, 1);
+  S.guard = null;
+  await fail();
+  await pass(10_000);
+  assert.equal(file.saves.length, 1);
+});
+
 test('a guard that says no postpones the save', async () => {
   const { S, file, pass } = open();
   let answer = false;

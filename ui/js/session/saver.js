@@ -121,7 +121,7 @@ export class Saver {
     } catch {
       return true; // The program still refuses to write over a newer file, which is then told.
     }
-    if (this.state === 'dirty') this.#later(GUARD_DELAY);
+    if (this.#pending) this.#later(GUARD_DELAY);
     return false;
   }
 
@@ -172,7 +172,7 @@ export class Saver {
       if (epoch !== this.#epoch) return true;
       this.#stopTimer();
       this.#set('error', error.message);
-      this.#later(TRY_AGAIN);
+      if (session.guard) this.#later(TRY_AGAIN); // otherwise nobody shows it any more
       return error.message !== CHANGED_ELSEWHERE;
     }
   }
