@@ -530,16 +530,20 @@ test('a second window of the same person is not called an assistant, whose chang
   assert.equal(await one.evaluate(() => window.__S.lastUndoLabel), 'Change by your other window');
 
   // Who goes to the other window finds there what was done a moment ago: it does not wait for its turn.
-  await one.evaluate(() => {
-    const later = window.setTimeout;
-    window.setTimeout = (fn, ms = 0) => ms < 500 && later(fn, ms);
-  });
+  for (const page of [one, two])
+    await page.evaluate(() => {
+      const later = window.setTimeout;
+      window.setTimeout = (fn, ms = 0) => ms < 500 && later(fn, ms);
+    });
+  const passes = async (from, to, want) => {
+    await from.evaluate(() => window.dispatchEvent(new Event('blur')));
+    const isThere = (text) => window.__S.root.titles[0].text === text;
+    await until(() => to.evaluate(isThere, want), 'the other window shows it');
+  };
+  await two.evaluate(() => window.__S.undo());
+  await passes(two, one, TITLE.text);
   await retype(one, 'Done a moment ago');
-  await one.evaluate(() => window.dispatchEvent(new Event('blur')));
-  await until(
-    () => two.evaluate(() => window.__S.root.titles[0].text === 'Done a moment ago'),
-    'the other window shows it',
-  );
+  await passes(one, two, 'Done a moment ago');
   await two.close();
   await one.close();
 });
