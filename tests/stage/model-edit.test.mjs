@@ -64,6 +64,19 @@ for (const [why, edit, want] of [
     assert.deepEqual({ o: project.overlays.map((o) => o.start), c: starts(project) }, want);
   });
 
+const part = (id, start, end, more) => ({ id, kind: 'music', media: 's', start, duration: end - start, in: start, ...more }); // prettier-ignore
+for (const [why, audio, want] of [
+  ['one song', [part('a', 0, 9, { fadeOut: 1 })], [[0, 7, 1]]],
+  ['one that was split', [part('a', 0, 7.5), part('b', 7.5, 8), part('c', 8, 9, { fadeOut: 0.5 })], [[0, 7, 0.5]]], // prettier-ignore
+  ['not one that goes on behind it', [part('a', 0, 8), part('b', 8, 20)], [[0, 8, 0], [8, 12, 0]]], // prettier-ignore
+])
+  test(`music that ends with the film still does when gaps are closed: ${why}`, () => {
+    const project = make({ clips: [clip('c1', 0, 4), clip('c2', 6, 9, { gap: 2 })], audio });
+    M.closeAllGaps(project);
+    const told = project.audio.map((s) => [s.start, s.duration, s.fadeOut]);
+    assert.deepEqual(told, want);
+  });
+
 test('a clip that was moved behind its frame shows the same on another layer', () => {
   const media = [{ id: 'm', kind: 'video', name: 'm', duration: 9, width: 1920, height: 1080 }];
   const clips = [{ id: 'c', media: 'm', in: 0, out: 2, x: -0.8, fit: 'fill' }];

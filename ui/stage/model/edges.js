@@ -14,6 +14,7 @@ const CONTENT = ['media', 'nest', 'sfx', 'text', 'kind', 'track'];
  */
 export const playsOn = (a, b) =>
   a.media === b.media &&
+  a.sfx === b.sfx &&
   a.reversed?.file === b.reversed?.file &&
   speedOf(a) === speedOf(b) &&
   Math.abs((b.in - a.in) / speedOf(a) - a.duration) <= 0.01;
