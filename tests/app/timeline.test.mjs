@@ -648,3 +648,53 @@ for (const [i, [where, meanwhile, wanted]] of [
     letGo();
     await page.unroute('**/api/media.reverse');
   });
+
+test('a box that closes writes what was typed in it, and nothing over what others changed meanwhile', async () => {
+  await start({ markers: [{ id: 'm', t: 5, name: 'One', label: 3 }] });
+  const change = (more) =>
+    page.evaluate((parts) => {
+      const root = JSON.parse(JSON.stringify(window.__S.root));
+      window.__S.replaceFromDisk({ ...root, ...parts });
+    }, more);
+  const caption = (text) => ({
+    captions: { enabled: true, words: [{ id: 'w', text, free: true, start: 0, end: 3 }] },
+  });
+  await change(caption('Hello'));
+  const layer = page.locator('.hd[data-track="T1"]');
+  const tracks = await page.evaluate(() => window.__S.root.tracks);
+  const named = tracks.map((track) => (track.id === 'T1' ? { ...track, name: 'Theirs' } : track));
+  for (const [why, open, typed, theirs, shown, want] of [
+    [
+      'the colour of a marker',
+      () => page.locator('.tl-marker').dblclick({ force: true }),
+      'Two',
+      { markers: [{ id: 'm', t: 5, name: 'One', label: 6 }] },
+      () => page.evaluate(() => window.__S.root.markers.map(({ name, label }) => [name, label])),
+      [['Two', 6]],
+    ],
+    [
+      'the words of a caption',
+      () => page.locator('.ti.is-caption').dblclick({ force: true }),
+      '',
+      caption('Goodbye'),
+      () => page.evaluate(() => window.__S.captions.map(({ words }) => words[0].text)),
+      ['Goodbye'],
+    ],
+    [
+      'the name of a layer',
+      () => layer.press('F2'),
+      '',
+      { tracks: named },
+      () => layer.locator('.hd-name').innerText(),
+      'Theirs',
+    ],
+  ]) {
+    await open();
+    await page.waitForFunction(() => document.activeElement.matches('input, textarea'));
+    await page.keyboard.type(typed);
+    await change(theirs);
+    await page.keyboard.press('Enter');
+    await frames();
+    assert.deepEqual(await shown(), want, why);
+  }
+});

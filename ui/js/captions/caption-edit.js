@@ -235,10 +235,11 @@ export function openTextEditor(S, group, anchor, { onDone } = {}) {
   const area = box.querySelector('textarea');
   const [cancel, save] = box.querySelectorAll('button');
   area.value = editableText(S, group);
+  const shown = area.value;
   const popover = openPopover(anchor, box, { width: 300, label: 'Caption text', onClose: onDone });
   const keep = () => {
     // Somebody else may have changed captions meanwhile.
-    setCaptionText(S, groupNow(S, group) ?? group, area.value);
+    if (area.value !== shown) setCaptionText(S, groupNow(S, group) ?? group, area.value);
     popover.close();
   };
   cancel.addEventListener('click', popover.close);

@@ -56,6 +56,7 @@ export function installTextEdit(S, { area, view, ctx }) {
     const input = document.createElement('textarea');
     input.className = 'comp-typing';
     input.value = value;
+    const shown = input.value;
     input.title = long ? WORDS.typeLinesTip : WORDS.typeTip;
     input.ariaLabel = target.label;
     input.spellcheck = false;
@@ -103,7 +104,9 @@ export function installTextEdit(S, { area, view, ctx }) {
       const focused = document.activeElement === input;
       input.remove();
       if (focused && before?.isConnected) before.focus?.({ preventScroll: true });
-      const change = keep && textEditResult(S.project, found.id, target.id, typed);
+      // What was only looked at stays as somebody else may have made it.
+      const change =
+        keep && typed !== shown && textEditResult(S.project, found.id, target.id, typed);
       if (change) tryEdit(S, change.label, change.run, { src: 'picture', key: change.key });
     }
     function keys(event) {

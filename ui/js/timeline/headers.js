@@ -156,7 +156,8 @@ export function createHeaders(tl) {
       open = false;
       const name = cutText(input.value.trim(), 40);
       const focused = document.activeElement === input;
-      title.textContent = before;
+      const track = M.trackById(S.project, id); // which may have got another name meanwhile
+      title.textContent = track ? M.trackLabel(track) : before;
       if (focused) heads.get(id)?.focus({ preventScroll: true });
       if (keep && name && name !== before)
         step(S, 'Rename layer', (project) => T.setTrack(project, id, { name }));

@@ -46,9 +46,12 @@ export function openMarker(S, id, anchor) {
     width: 250,
     label: 'Marker',
     onClose() {
+      // Somebody else may have changed the rest meanwhile.
+      const fields = {};
       const name = input.value.trim();
-      const changed = name !== (marker.name ?? '') || label !== (marker.label ?? MARKER_BLUE);
-      if (!gone && changed) updateMarker(S, id, { name, label });
+      if (name !== (marker.name ?? '')) fields.name = name;
+      if (label !== (marker.label ?? MARKER_BLUE)) fields.label = label;
+      if (!gone && Object.keys(fields).length) updateMarker(S, id, fields);
     },
   });
   remove.addEventListener('click', () => {
