@@ -676,6 +676,18 @@ test('who keeps their own version still finds the other one after going on', asy
   assert.deepEqual(back, ['mine', 'theirs', 'old']);
 });
 
+test('who takes the other version keeps the files that came here meanwhile', async () => {
+  const { S, file, pass } = open();
+  const theirs = { ...S.root, media: [video], modified: 'm9' };
+  S.edit('Import', (project) => void project.media.push({ ...video, id: 'm2' }), {
+    history: false,
+  });
+  S.replaceFromDisk(theirs);
+  file.modified = 'm9';
+  await pass(800);
+  assert.deepEqual(file.saves.at(-1)?.media.map(({ id }) => id), ['m1', 'm2']); // prettier-ignore
+});
+
 test('files that others add are no step', async () => {
   const { S, file } = open();
   S.edit('Text', (project) => void project.titles.push({ id: 't', start: 0, duration: 1 }));
