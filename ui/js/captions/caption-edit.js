@@ -238,8 +238,9 @@ export function openTextEditor(S, group, anchor, { onDone } = {}) {
   const shown = area.value;
   const popover = openPopover(anchor, box, { width: 300, label: 'Caption text', onClose: onDone });
   const keep = () => {
-    // Somebody else may have changed captions meanwhile.
-    if (area.value !== shown) setCaptionText(S, groupNow(S, group) ?? group, area.value);
+    // Somebody else may have changed captions meanwhile; the one in the place of this one is then picked.
+    const now = groupNow(S, group) ?? groupById(S, S.sel?.id) ?? group;
+    if (area.value !== shown) setCaptionText(S, now, area.value);
     popover.close();
   };
   cancel.addEventListener('click', popover.close);
