@@ -77,6 +77,15 @@ for (const [why, audio, want] of [
     assert.deepEqual(told, want);
   });
 
+test('a video above the film is as long as before when gaps are closed, also with its sound separated', () => {
+  const overlay = { id: 'o', media: 'v', start: 5, duration: 4, in: 0, volume: 1 };
+  const project = make({ clips: [clip('c1', 0, 4), clip('c2', 6, 9, { gap: 2 })], overlays: [overlay] }); // prettier-ignore
+  M.unlinkSound(project, 'o');
+  M.closeAllGaps(project);
+  const told = [...project.overlays, ...project.audio].map((o) => [o.start, o.duration]);
+  assert.deepEqual(told, [[5, 4], [5, 4]]); // prettier-ignore
+});
+
 test('a clip that was moved behind its frame shows the same on another layer', () => {
   const media = [{ id: 'm', kind: 'video', name: 'm', duration: 9, width: 1920, height: 1080 }];
   const clips = [{ id: 'c', media: 'm', in: 0, out: 2, x: -0.8, fit: 'fill' }];
