@@ -335,6 +335,7 @@ for (const [why, audio, want] of [
   ['a part that was turned backwards plays the same seconds', [song('m', 0, 5), song('m', 5, 10, { id: 'back', in: 5, reverse: true, reversed: { file: 'rev-5000-10000.m4a', in: 5, out: 10 } })], [['m', 0, 4.3, 0], ['back', 4.3, 9.3, 5]]], // prettier-ignore
   ['a quiet part stays under its word, however short', [song('m', 0, 2.5), song('m', 2.5, 3, { id: 'low', in: 2.5, volume: 0.1 }), song('m', 3, 10, { id: 'm2', in: 3 })], [['m', 0, 2, 0], ['low', 2, 2.3, 2], ['m2', 2.3, 9.3, 2.3]]], // prettier-ignore
   ['speech is said to its end', [song('speech', 0, 5), song('n', 5, 9)], [['speech', 0, 5, 0], ['n', 5, 9, 0]]], // prettier-ignore
+  ['and begins with its picture, though a short song before it is still heard', [song('m', 2, 3), song('speech', 3, 5)], [['m', 2, 3, 0], ['speech', 2.3, 4.3, 0]]], // prettier-ignore
   ['also behind the last clip', [song('speech', 1, 9.9)], [['speech', 1, 9.9, 0]]], // prettier-ignore
   ['but no song waits for that until the film is over', [song('speech', 0, 9.5), song('n', 9.5, 10)], [['speech', 0, 9.5, 0], ['n', 8.8, 9.3, 0]]], // prettier-ignore
   ['one that ended before the film does not go on behind it', [song('m', 0, 9.8)], [['m', 0, 9.3, 0]]], // prettier-ignore
