@@ -27,6 +27,9 @@ export const firstSound = ({ id, kind }) =>
 
 export const isSpoken = ({ id }) => spoken.has(id);
 
+/** The ids of all files that are spoken. */
+export const spokenFiles = () => [...spoken];
+
 /** Listens to the sound files of a project as they come; answers the function that ends it. */
 export function listenForSpeech(S) {
   const heard = new Set();

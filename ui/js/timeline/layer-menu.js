@@ -4,6 +4,7 @@ import { count } from '../format.js';
 import { blackNote, lateSounds } from '../items/black.js';
 import { addAdjustmentAtPlayhead } from '../items/shapes-add.js';
 import { step } from '../ops/step.js';
+import { spokenFiles } from '../sounds/spoken.js';
 import { M } from '../stage-api.js';
 import { trial } from '../tl-plan.js';
 import { T, lockMessage, setRowHeight } from '../tracks.js';
@@ -175,14 +176,15 @@ function tellGaps(S, message) {
 export function closeGaps(S) {
   let closed = 0;
   let notes = [];
+  const close = (project) => M.closeAllGaps(project, null, spokenFiles());
   try {
-    closed = M.closeAllGaps(trial(S.project)).closed;
+    closed = close(trial(S.project)).closed;
   } catch (error) {
     return toast(error.message || 'The gaps could not be closed.');
   }
   if (!closed) return tellGaps(S, 'There are no gaps.');
   const done = step(S, 'Close gaps', (project) => {
-    ({ closed, notes = [] } = M.closeAllGaps(project));
+    ({ closed, notes = [] } = close(project));
   });
   if (!done) return;
   for (const note of notes) toast(note);

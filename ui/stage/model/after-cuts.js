@@ -45,13 +45,13 @@ const soundsInOrder = (project) =>
 
 /**
  * The sounds that end with the main clips or before, such as a song that was cut to the length of the film. A voice is
- * none, since it is heard to its end, nor what belongs to a picture.
+ * none, since it is heard to its end, nor what belongs to a picture. `voices` are files without words that are spoken.
  */
-export function soundsInFilm(project) {
+export function soundsInFilm(project, voices = []) {
   const { mainEnd } = mainLayout(project);
   const near = Math.max(frameTime(project), EDGE_TOL);
   const sounds = soundsInOrder(project).filter(({ item }) => !item.link);
-  return songsOf(sounds, spokenIn(project))
+  return songsOf(sounds, new Set([...spokenIn(project), ...voices]))
     .filter(({ end, isSaid }) => end <= mainEnd + near && !isSaid)
     .flatMap(({ parts }) => parts.map(({ id }) => id));
 }

@@ -85,9 +85,9 @@ function packLayer(project, track) {
   return { closed, seconds };
 }
 
-function packMain(project) {
+function packMain(project, voices) {
   openMain(project);
-  const songs = soundsInFilm(project);
+  const songs = soundsInFilm(project, voices);
   let [closed, seconds] = [0, 0];
   for (const { id } of [...project.clips]) {
     const gap = closeBefore(project, id);
@@ -98,13 +98,16 @@ function packMain(project) {
   return { closed, seconds };
 }
 
-/** Packs a video layer from the start: `{closed, seconds, track, notes?}`. */
-export function closeAllGaps(project, trackId) {
+/**
+ * Packs a video layer from the start: `{closed, seconds, track, notes?}`. Music ends with the film; `voices` are the
+ * files that are known to be spoken though they have no words.
+ */
+export function closeAllGaps(project, trackId, voices) {
   return attempt(project, (p) => {
     const track = needTrack(p, trackId || gapTrackOf(p));
     if (track.kind !== 'video') refuse('Close gaps works on a video layer.');
     const { closed, seconds } = track.main
-      ? besideCutSounds(p, () => packMain(p))
+      ? besideCutSounds(p, () => packMain(p, voices))
       : packLayer(p, track);
     const { notes } = settleSounds(p);
     return {
