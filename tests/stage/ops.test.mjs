@@ -145,6 +145,18 @@ test('a number is refused with its range, whoever asks for it', () => {
   assert.equal(change(project, 'set-key', { ...key, prop: 'scale', v: 0 }).key.v, 0);
 });
 
+test('an assistant is told which sounds end with the film when gaps are closed, since one may be a voice', () => {
+  const clips = [base().clips[0], { ...base().clips[1], gap: 2 }];
+  const sound = { kind: 'music', media: 'm1', in: 0 };
+  const audio = [{ ...sound, id: 'a1', start: 0, duration: 2 }, { ...sound, id: 'a2', start: 3, duration: 6 }]; // prettier-ignore
+  const project = normalizeProject({ ...base(), clips, audio });
+  const { notes } = change(project, 'close-gaps');
+  assert.equal(notes.length, 1);
+  assert.match(notes[0], /: a2 \(before: 6\.00 s\)\. /);
+  change(project, 'set-item', { id: 'a2', duration: 6 });
+  assert.equal(project.audio[1].duration, 6);
+});
+
 test('what the film would draw, play or do otherwise than asked is refused, with the way on', () => {
   const project = base();
   project.media.push({ id: 'm3', kind: 'audio', name: 'song.mp3', duration: 8 });

@@ -143,8 +143,16 @@ function insertItems(project, a) {
 }
 
 function closeGaps(project, { track }) {
+  const lengths = new Map(project.audio?.map(({ id, duration }) => [id, duration]));
   const done = M.closeAllGaps(project, track ?? undefined);
-  return done.closed ? done : { ...done, message: 'There are no gaps.' };
+  if (!done.closed) return { ...done, message: 'There are no gaps.' };
+  const cut = (project.audio ?? [])
+    .filter(({ id, sfx, duration }) => !sfx && duration < lengths.get(id) - 0.05)
+    .map(({ id }) => `${id} (before: ${fmt(lengths.get(id))} s)`);
+  if (!cut.length) return done;
+  // A voice that has no words yet cannot be told from music here.
+  const note = `Shorter now, to end with the film: ${cut.join(', ')}. If somebody speaks there, set its duration again.`;
+  return { ...done, notes: [...(done.notes ?? []), note] };
 }
 
 function setGapTrack(project, { track }) {
