@@ -267,16 +267,25 @@ const captionWords = titled('Words', (env, body) => {
     '<textarea class="input" rows="3" aria-label="Words" spellcheck="false"></textarea>',
   );
   body.append(area);
+  let known = null; // the caption as the field shows it: {first, text}
+  const note = (group) => (known = { first: group.first, text: editableText(S, group) });
   area.addEventListener('input', () => {
     const group = picked();
-    if (group) setCaptionText(S, group, area.value);
+    if (!group) return;
+    setCaptionText(S, group, area.value);
+    note(picked() ?? group);
   });
   const show = () => {
     const group = picked();
-    if (group) area.value = editableText(S, group);
+    if (group) area.value = note(group).text;
   };
   show();
-  changes.push(() => document.activeElement === area || show());
+  changes.push(() => {
+    const group = picked();
+    // Whoever types goes on from what others made of these words meanwhile.
+    const isNew = group && group.first === known?.first && editableText(S, group) !== known.text;
+    if (document.activeElement !== area || isNew) show();
+  });
   area.addEventListener('blur', show); // another caption may be picked by then
 });
 const caption = all(captionWords, captionLooks);
