@@ -68,16 +68,24 @@ export function itemRows(S, { resets = false } = {}) {
       return Object.assign(update, { row, field });
     },
 
+    /** `options` is a list of [value, text], or a function whose answer may become another one. */
     select(host, o) {
       const { label, title = '', options, current, write, mixed: different = '–' } = o;
       const row = frame(host, o);
       row.body.innerHTML = `<label class="row-select" title="${esc(title)}"><span>${esc(label)}</span><select class="select"></select></label>`;
       const select = row.body.querySelector('select');
-      select.append(...options.map(([value, text]) => new Option(text, value)));
+      let listed = null;
+      const list = () => {
+        const all = typeof options === 'function' ? options() : options;
+        if (all === listed || String(all) === String(listed)) return;
+        listed = all;
+        select.replaceChildren(...all.map(([value, text]) => new Option(text, value)));
+      };
       const mixed = new Option(different, MIXED);
       mixed.disabled = true;
       const update = () => {
         const now = current();
+        list();
         if (now === null) select.append(mixed);
         else mixed.remove();
         select.value = now ?? MIXED;

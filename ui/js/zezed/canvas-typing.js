@@ -7,19 +7,25 @@ import { WORDS, canRetype, isTextual, textResult, toLayer } from './zezed-pick.j
 
 /**
  * Takes the keys while the page still tells what was clicked twice. The answered function gives them back, and
- * answers what was typed.
+ * answers {typed, stays}: whether the person has not gone elsewhere since.
  */
 function takeKeys(over) {
   const field = el('<textarea aria-hidden="true"></textarea>');
   Object.assign(field.style, { position: 'absolute', opacity: 0, pointerEvents: 'none' });
-  field.addEventListener('keydown', (event) => event.stopPropagation());
+  field.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.preventDefault();
+    field.value = '';
+    over.focus({ preventScroll: true });
+  });
   over.append(field);
   field.focus({ preventScroll: true });
   return () => {
-    const focused = document.activeElement === field;
+    const stays = document.activeElement === field;
     field.remove();
-    if (focused) over.focus({ preventScroll: true });
-    return field.value;
+    if (stays) over.focus({ preventScroll: true });
+    return { typed: field.value, stays };
   };
 }
 
@@ -40,25 +46,30 @@ export function createTyping(o, { boxes, sight, opens }) {
     if (css) css.fontFamily = await fonts.familyFor(css.fontFamily);
     const map = frameMap();
     if (!css || !map || text || !comp.byId.has(id)) return;
+    const write = (typed) => {
+      const words = textResult(item, typed);
+      if (words === null) return;
+      const it = itemNow(id, items, comp.items); // somebody else may have changed the page
+      if (it) comp.edit([{ target: it.id, set: { text: words } }], 'Change text');
+      else o.toast(WORDS.gone);
+    };
+    const { typed: early, stays } = giveKeys();
+    const [line, ...rest] = early.split('\n');
+    // Enter was pressed, or another field.
+    if (rest.length || !stays) return void (line && write(line));
     opens();
     boxes.hint('');
-    const [early, ...rest] = giveKeys().split('\n');
     text = openTextBox(over, {
       text: item.text ?? '',
-      typed: early,
+      typed: line,
       rect: toLayer(map, desc),
       look: css,
       k: map.ky,
       done(typed) {
         text = null;
-        const words = typed === null ? null : textResult(item, typed);
-        if (words === null) return;
-        const it = itemNow(id, items, comp.items); // somebody else may have changed the page
-        if (it) comp.edit([{ target: it.id, set: { text: words } }], 'Change text');
-        else o.toast(WORDS.gone);
+        if (typed !== null) write(typed);
       },
     });
-    if (rest.length) text.close(true); // Enter was pressed
   }
 
   async function type(event, giveKeys) {

@@ -80,7 +80,7 @@ export function createForm(comp, host, frame, values) {
     rows.select(body, {
       label,
       mixed: different,
-      options: options(),
+      options,
       current: () => (current(key).mixed ? null : String(current(key).value ?? '')),
       write: (v) => change(key, read(v), { now: true }),
     });

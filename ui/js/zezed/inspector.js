@@ -1,6 +1,6 @@
 // The inspector "Change": everything that can be changed about what is picked. Its rows stand in
 // inspector-form.js, and which of them there are in inspector-one.js and inspector-several.js.
-import { el, isWriting, textEl } from '../dom.js';
+import { el, textEl } from '../dom.js';
 import { createForm } from './inspector-form.js';
 import { showOne } from './inspector-one.js';
 import { showSeveral } from './inspector-several.js';
@@ -19,7 +19,6 @@ export function createZezedInspector(comp, root, ctx) {
   const values = createValues(comp, ctx.player);
   const form = createForm(comp, host, () => ctx.player()?.frame, values);
   let shape = '';
-  let made = ''; // the choices that the rows have
   let late = 0; // a timer, while the rows are those of what was picked before
 
   /** What decides which rows there are. */
@@ -29,13 +28,10 @@ export function createZezedInspector(comp, root, ctx) {
       comp.fonts,
     ]);
 
-  const choices = () => [values.weights(), values.fonts()].join();
-
   function build() {
     clearTimeout(late);
     late = 0;
     shape = shapeNow();
-    made = choices();
     form.clear();
     host.scrollTop = 0;
     const picked = comp.selectedItems;
@@ -50,8 +46,7 @@ export function createZezedInspector(comp, root, ctx) {
 
   async function learn() {
     if (!(await values.ask())) return;
-    // Choices that only the page knows are rows of their own. Who types keeps the field.
-    if (late || (choices() !== made && !isWriting())) build();
+    if (late) build();
     else form.paint();
   }
 
