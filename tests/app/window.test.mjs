@@ -438,7 +438,7 @@ test('a menu is on the screen as soon as it is open, without a move of the mouse
   assert.equal(await app.ended, 0);
 });
 
-test('a double-click on the name beside a slider brings the usual value back', async () => {
+test('a double-click on the name beside a slider brings the usual value back, and its number is typed over after a click', async () => {
   const shapes = [{ id: 's', kind: 'rect', start: 0, duration: 3, opacity: 0.4 }];
   storeProject({ id: 'p-name', name: 'Name', shapes });
   const app = await openWindow('p-name');
@@ -462,6 +462,17 @@ test('a double-click on the name beside a slider brings the usual value back', a
   xdotool('mousemove', ...last.split(' '));
   xdotool('click', '--repeat', '2', '--delay', '80', '1');
   await until(async () => (await opacity()) === 1, 'The usual opacity');
+  const right = await app.run(`
+    const box = document.querySelector('.nf-box[aria-label="Opacity"]').getBoundingClientRect();
+    return Math.round(box.x + box.width / 2);`);
+  const [main] = xdotool('search', '--onlyvisible', '--name', '^Ovrel$').split('\n');
+  xdotool('windowfocus', '--sync', main);
+  xdotool('mousemove', right, last.split(' ')[1], 'click', '1');
+  await until(() => app.run(`return document.activeElement.matches('.nf-box')`), 'The number');
+  xdotool('type', '30');
+  xdotool('key', 'Return');
+  await until(async () => (await opacity()) !== 1, 'Another opacity');
+  assert.equal(await opacity(), 0.3);
   await api('app.quit');
   assert.equal(await app.ended, 0);
 });
