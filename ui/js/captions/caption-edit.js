@@ -236,19 +236,25 @@ export function openTextEditor(S, group, anchor, { onDone } = {}) {
   const [cancel, save] = box.querySelectorAll('button');
   area.value = editableText(S, group);
   const shown = area.value;
-  const popover = openPopover(anchor, box, { width: 300, label: 'Caption text', onClose: onDone });
-  const keep = () => {
-    // Somebody else may have changed captions meanwhile; the one in the place of this one is then picked.
-    const now = groupNow(S, group) ?? groupById(S, S.sel?.id) ?? group;
-    if (area.value !== shown) setCaptionText(S, now, area.value);
-    popover.close();
-  };
-  cancel.addEventListener('click', popover.close);
-  save.addEventListener('click', keep);
+  const popover = openPopover(anchor, box, {
+    width: 300,
+    label: 'Caption text',
+    onClose({ gaveUp }) {
+      if (!gaveUp && area.value !== shown) {
+        // Somebody else may have changed captions meanwhile; the one in the place of this one is then picked.
+        const now = groupNow(S, group) ?? groupById(S, S.sel?.id);
+        if (now) setCaptionText(S, now, area.value);
+        else S.tell('This caption was removed while you typed.');
+      }
+      onDone?.();
+    },
+  });
+  cancel.addEventListener('click', () => popover.close({ gaveUp: true }));
+  save.addEventListener('click', popover.close);
   area.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
     event.preventDefault();
-    keep();
+    popover.close();
   });
   area.select();
   return popover;

@@ -2,6 +2,7 @@
 import { api, endsWithPage } from '../api.js';
 import { dropDrag } from '../drag.js';
 import { flushSettings, saveSettings } from '../settings.js';
+import { closePopover } from '../ui.js';
 import { BEFORE_RESTART, flushBeforeRestart } from '../updates/upd-flush.js';
 
 // The window waits a little longer than this for an answer.
@@ -69,6 +70,7 @@ export function listenToLeaving({ hidden, gone, closing = gone, restart }) {
 /** What is still being typed, picked or dragged counts as done. */
 export function finish(S) {
   document.activeElement?.blur?.();
+  closePopover();
   dropDrag();
   S.end();
 }

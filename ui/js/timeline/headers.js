@@ -166,6 +166,7 @@ export function createHeaders(tl) {
     input.addEventListener('pointerdown', (event) => event.stopPropagation());
     input.addEventListener('keydown', (event) => {
       event.stopPropagation();
+      if (event.isComposing) return;
       if (event.key === 'Enter' || event.key === 'Escape') {
         event.preventDefault();
         close(event.key === 'Enter');

@@ -51,7 +51,9 @@ export function openMarker(S, id, anchor) {
       const name = input.value.trim();
       if (name !== (marker.name ?? '')) fields.name = name;
       if (label !== (marker.label ?? MARKER_BLUE)) fields.label = label;
-      if (!gone && Object.keys(fields).length) updateMarker(S, id, fields);
+      if (gone || !Object.keys(fields).length) return;
+      if (markersOf(S.project).some((one) => one.id === id)) updateMarker(S, id, fields);
+      else S.tell('This marker was removed while you typed.');
     },
   });
   remove.addEventListener('click', () => {
@@ -61,7 +63,7 @@ export function openMarker(S, id, anchor) {
   });
   done.addEventListener('click', () => popover.close());
   input.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter') popover.close();
+    if (event.key === 'Enter' && !event.isComposing) popover.close();
   });
   input.select();
   return popover;

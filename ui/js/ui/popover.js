@@ -12,7 +12,8 @@ export function closePopover() {
 
 /**
  * A box beside `anchor` with `content` (an element, or markup of the program's own). One is open at
- * a time. `align` is left, right or center; `above` puts it over the anchor where there is room.
+ * a time. `align` is left, right or center; `above` puts it over the anchor where there is room. `onClose` gets
+ * {gaveUp}: whether Escape or a button to cancel has closed it, so that what was typed is not meant.
  */
 export function openPopover(
   anchor,
@@ -46,7 +47,7 @@ export function openPopover(
     if (!box.contains(event.target) && !anchor.contains(event.target)) close();
   };
   const resize = () => close();
-  function close() {
+  function close({ gaveUp = false } = {}) {
     if (!open) return;
     open = false;
     if (openOne === popover) openOne = null;
@@ -57,10 +58,10 @@ export function openPopover(
     box.remove();
     anchor.setAttribute('aria-expanded', 'false');
     if (hadFocus) anchor.focus?.({ preventScroll: true });
-    onClose?.();
+    onClose?.({ gaveUp });
   }
   const popover = { el: box, close, place };
-  const leaveStack = pushOverlay({ kind, close });
+  const leaveStack = pushOverlay({ kind, close: () => close({ gaveUp: true }) });
   openOne = popover;
   anchor.setAttribute('aria-expanded', 'true');
   window.addEventListener('pointerdown', press, true);
