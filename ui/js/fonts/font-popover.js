@@ -21,7 +21,7 @@ export function openFontPopover(anchor, { width, height, label, groups, note = (
   const [input, list] = box.children;
   list.setAttribute('aria-label', label);
   list.style.maxHeight = `${Math.max(MIN_HEIGHT, Math.min(height, innerHeight - ROOM))}px`;
-  let rows = []; // {element, value} in their order
+  let rows = []; // {element, value, chosen, name} in their order
   let active = -1;
 
   const draws = new WeakMap();
@@ -64,7 +64,7 @@ export function openFontPopover(anchor, { width, height, label, groups, note = (
       draws.set(element, draw);
       seen.observe(element);
     }
-    rows.push({ element, value, chosen });
+    rows.push({ element, value, chosen, name: name.toLowerCase() });
     return element;
   }
 
@@ -86,8 +86,9 @@ export function openFontPopover(anchor, { width, height, label, groups, note = (
     }
     if (!rows.length) say('No font matches that.');
     if (note()) say(note());
-    const chosen = rows.findIndex((row) => row.chosen);
-    activate(chosen >= 0 ? chosen : words.length ? 0 : -1, { scroll: chosen >= 0 });
+    const typed = rows.findIndex(({ name }) => name === words.join(' '));
+    const known = typed >= 0 ? typed : rows.findIndex((row) => row.chosen);
+    activate(known >= 0 ? known : words.length ? 0 : -1, { scroll: known >= 0 });
     if (!words.length && found[0]?.title && found[0].recent) list.scrollTop = 0;
     return undefined;
   }
