@@ -1,7 +1,14 @@
 // What lies over a film's footage is drawn apart, in a box around it, and is whole to its edges there.
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
-import { createWriteStream, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { execFileSync, spawnSync } from 'node:child_process';
+import {
+  createWriteStream,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
@@ -124,6 +131,37 @@ test('what lies over the footage is whole to its edges', async (t) => {
   } finally {
     await Promise.all([whole.close(), over.close()]);
   }
+});
+
+test('what blends with its footage gives a film to the renderer before any of it is saved', () => {
+  const [talk, file, page, work] = ['talk.mp4', 'talk.json', 'talk', 'work'].map((name) =>
+    join(folder, name),
+  );
+  const duration = 70; // more than one share
+  ffmpeg('-f', 'lavfi', '-i', 'color=s=64x36:r=10', '-t', String(duration), talk);
+  const canvas = { width: 64, height: 36, fps: 10 };
+  const { comps, def } = square('.a { backdrop-filter: blur(9px); width: 50cqw; height: 50cqh }');
+  const project = {
+    canvas,
+    media: [{ id: 'talk', kind: 'video', path: talk, duration, ...canvas, hasAudio: false }],
+    clips: [{ id: 'c', media: 'talk', in: 0, out: duration }],
+    comps: [{ ...comps, id: 'm', def: 'k-glass', start: 68, duration: 2 }],
+    compDefs: { 'k-glass': def },
+  };
+  writeFileSync(file, JSON.stringify(project));
+  assert.equal(compose(file, page, { engine: ROOT }).ground, 'plain');
+  const script = join(ROOT, 'ui/stage/film.mjs');
+  const args = [script, page, '--out', join(folder, 'talk-film.mp4'), '--work', work];
+  const env = { ...process.env, HYPERFRAMES_BROWSER_PATH: BROWSER };
+  const { stderr } = spawnSync(process.execPath, [...args, '--memory', '1'], {
+    env,
+    encoding: 'utf8',
+  });
+  assert.match(stderr, /blends/);
+  assert.deepEqual(
+    readdirSync(work).filter((name) => name.startsWith('share-')),
+    [],
+  );
 });
 
 test('footage keeps its colours around a text', async () => {

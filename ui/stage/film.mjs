@@ -129,7 +129,11 @@ async function makeFilm(dir, values) {
   sound?.catch(() => {}); // awaited with what is saved meanwhile
 
   const plain = shares.filter((share) => !share.drawn);
-  const queue = [...whole, ...plain]; // what takes longest comes first
+  const isCovered = ({ from, frames }) =>
+    film.over.some((one) => one.from < from + frames && one.to > from);
+  const covered = plain.filter(isCovered);
+  // What takes longest comes first, and what may turn out to be the renderer's to draw before all that is quick.
+  const queue = [...whole, ...covered, ...plain.filter((share) => !isCovered(share))];
   const name = (share) => `share-${share.from}.mp4`;
   const save = async (share, page) => {
     const shown = share.drawn
@@ -161,14 +165,12 @@ async function makeFilm(dir, values) {
   const open = (isWhole) =>
     isWhole
       ? openWhole(dir, 'whole.html', openWith)
-      : openOver(join(dir, 'over.html'), { ...openWith, shares: plain });
-  const isBare = ({ drawn: isWhole, from, frames }) =>
-    !isWhole && !film.over.some((one) => one.from < from + frames && one.to > from);
+      : openOver(join(dir, 'over.html'), { ...openWith, shares: covered });
   const saveSome = async () => {
     let [page, isWhole] = [null, null]; // for whoever saves some
     try {
       for (let share = queue.shift(); share; share = queue.shift()) {
-        if (isBare(share)) {
+        if (!share.drawn && !covered.includes(share)) {
           await saveOrPart(share, null);
           continue;
         }
