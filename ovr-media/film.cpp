@@ -296,7 +296,7 @@ std::string why_failed(const Tools& tools, const Composed& page, const LastLines
   }
   auto found = std::ranges::find_if(page.names, [&](const auto& one) { return says(one.first); });
   // It does not always name the file, or not as the page does.
-  if (found == page.names.end() && (says("ffprobe") || says("source"))) {
+  if (found == page.names.end() && (says("ffprobe") || says("source") || says("Audio mix"))) {
     found = std::ranges::find_if(page.names, [&](const auto& one) {
       return !probe_info(tools, page.dir / one.first).has_value();
     });

@@ -483,6 +483,7 @@ test('when a film fails, the person reads which file is to blame, and the log wh
   for (const [reason, sentence] of [
     ['Extraction failed for 1 source (assets/m1.mp4): Conversion failed!', blamed],
     ['[FFmpeg] ffprobe exit with code 1: Invalid data [src=[path]]', blamed],
+    ['- audio_processing_failed: Audio mix failed; output would be video-only', blamed],
     ['Render ran out of memory (320×180)', 'There is too little free memory for this. '],
     ['Chrome went away', 'The video could not be made. Please try again.'],
   ]) {
