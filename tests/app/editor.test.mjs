@@ -405,6 +405,23 @@ test('what was typed a moment ago survives a reload and the way out', async () =
   await page.close();
 });
 
+test('a save whose answer is lost is not taken for a change of others', async () => {
+  const id = await makeProject();
+  const page = await openEditor(id);
+  const lose = async (route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route('**/api/project.save', lose, { times: 1 });
+  await retype(page, 'One');
+  await page.evaluate(() => void window.__S.flush());
+  await retype(page, 'Two');
+  await until(() => textOf(id) === 'Two', 'It is saved');
+  await page.waitForFunction(() => !window.__S.unsaved);
+  assert.equal(await page.getByRole('dialog').count(), 0);
+  await page.close();
+});
+
 test('a slider that is still pulled when the page goes keeps its value, and is let go without a release', async () => {
   const id = await makeProject();
   const page = await openEditor(id);

@@ -614,6 +614,11 @@ export class Session extends Selection {
     return this.#saver.holdsAll;
   }
 
+  /** Whether the file, as it was just read, was written from here; what is here then goes on from it. */
+  knows(file) {
+    return this.#saver.knows(file);
+  }
+
   /** Saves now. `leaving`: the page is going away, so the guard is not asked. */
   flush(opts) {
     return this.#saver.flush(opts);
