@@ -84,6 +84,23 @@ test('keys: steps, split, undo, and a text field that keeps its own', async () =
   await page.close();
 });
 
+test('a key that was held down does no more once it is let go, though a busy window hands it over late', async () => {
+  const page = await openEditor(await makeProject());
+  const frames = await page.evaluate(() => {
+    const press = (ago) => {
+      const init = { key: 'ArrowRight', code: 'ArrowRight', repeat: true, bubbles: true };
+      const event = new KeyboardEvent('keydown', init);
+      const timeStamp = { value: performance.now() - ago };
+      document.body.dispatchEvent(Object.defineProperty(event, 'timeStamp', timeStamp));
+      return Math.round(30 * window.__S.time);
+    };
+    return [press(0), press(0), press(1000)];
+  });
+  assert.deepEqual(frames, [1, 2, 2]);
+  assert.deepEqual(page.errors, []);
+  await page.close();
+});
+
 test('Space plays after a click on a button or a list, and presses the button that was reached with Tab', async () => {
   const page = await openEditor(await makeProject());
   await page.evaluate(() => window.__S.select('title', 't1'));

@@ -18,6 +18,12 @@ export function comboOf(event) {
 }
 
 /**
+ * Whether a key that repeats is still held down: a busy computer hands its presses over late, for seconds after it was
+ * let go.
+ */
+export const isHeld = ({ timeStamp }) => performance.now() - timeStamp < 250;
+
+/**
  * The shortcuts, in the order of their list: what they do, and the command of every key. `also`
  * holds further keys that are not told; `note` are keys that no key press stands for.
  */

@@ -1,6 +1,6 @@
 // Key presses become commands.
 import { isTab, isTyping } from '../dom.js';
-import { comboOf, commandsOf } from '../keys.js';
+import { comboOf, commandsOf, isHeld } from '../keys.js';
 import { hasOverlay } from '../ui.js';
 import { arrowBelongsToWidget } from './edit-points.js';
 
@@ -64,7 +64,7 @@ export function listenToKeys(commands, hooks) {
       return;
     }
     event.preventDefault();
-    if (!event.repeat || command.arrows || command.held) command.run(event);
+    if (!event.repeat || ((command.arrows || command.held) && isHeld(event))) command.run(event);
   }
   // What was used with the mouse gives the keys back: Space plays, and arrows go through the film. In a list
   // they would choose something else.
