@@ -76,11 +76,19 @@ function writeFilm() {
       { id: 'photo', kind: 'image', path: picture, width: 320, height: 180 },
     ],
     clips: [{ id: 'c', media: 'paper', in: 0, out: duration }],
+    tracks: [
+      { id: 'T1', kind: 'text' },
+      { id: 'hidden', kind: 'video', hidden: true }, // blends with nothing
+      { id: 'V2', kind: 'video' },
+      { id: 'V1', kind: 'video', main: true },
+    ],
+    shapes: [{ id: 's', track: 'hidden', blend: 'multiply', start: 0, duration }],
     compDefs: {},
   };
   for (const [i, [, { def, ...items }]] of CASES.entries())
     for (const [type, own] of Object.entries(items)) {
-      const item = { id: `i${i}`, start: i * length, duration: length, ...own };
+      const track = type === 'titles' ? 'T1' : 'V2';
+      const item = { id: `i${i}`, track, start: i * length, duration: length, ...own };
       if (def) project.compDefs[(item.def = `k-square${i}`)] = def;
       (project[type] ??= []).push(item);
     }

@@ -131,7 +131,7 @@ export function buildScene(canvas, project, gsap, page) {
   }
   for (const layer of canvas.querySelectorAll('.ovr-overlays')) {
     const id = layer.getAttribute('data-ovr-track');
-    const own = [P.overlays, P.shapes, P.comps ?? []].flat();
+    const own = visible(P, id) ? [P.overlays, P.shapes, P.comps ?? []].flat() : [];
     blendLayer(
       clock,
       layer,
