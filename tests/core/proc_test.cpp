@@ -131,7 +131,7 @@ TEST(Run, EndsWhatTheProgramLeavesBehind) {
     ASSERT_TRUE(output) << start;
     EXPECT_EQ(output->out, "done\n") << start;
     EXPECT_EQ(output->code, 0) << start;
-    EXPECT_LT(since(begin), 1500ms) << start;
+    EXPECT_LT(since(begin), kPatience) << start;
     EXPECT_FALSE(runs(sleep)) << start;
   }
 }

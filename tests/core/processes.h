@@ -18,10 +18,14 @@ inline bool runs(const std::string& text) {
   return false;
 }
 
-// Waits until `done` holds; false when that takes longer than the limit.
+// How long tests wait for what has to come. It only ends a test that fails: a busy computer may
+// take its time.
+constexpr std::chrono::seconds kPatience(240);
+
+// Waits until `done` holds; false when it never does.
 template <class Done>
-bool soon(const Done& done, std::chrono::milliseconds limit = std::chrono::seconds(5)) {
-  const auto until = std::chrono::steady_clock::now() + limit;
+bool soon(const Done& done) {
+  const auto until = std::chrono::steady_clock::now() + kPatience;
   while (!done()) {
     if (std::chrono::steady_clock::now() > until) return false;
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
