@@ -4,7 +4,7 @@ import assert from 'node:assert/strict';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { notice, openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -165,7 +165,7 @@ test('things stay under the pointer, and lie where they were dropped', async () 
   }
   // What the page itself moves goes back, and the person is told.
   await drag(middle(await boxOf('#runs')), 50, 0);
-  await page.locator('.toast', { hasText: 'put “runs” back' }).waitFor();
+  await notice(page, 'put “runs” back');
   await page.close();
 });
 
@@ -293,23 +293,21 @@ test('a thing can begin with its scene, also when that is between two hundredths
 
 test('an assistant removes what is picked, and what is being typed anew', async () => {
   const { page, read, write, show, middle, boxOf } = await open(PAGE);
-  const removed = page.locator('.toast', { hasText: 'Updated by your AI assistant' });
   const frame = page.locator('.zz-picked');
   await show('Uno');
   await frame.waitFor();
   write(read().replace(/<div class="line" style="left:200px.*/, ''));
-  await removed.waitFor();
+  await notice(page, 'Updated by your AI assistant');
   assert.equal(await frame.isVisible(), false);
-  await removed.locator('.toast-x').click();
 
   await show('Due');
   await frame.getByText('Due').waitFor();
   await page.mouse.dblclick(...middle(await boxOf('#due')));
   await page.locator('.zz-text').fill('Zwei');
   write(read().replace(/<div class="line" style="left:640px.*/, ''));
-  await removed.waitFor();
+  await notice(page, 'Updated by your AI assistant');
   await page.locator('.zz-text').press('Enter');
-  await page.locator('.toast', { hasText: 'not in the video any more' }).waitFor();
+  await notice(page, 'not in the video any more');
   assert.doesNotMatch(read(), /Zwei/);
   assert.deepEqual(page.errors, []);
   await page.close();

@@ -6,7 +6,7 @@ import { mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 
 import path from 'node:path';
 import { test } from 'node:test';
 import { builtinDef } from '../../ui/stage/components-builtin.js';
-import { openPage } from '../support/browser.mjs';
+import { notice, openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -167,7 +167,7 @@ test('a change is in the file and in the picture, which is never blank', async (
   // What was touched a moment ago is one step of its own.
   await comp(page, (c) => void c.editSoon('x', [{ target: 'uno', set: { x: 70 } }], 'Move'));
   await page.keyboard.press('Control+z');
-  await toast(page, 'Undid the last change').waitFor();
+  await notice(page, 'Undid the last change');
   assert.match(readFileSync(file, 'utf8'), />Eins<.*/);
   assert.match(readFileSync(file, 'utf8'), /translate:50px 0px/);
   await comp(page, (c) => c.undo());
@@ -216,13 +216,12 @@ test('an assistant may change the same page meanwhile', async () => {
   const spacing = () =>
     inside(page, id).evaluate(() => getComputedStyle(document.getElementById('uno')).letterSpacing);
   await until(async () => (await spacing().catch(() => '')) === '7px', 'The new style');
-  await toast(page, 'Updated').locator('.toast-x').click();
+  await notice(page, 'Updated');
   await comp(page, (c) => c.edit([{ target: 'due', set: { text: 'Zwei' } }], 'Change text'));
   writeFileSync(file, readFileSync(file, 'utf8').replace('Uno', 'Eins'));
-  await toast(page, 'Updated by your AI assistant').waitFor();
+  await notice(page, 'Updated by your AI assistant');
   assert.equal(await comp(page, (c) => c.byId.get('uno').text), 'Eins');
   assert.equal(await comp(page, (c) => c.byId.get('due').text), 'Zwei');
-  await toast(page, 'Updated').locator('.toast-x').click();
   await comp(page, (c) => c.edit([{ target: 'due', set: { text: 'Two' } }], 'Change text'));
   await page.waitForTimeout(2500);
   assert.equal(await toast(page, 'Updated').count(), 0, 'its own changes bring no message');
@@ -233,7 +232,7 @@ test('an assistant may change the same page meanwhile', async () => {
     comp(page, (c, words) => c.edit([{ target: 'due', set: { text: words } }], 'Text'), text);
   write('Eins', 'One');
   assert.equal(await type('Three'), true);
-  await toast(page, 'Updated').waitFor();
+  await notice(page, 'Updated');
   assert.match(readFileSync(file, 'utf8'), />One<[^]*>Three</);
   assert.equal(await comp(page, (c) => c.byId.get('uno').text), 'One');
 
@@ -242,7 +241,7 @@ test('an assistant may change the same page meanwhile', async () => {
   assert.equal(await type('Four'), false);
   await page.locator('.zz-stale', { hasText: 'changed somewhere else' }).waitFor();
   await page.locator('.zz-stale button').click();
-  await toast(page, 'Reloaded.').waitFor();
+  await notice(page, 'Reloaded.');
   assert.equal(await comp(page, (c) => c.byId.get('due').text), 'Tre');
   await toast(page, 'You typed “Four”.').getByRole('button', { name: 'Put it in' }).click();
   await until(() => />Four</.test(readFileSync(file, 'utf8')), 'What was typed');
@@ -253,7 +252,7 @@ test('an assistant may change the same page meanwhile', async () => {
   writeFileSync(file, full.replace(/<div class="line" style="left:640px.*/, ''));
   assert.equal(await type('Gone'), false);
   await page.locator('.zz-stale button').click();
-  await toast(page, 'What you changed last is not in the video any more.').waitFor();
+  await notice(page, 'What you changed last is not in the video any more.');
   writeFileSync(file, full);
   await until(() => comp(page, (c) => c.byId.has('due')), 'The word again');
 
@@ -380,7 +379,7 @@ test('what is typed while the folder is away is offered when it is back', async 
       [true, false],
       'the words of the file',
     );
-    await toast(page, 'was moved or deleted').locator('.toast-x').click();
+    await notice(page, 'was moved or deleted');
     renameSync(`${folder} away`, folder);
     meanwhile();
     const offer = toast(page, `You typed “${typed}”.`);

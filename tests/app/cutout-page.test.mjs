@@ -7,6 +7,7 @@ import path from 'node:path';
 import { after, before, test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
+import { untilEqual } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovrel-cutout-page-'));
@@ -61,13 +62,7 @@ async function colours() {
     });
   }, png.toString('base64'));
 }
-async function shows(want) {
-  for (let i = 0; ; i++) {
-    const now = await colours();
-    if (`${now}` === `${want}` || i > 40) return assert.deepEqual(now, want);
-    await page.waitForTimeout(100);
-  }
-}
+const shows = (want) => untilEqual(colours, want);
 
 test('what is behind the person goes, and only what is missing is made', async () => {
   await shows(['white', 'black']);

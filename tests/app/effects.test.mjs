@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { inspected, openPage } from '../support/browser.mjs';
+import { inspected, notice, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -65,7 +65,7 @@ async function pick(...ids) {
   await inspected(page);
 }
 const steps = () => page.evaluate(() => [window.__S.undoStack.length, window.__S.lastUndoLabel]);
-const says = (text) => page.locator('.toast', { hasText: text }).last().waitFor();
+const says = (text) => notice(page, text);
 async function stored(project = id) {
   await page.evaluate(() => window.__S.flush());
   return app.stored(project).clips.map(({ blur, crop }) => [blur ?? 0, crop?.l ?? 0]);

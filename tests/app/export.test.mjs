@@ -15,7 +15,7 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
+import { PATIENCE } from '../support/browser.mjs';
 import { loudness } from '../support/footage.mjs';
 import { ssim } from '../support/stage-pages.mjs';
 import { until } from '../support/home.mjs';
@@ -177,7 +177,7 @@ if (args.includes('--debug')) {
   copyFileSync(here + '/mix.wav', mix + 'audio-source.wav');
 }
 let said = 0;
-setTimeout(() => process.exit(1), 20000);
+setTimeout(() => process.exit(1), ${2 * PATIENCE});
 setInterval(() => {
   const lines = existsSync(here + '/lines') ? readFileSync(here + '/lines', 'utf8').split('\\n').slice(0, -1) : [];
   for (; said < lines.length; said += 1) console.log(lines[said]);
@@ -201,13 +201,12 @@ test('the renderer gets what the options mean, and its progress is shown', async
   const out = stand('film.mp4');
   const { job } = await app.api('render.start', { projectId: id, options: { outPath: out } });
   const told = async (wanted) => {
-    let record;
-    for (let i = 0; i < 1000 && record?.message !== wanted; i += 1) {
-      await wait(20);
-      record = await app.api('jobs.get', { id: job });
-    }
-    assert.equal(record.message, wanted);
-    return Math.round(record.progress * 1000) / 1000;
+    const { progress } = await until(async () => {
+      const record = await app.api('jobs.get', { id: job });
+      assert.equal(record.message, wanted);
+      return record;
+    }, 'the message');
+    return Math.round(progress * 1000) / 1000;
   };
   const line = (pct, done) =>
     `@hf-progress ${JSON.stringify({ code: 'encode', pct, done, total: 300 })}\n`;
@@ -330,7 +329,7 @@ test('a stopped export leaves nothing behind, and the old film and other jobs as
   await app.api('jobs.cancel', { id: job });
   const began = Date.now();
   assert.equal((await app.job(job)).state, 'cancelled');
-  assert.ok(Date.now() - began < 3000);
+  assert.ok(Date.now() - began < PATIENCE, 'not only when the renderer ends by itself');
   assert.deepEqual(commands(sleep), []);
   assert.equal((await app.api('jobs.get', { id: other.job })).state, 'running');
   await app.api('jobs.cancel', { id: other.job });

@@ -69,7 +69,7 @@ test('a dropped video becomes a film, a marked part goes in with one key, and re
     (file) => window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths: [file] } })),
     video('a.mp4', 6, '640x360'),
   );
-  await card(page, 'a.mp4').waitFor({ timeout: 30000 });
+  await card(page, 'a.mp4').waitFor();
   const id = await page.evaluate(() => window.__S.id);
   await card(page, 'a.mp4').dblclick();
   await page.locator('.src-scrub').waitFor();

@@ -4,7 +4,7 @@ import assert from 'node:assert/strict';
 import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { before, test } from 'node:test';
-import { inspected, openPage } from '../support/browser.mjs';
+import { inspected, notice, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
 import { startInBrowser } from './harness.mjs';
 
@@ -97,7 +97,7 @@ test('a caption is typed by hand', async () => {
   await page.getByRole('menuitem', { name: 'Type captions yourself' }).click();
   await page.keyboard.type('*');
   await page.keyboard.press('Enter');
-  await page.getByText('Type some words first.').waitFor();
+  await notice(page, 'Type some words first.');
   await page.keyboard.type('big* day at sea');
   await page.keyboard.press('Enter');
   const { words } = (await stored()).captions;

@@ -1,7 +1,7 @@
 // How a value moves between two keyframes: tried in the player, drawn by hand, and kept for other projects.
 import assert from 'node:assert/strict';
 import { before, beforeEach, test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { notice, openPage } from '../support/browser.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -86,7 +86,7 @@ test('a drawn curve is one step, is kept by its name, and stands in another proj
   await page.getByRole('menuitem', { name: 'Remove' }).click();
   await tile('Soft landing').waitFor({ state: 'detached' });
   assert.deepEqual((await ease()).segs, segs, 'a key keeps its curve');
-  await page.getByRole('button', { name: 'Undo', exact: true }).last().click();
+  await notice(page, 'Removed “Soft landing” from My curves.', 'Undo');
   await tile('Soft landing').waitFor();
 });
 
@@ -144,7 +144,7 @@ test('who deletes an item while holding the name of a field can go on clicking',
   await page.keyboard.press('Delete');
   await page.mouse.up();
   const text = page.getByRole('tab', { name: 'Text', exact: true });
-  await text.click({ timeout: 3000 });
+  await text.click();
   assert.equal(await text.getAttribute('aria-selected'), 'true');
   await page.evaluate(() => window.__S.flush());
   assert.equal(app.stored(id).shapes.length, 0);

@@ -1,7 +1,7 @@
 // Motion by hand: given with a click, changed in the inspector, copied, and on a text that is added with it.
 import assert from 'node:assert/strict';
 import { before, beforeEach, test } from 'node:test';
-import { inspected, openPage } from '../support/browser.mjs';
+import { inspected, notice, openPage } from '../support/browser.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -37,7 +37,7 @@ async function pick(...refs) {
 }
 const TEXT = { type: 'title', id: 't' };
 const SHAPE = { type: 'shape', id: 's' };
-const says = (text) => page.locator('.toast', { hasText: text }).last().waitFor();
+const says = (text, button) => notice(page, text, button);
 const steps = () => page.evaluate(() => [window.__S.undoStack.length, window.__S.lastUndoLabel]);
 async function stored() {
   await page.evaluate(() => window.__S.flush());
@@ -64,13 +64,12 @@ test('a click gives the picked items a motion; text animations leave out what is
   await says('Text animations work on text only.');
   await pick(SHAPE, TEXT);
   await card('letters-rise').locator('b').click();
-  await says(
-    'Added Letters rise to 1 item. 1 item was left out: text animations work on text only.',
-  );
   const { title, shape } = await stored();
   assert.deepEqual([title.in.id, shape.in.id], ['letters-rise', 'pop']);
   assert.deepEqual(await steps(), [2, 'Add Letters rise']);
-  await page.getByRole('button', { name: 'Undo', exact: true }).last().click();
+  const told =
+    'Added Letters rise to 1 item. 1 item was left out: text animations work on text only.';
+  await says(told, 'Undo');
   assert.equal((await stored()).title, undefined);
 });
 

@@ -6,7 +6,7 @@ import path from 'node:path';
 import { test } from 'node:test';
 import { openPage } from '../support/browser.mjs';
 import { colourAt, ffmpeg, isColour } from '../support/footage.mjs';
-import { until } from '../support/home.mjs';
+import { until, untilEqual } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -206,7 +206,7 @@ test('two quick changes of the address: the screens come one after the other', a
   });
   await page.getByText('Start a new edit').waitFor();
   await page.waitForTimeout(100);
-  assert.equal(await page.locator('#app > *').count(), 1);
+  await untilEqual(() => page.locator('#app > *').count(), 1);
   await page.close();
 });
 

@@ -16,7 +16,7 @@ import test, { after, before } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { openBrowser, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
-import { until } from '../support/home.mjs';
+import { until, untilEqual } from '../support/home.mjs';
 import { startApp } from './harness.mjs';
 
 let folder;
@@ -101,8 +101,7 @@ test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
   if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });
   await row.getByText('Add').click();
   const placed = () => app.stored(id).audio.map((sound) => sound.pack);
-  for (let i = 0; i < 200 && !placed().length; i++) await page.waitForTimeout(50);
-  assert.deepEqual(placed(), [true]);
+  await untilEqual(placed, [true]);
 
   await page.getByPlaceholder('Search audio').fill('ding');
   await page.locator('.aud-row', { hasText: 'gliding' }).waitFor();
@@ -110,7 +109,7 @@ test('the Audio tab finds a sound and puts it at the playhead', async (t) => {
   await page.getByPlaceholder('Search audio').fill('late reply');
   await page.getByText('1 sound', { exact: true }).waitFor();
   await row.getByText('Add').click();
-  for (let i = 0; i < 200 && placed().length < 2; i++) await page.waitForTimeout(50);
+  await until(() => placed().length === 2, 'the second sound');
   const late = app.stored(id).audio[1];
   assert.ok(late.in > 2.8 && late.in + late.duration > 5, 'without the silence at its start');
 });

@@ -6,6 +6,7 @@ import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
 import { inspected, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
+import { untilEqual } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
 
 const { app, browser } = await startInBrowser();
@@ -136,8 +137,7 @@ test('settings: a slider, an ease pulled into shape, and the same on every cut a
   await page.mouse.down();
   await page.mouse.move(slider.x + slider.width / 2, slider.y + slider.height / 2, { steps: 5 });
   await page.mouse.up();
-  await page.waitForTimeout(30);
-  assert.deepEqual(await steps(), [3, 'Change motion blur']);
+  await untilEqual(steps, [3, 'Change motion blur']);
 
   await panel.getByRole('button', { name: 'Easing' }).click();
   const handle = panel.locator('.eg-handle').first();

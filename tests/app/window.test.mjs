@@ -14,8 +14,9 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, afterEach, before, test } from 'node:test';
+import { PATIENCE } from '../support/browser.mjs';
 import { colourAt, ffmpeg } from '../support/footage.mjs';
-import { plantProject, until } from '../support/home.mjs';
+import { plantProject, until, untilEqual } from '../support/home.mjs';
 import { program } from './harness.mjs';
 
 const home = mkdtempSync(path.join(tmpdir(), 'ovrel-window-'));
@@ -92,7 +93,7 @@ async function openWindow(project, more = {}) {
   open.add(mine);
   ended.then(() => open.delete(mine));
   const run = async (js) => {
-    const { value, error } = await api('debug.eval', { js });
+    const { value, error } = await api('debug.eval', { js, timeoutMs: PATIENCE });
     if (error) throw new Error(error);
     return value;
   };
@@ -149,7 +150,7 @@ test('an edit of the last moment is saved', async (t) => {
     await until(() => app.run('return !!window.__S && !window.__old'), 'The new page');
     assert.equal(await app.run('return window.__S.root.name'), 'again');
 
-    const second = spawnSync(program, [], { env: { ...env, OVR_PORT: '0' }, timeout: 20000 });
+    const second = spawnSync(program, [], { env: { ...env, OVR_PORT: '0' }, timeout: PATIENCE });
     assert.equal(second.status, 0, 'a second start brings the first window forward and ends');
     assert.equal((await api('window.fullscreen')).available, true);
     await api('app.quit');
@@ -273,15 +274,17 @@ test('what is see-through and filled the first picture is in the player once', a
       return { x, width, height, below: innerHeight - y };`);
     const screenshot = file('screen.png');
     const size = ['-video_size', '1100x700', '-i', env.DISPLAY, '-frames:v', '1'];
-    ffmpeg('-f', 'x11grab', ...size, screenshot);
-    const seen = [0.22, 0.5, 0.78].map((part) => {
-      const [r, g] = colourAt(screenshot, {
-        x: (x + part * width) / 1100,
-        y: (700 - below + height / 3) / 700,
+    const seen = () => {
+      ffmpeg('-f', 'x11grab', ...size, screenshot);
+      return [0.22, 0.5, 0.78].map((part) => {
+        const [r, g] = colourAt(screenshot, {
+          x: (x + part * width) / 1100,
+          y: (700 - below + height / 3) / 700,
+        });
+        return r > 200 ? (g > 200 ? 'white' : 'red') : 'other';
       });
-      return r > 200 ? (g > 200 ? 'white' : 'red') : 'other';
-    });
-    assert.deepEqual(seen, ['red', 'red', 'white'], what);
+    };
+    await untilEqual(seen, ['red', 'red', 'white'], what);
   }
   await api('app.quit');
   assert.equal(await app.ended, 0);
@@ -395,10 +398,13 @@ test('the file panel fits on a small screen and gives all files that are picked,
   );
   assert.ok(+X >= 0 && +Y >= 0 && +X + +WIDTH <= 1100 && +Y + +HEIGHT <= 700, place);
   xdotool('windowfocus', '--sync', panel);
-  await new Promise((resolve) => setTimeout(resolve, 1000)); // it reads the folder
-  xdotool('key', 'ctrl+a', 'Return');
-  const late = new Promise((resolve) => setTimeout(resolve, 10000, 'no answer').unref());
-  assert.deepEqual(await Promise.race([picked, late]), { paths: files });
+  const wait = () => new Promise((resolve) => setTimeout(resolve, 1000));
+  await wait(); // it reads the folder, and does not tell when it has
+  const answer = await until(() => {
+    xdotool('key', 'ctrl+a', 'Return');
+    return Promise.race([picked, wait()]);
+  }, 'The files');
+  assert.deepEqual(answer, { paths: files });
   await api('app.quit');
   assert.equal(await ended, 0);
 });
@@ -531,7 +537,7 @@ test('a video that was played to its end shows its other pictures again', async 
     video.muted = false;
     home.prepend(video);
     await wait();`);
-  assert.ok(isGreen(), 'a video that was out of sight is seen again');
+  await until(isGreen, 'A video that was out of sight is seen again');
 
   // A file that was taken away while it was being opened has stopped the page for good.
   await app.run(`

@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { program } from '../app/harness.mjs';
+import { PATIENCE } from './browser.mjs';
 
 export const dataIn = (home) => path.join(home, 'Library/Application Support/Ovrel');
 export const projectsIn = (home) => path.join(home, 'Movies/Ovrel/Projects');
@@ -27,7 +28,13 @@ export function endAssistants(home) {
  */
 export function assistant(home, { env = {}, app = program } = {}) {
   const child = spawn(app, ['mcp'], {
-    env: { ...process.env, HOME: home, OVR_NO_REMOTE: '1', ...env },
+    env: {
+      ...process.env,
+      HOME: home,
+      OVR_NO_REMOTE: '1',
+      OVR_ASSISTANT_WAITS: PATIENCE / 1000,
+      ...env,
+    },
     stdio: ['pipe', 'pipe', 'ignore'],
   });
   started.push({ home, child });

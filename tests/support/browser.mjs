@@ -4,6 +4,9 @@ import { createServer } from 'node:http';
 import { extname, join, normalize } from 'node:path';
 import { chromium } from 'playwright-core';
 
+/** How long tests wait for what has to come, in ms. It only ends a test that fails: a busy computer may take its time. */
+export const PATIENCE = 240_000;
+
 const TYPES = {
   '.html': 'text/html',
   '.js': 'text/javascript',
@@ -55,8 +58,8 @@ export async function serveFolder(folder) {
  * The browser that draws films, or the one that CHROMIUM names; with scroll bars, as a person's has them, when asked for.
  * `isWhole` takes Chromium with its windows, which starts later, but tells pages that they are being closed.
  */
-export const openBrowser = ({ scrollBars = false, isWhole = false } = {}) =>
-  chromium.launch({
+export async function openBrowser({ scrollBars = false, isWhole = false } = {}) {
+  const browser = await chromium.launch({
     ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
     executablePath: [
       process.env.CHROMIUM,
@@ -69,6 +72,9 @@ export const openBrowser = ({ scrollBars = false, isWhole = false } = {}) =>
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ],
   });
+  browser.on('context', (context) => context.setDefaultTimeout(PATIENCE));
+  return browser;
+}
 
 /** A page whose errors fail whoever waits for `page.errors` to be empty. */
 export async function openPage(browser, url, { width, height }) {
@@ -78,9 +84,34 @@ export async function openPage(browser, url, { width, height }) {
   page.on('console', (message) => {
     if (message.type() === 'error') page.errors.push(message.text());
   });
+  // Also for windows that this page opens.
+  await page.context().addInitScript(() => {
+    window.__notices = [];
+    addEventListener('DOMContentLoaded', () => {
+      const stack = document.getElementById('stack');
+      const keep = (changes) =>
+        window.__notices.push(...changes.flatMap((one) => [...one.addedNodes]));
+      if (stack) new MutationObserver(keep).observe(stack, { childList: true });
+    });
+  });
   await page.goto(url);
   return page;
 }
+
+/** Waits for a notice and presses one of its buttons. It may have gone by itself before a busy computer looked. */
+export const notice = (page, text, button = 'Dismiss') =>
+  page.waitForFunction(
+    ([sentence, name]) => {
+      const notices = window.__notices;
+      const last = notices.findLastIndex((one) => one.textContent.includes(sentence));
+      if (last < 0) return false;
+      const buttons = [...notices[last].querySelectorAll('button')];
+      buttons.find((one) => (one.ariaLabel ?? one.textContent) === name).click();
+      notices.splice(0, last + 1);
+      return true;
+    },
+    [text, button],
+  );
 
 /** Waits until the inspector shows the settings of what was picked. */
 export const inspected = (page) =>

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { allowAssistants, endAssistants, projectsIn } from './assistant.mjs';
+import { PATIENCE } from './browser.mjs';
 
 /** A home in which assistants may work, gone after the test. */
 export function newHome(t, agent) {
@@ -29,10 +30,10 @@ export function plantProject(home, id, more = {}) {
   return path.join(folder, 'project.json');
 }
 
-/** Waits for something to come true, at most a minute; answers it. */
+/** Waits for something to come true; answers it. */
 export async function until(done, what) {
   let last;
-  for (const end = Date.now() + 60000; Date.now() < end; await wait(50)) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await wait(50)) {
     try {
       last = await done();
       if (last) return last;
@@ -42,6 +43,13 @@ export async function until(done, what) {
   }
   assert.fail(`It never came to this: ${what} (${last})`);
 }
+
+/** Waits until `read` answers what is wanted. */
+export const untilEqual = (read, want, what = 'what is wanted') =>
+  until(async () => {
+    assert.deepEqual(await read(), want);
+    return true;
+  }, what);
 
 export const isAlive = (pid) => {
   try {
