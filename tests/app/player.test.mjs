@@ -4,7 +4,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { openPage, PATIENCE } from '../support/browser.mjs';
 import { colourAt, ffmpeg, isColour } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import { MIXED_TIMES, mixedProject } from '../support/mixed-project.mjs';
@@ -73,7 +73,7 @@ const projectWithCuts = () =>
 /** Plays from `from` to `to`; answers [playhead, frame on screen, frame of the overlay] of every picture. */
 const playThrough = (page, { from = 0, to = Infinity } = {}) =>
   page.evaluate(
-    async ([first, last]) => {
+    async ([first, last, patience]) => {
       const stage = document.querySelector('.ovr-host').__ovrStage;
       const picture = new OffscreenCanvas(160, 1).getContext('2d', { willReadFrequently: true });
       const frameOf = (video) => {
@@ -88,6 +88,7 @@ const playThrough = (page, { from = 0, to = Infinity } = {}) =>
       const ended = new Promise((done) => {
         stage.on('ended', done);
         stage.on('time', (t) => t > (last ?? Infinity) && done());
+        setTimeout(done, patience); // a film that stands still has no end
       });
       if (first > 0) {
         window.__S.seek(first);
@@ -97,13 +98,44 @@ const playThrough = (page, { from = 0, to = Infinity } = {}) =>
         if (stage.playing)
           seen.push([t, frameOf(stage.video), frameOf(document.querySelector('.ovr-ov video'))]);
       });
+      let before = performance.now();
+      window.longestStop = 0;
+      const tick = (now) => {
+        window.longestStop = Math.max(window.longestStop, now - before);
+        before = now;
+        if (stage.playing) requestAnimationFrame(tick);
+      };
       document.querySelector('#pv-play').click();
+      requestAnimationFrame(tick);
       await ended;
       stage.pause();
       return { seen, stats: stage.audio.stats };
     },
-    [from, to],
+    [from, to, PATIENCE],
   );
+
+const BUSY = 100; // ms from one picture of the page to the next; with time to spare it makes them in 17 to 70
+
+/**
+ * Opens a film and checks how it plays. On a busy computer pictures and sounds come late: what the page could not play
+ * without a stop is played anew.
+ */
+async function checkPlaying(id, check, prepare) {
+  const fault = await until(async () => {
+    const page = await openProject(id, prepare);
+    try {
+      await check(page);
+      assert.deepEqual(page.errors, []);
+      return 'none';
+    } catch (error) {
+      if ((await page.evaluate(() => window.longestStop)) > BUSY) throw error;
+      return error;
+    } finally {
+      await page.close();
+    }
+  }, 'the film plays as it should');
+  if (fault !== 'none') throw fault;
+}
 
 /** How many frames the pictures are off, in the middle of all that were seen. */
 function checkFrames(seen) {
@@ -125,16 +157,15 @@ test('playing over a cut, a transition and an overlay: pictures follow the sound
   const id = await projectWithCuts();
   const made = await app.api('media.sound', { projectId: id });
   if (made.job) await app.job(made);
-  const page = await openProject(id);
-  await page.waitForFunction(() =>
-    document.querySelector('.ovr-host').__ovrStage.audio.owns('m:c2'),
-  );
-  const { seen, stats } = await playThrough(page);
-  checkFrames(seen);
-  assert.ok(stats.scheduled > 0);
-  assert.equal(stats.late, 0, stats.lateNotes.join());
-  assert.deepEqual(page.errors, []);
-  await page.close();
+  await checkPlaying(id, async (page) => {
+    await page.waitForFunction(() =>
+      document.querySelector('.ovr-host').__ovrStage.audio.owns('m:c2'),
+    );
+    const { seen, stats } = await playThrough(page);
+    checkFrames(seen);
+    assert.ok(stats.scheduled > 0);
+    assert.equal(stats.late, 0, stats.lateNotes.join());
+  });
 });
 
 test('a long film plays on where the player puts its next part on the canvas', async () => {
@@ -146,39 +177,37 @@ test('a long film plays on where the player puts its next part on the canvas', a
   }));
   const made = await app.api('media.sound', { projectId: id });
   if (made.job) await app.job(made);
-  const page = await openProject(id);
-  await page.waitForFunction(() =>
-    document.querySelector('.ovr-host').__ovrStage.audio.owns('m:c2'),
-  );
-  const onCanvas = () =>
-    page.evaluate(() => [...document.querySelectorAll('.ovr-clip')].map((el) => el.dataset.i));
-  const before = await onCanvas();
-  assert.ok(before.length < 10, `${before.length} clips`);
-  const { seen, stats } = await playThrough(page, { from: 10, to: 11.9 });
-  const after = await onCanvas();
-  assert.ok(after.at(-1) > before.at(-1), 'the next part did not come');
-  const off = seen
-    .filter(([t]) => t > 10.4)
-    .map(([t, main, over]) => [
-      Math.abs(main + 0.5 - FPS * (t - 6)),
-      Math.abs(over + 0.5 - FPS * (t - 8)),
-    ]);
-  assert.ok(off.length > 10, `${off.length} pictures`);
-  for (const each of off) assert.ok(Math.max(...each) < 6, `frames off: ${off.join(' | ')}`);
-  assert.equal(stats.late, 0, stats.lateNotes.join());
+  await checkPlaying(id, async (page) => {
+    await page.waitForFunction(() =>
+      document.querySelector('.ovr-host').__ovrStage.audio.owns('m:c2'),
+    );
+    const onCanvas = () =>
+      page.evaluate(() => [...document.querySelectorAll('.ovr-clip')].map((el) => el.dataset.i));
+    const before = await onCanvas();
+    assert.ok(before.length < 10, `${before.length} clips`);
+    const { seen, stats } = await playThrough(page, { from: 10, to: 11.9 });
+    const after = await onCanvas();
+    assert.ok(after.at(-1) > before.at(-1), 'the next part did not come');
+    const off = seen
+      .filter(([t]) => t > 10.4)
+      .map(([t, main, over]) => [
+        Math.abs(main + 0.5 - FPS * (t - 6)),
+        Math.abs(over + 0.5 - FPS * (t - 8)),
+      ]);
+    assert.ok(off.length > 10, `${off.length} pictures`);
+    for (const each of off) assert.ok(Math.max(...each) < 6, `frames off: ${off.join(' | ')}`);
+    assert.equal(stats.late, 0, stats.lateNotes.join());
 
-  await page.evaluate(() => window.__S.seek(91));
-  await page.locator('.ovr-canvas .ovr-tw').getByText('Late').waitFor();
-  assert.deepEqual(page.errors, []);
-  await page.close();
+    await page.evaluate(() => window.__S.seek(91));
+    await page.locator('.ovr-canvas .ovr-tw').getByText('Late').waitFor();
+  });
 });
 
 test('a sound clock that stands still does not keep the film from playing', async () => {
-  const page = await openProject(await projectWithCuts(), () => {
+  const check = async (page) => checkFrames((await playThrough(page)).seen);
+  await checkPlaying(await projectWithCuts(), check, () => {
     Object.defineProperty(BaseAudioContext.prototype, 'currentTime', { get: () => 0 });
   });
-  checkFrames((await playThrough(page)).seen);
-  await page.close();
 });
 
 for (const plays of [false, true])
@@ -287,12 +316,12 @@ test('a jump beside transitions shows the clip of its moment, in its colours', a
     [4.1, 'a camera move into a clip without colour', [235, 235, 235]],
   ]) {
     await page.evaluate((time) => window.__S.seek(time), t);
-    let seen;
-    for (let tries = 0; tries < 20 && !(seen && isColour(seen, want, 20)); tries += 1) {
+    await until(async () => {
       writeFileSync(picture, await page.locator('.ovr-canvas').screenshot());
-      seen = colourAt(picture);
-    }
-    assert.ok(isColour(seen, want, 20), `${what}: ${seen}`);
+      const seen = colourAt(picture);
+      assert.ok(isColour(seen, want, 20), seen.join());
+      return true;
+    }, what);
   }
   await page.close();
 });
@@ -363,19 +392,13 @@ test('the player shows the very frames of the film', async () => {
     const beside = t === MIXED_TIMES[0] ? [frame(n - 1), frame(n + 1)] : [];
     const later = frame(n + (n < 2 * fps ? fps : -fps)); // a second away
     // The videos come to their frames in their own time.
-    const until = Date.now() + 8000;
     const picture = page.locator('.ovr-canvas').first();
-    let like;
-    let others;
-    do {
+    await until(async () => {
       const shown = await picture.screenshot();
-      [like, ...others] = [frame(n), ...beside].map((one) => ssim(shown, one, 'yuv444p'));
-    } while ((like < 0.95 || others.some((other) => other >= like)) && Date.now() < until);
-    assert.ok(like >= 0.95, `at ${t} s: ${like}`);
-    assert.ok(
-      others.every((other) => other < like),
-      `a neighbour of the frame at ${t} s`,
-    );
+      const [like, ...others] = [frame(n), ...beside].map((one) => ssim(shown, one, 'yuv444p'));
+      assert.ok(like >= 0.95, like);
+      return others.every((other) => other < like);
+    }, `the frame at ${t} s, and not its neighbour`);
     assert.ok(ssim(await picture.screenshot(), later, 'yuv444p') <= 0.8, `a second from ${t} s`);
   }
   await page.close();
