@@ -173,6 +173,7 @@ export function watchFile(S, page) {
   /** The program hears at once that the page is seen again, and the person what came meanwhile. */
   function seen() {
     if (document.hidden) return;
+    if (isFree()) check();
     if (news) tell(news);
     news = '';
     wake();
