@@ -92,13 +92,15 @@ async function openWindow(project, more = {}) {
   const mine = { child, ended };
   open.add(mine);
   ended.then(() => open.delete(mine));
-  const run = async (js) => {
-    const { value, error } = await api('debug.eval', { js, timeoutMs: PATIENCE });
+  const run = async (js, timeoutMs = PATIENCE) => {
+    const { value, error } = await api('debug.eval', { js, timeoutMs });
     if (error) throw new Error(error);
     return value;
   };
-  await until(() => run('return !!window.__S'), 'The editor');
-  return { child, ended, run };
+  /** Asks again and again: a page that goes meanwhile takes its answer along. */
+  const comes = (js, what) => until(() => run(js, 10_000), what);
+  await comes('return !!window.__S', 'The editor');
+  return { child, ended, run, comes };
 }
 
 test('an edit of the last moment is saved', async (t) => {
@@ -147,7 +149,7 @@ test('an edit of the last moment is saved', async (t) => {
       while (!(await window.ovrLeave().then(() => true, () => false)));
       location.reload();
     })`);
-    await until(() => app.run('return !!window.__S && !window.__old'), 'The new page');
+    await app.comes('return !!window.__S && !window.__old', 'The new page');
     assert.equal(await app.run('return window.__S.root.name'), 'again');
 
     const second = spawnSync(program, [], { env: { ...env, OVR_PORT: '0' }, timeout: PATIENCE });
@@ -304,7 +306,7 @@ test('a page that answers no more is opened anew, with the film that was in it, 
   const app = await openWindow('p-frozen');
   moveMouse(t);
   await app.run(`window.__old = true; setTimeout(() => { for (;;); }, 100)`);
-  await until(() => app.run('return !!window.__S && !window.__old'), 'The new page');
+  await app.comes('return !!window.__S && !window.__old', 'The new page');
   assert.equal(await app.run('return window.__S.root.name'), 'Frozen');
 
   await app.run(`window.__old = true; setTimeout(() => alert('Read this'), 100)`);
@@ -329,7 +331,7 @@ test('what freezes the page whenever it is opened gives way to the start page, w
   const { id, name } = await api('hf.add', { path: folder });
   await app.run(`location.hash = '#/c/${id}'`);
   const toast = `return document.querySelector('.home') && document.querySelector('.toast')?.textContent`;
-  const said = await until(() => app.run(toast), 'The start page');
+  const said = await app.comes(toast, 'The start page');
   assert.ok(said.includes(`The composition "${name}" stopped answering`), said);
   await api('app.quit');
   assert.equal(await app.ended, 0);
