@@ -367,7 +367,7 @@ test('a wide film opens in Simple, where picked files are added at once; a chose
   await page.evaluate(() => window.__S.clearSelection());
   await page.getByRole('combobox', { name: 'Frame', exact: true }).selectOption('Vertical 9:16');
   await page.getByRole('tab', { name: 'Project', exact: true }).waitFor();
-  await page.getByText('Editing workspace: videos of this shape are larger in it.').waitFor();
+  await notice(page, 'Editing workspace: videos of this shape are larger in it.');
   await page.keyboard.press('Control+z');
   await card('b').getByRole('button', { name: 'Add', exact: true }).waitFor();
 
@@ -895,7 +895,7 @@ test('a project is handed over with the change of a moment ago, and the copy ope
   await page.getByRole('button', { name: 'More' }).click();
   await page.getByText('Hand over to an AI assistant as a composition…').click();
   await page.getByRole('button', { name: 'Make the copy' }).click();
-  await page.getByRole('button', { name: 'Open it' }).click();
+  await notice(page, 'The copy is ready.', 'Open it');
   await page.waitForFunction(() => location.hash.startsWith('#/c/'));
   const [copy] = await app.api('hf.list');
   assert.ok(page.url().endsWith(copy.id));

@@ -4,7 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
-import { openPage } from '../support/browser.mjs';
+import { notice, openPage } from '../support/browser.mjs';
 import { colourAt, ffmpeg, isColour } from '../support/footage.mjs';
 import { until, untilEqual } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
@@ -109,7 +109,7 @@ test('an import that fails says why and leaves no project behind', async () => {
   await page.evaluate(() =>
     window.dispatchEvent(new CustomEvent('ovr-drop', { detail: { paths: ['/nowhere/x.mp4'] } })),
   );
-  await page.getByRole('alert').getByText('x.mp4').waitFor();
+  await notice(page, 'x.mp4');
   const gone = async () => (await app.api('project.list')).length === known;
   await until(gone, 'the project that was begun is gone');
   await page.close();
@@ -124,7 +124,7 @@ test('a browser, which cannot tell where a dropped file lies, says how files are
     const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
     document.querySelector('#app').dispatchEvent(drop);
   });
-  await page.getByText('Files cannot be dropped in a browser.').waitFor();
+  await notice(page, 'Files cannot be dropped in a browser.');
   await page.close();
 });
 

@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { openBrowser, openPage } from '../support/browser.mjs';
+import { notice, openBrowser, openPage } from '../support/browser.mjs';
 import { colourAt, ffmpeg } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
@@ -392,7 +392,7 @@ test('while files come in, nobody is asked for more', async () => {
   await link.fill('https://example.com/film');
   await page.keyboard.press('Enter');
   await open('Video or photo');
-  await page.getByText('Please wait for the current import to finish.').waitFor();
+  await notice(page, 'Please wait for the current import to finish.');
   assert.equal(asked, false);
   letGo();
   await page.getByText('The video is private.').waitFor();
@@ -440,8 +440,8 @@ test('a song that outlasts the pictures can end with them', async () => {
   const audio = [{ id: 'a1', kind: 'sfx', sfx: 'x', start: 1, duration: 4, in: 0, track: 'A2' }];
   await start({ clips: [{ id: 'c1', in: 0, out: 3 }], audio });
   await page.getByText('Close gaps').click();
-  await page.getByText('There are no gaps. The picture is black at 0:03 for 2 s').waitFor();
-  await page.getByText('End the sound there').click();
+  const told = 'There are no gaps. The picture is black at 0:03 for 2 s';
+  await notice(page, told, 'End the sound there');
   await stored();
   assert.equal(app.stored(id).audio[0].duration, 2);
   await page.getByText('Close gaps').click();

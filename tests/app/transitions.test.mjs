@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, before, beforeEach, test } from 'node:test';
-import { inspected, openPage } from '../support/browser.mjs';
+import { inspected, notice, openPage } from '../support/browser.mjs';
 import { ffmpeg } from '../support/footage.mjs';
 import { untilEqual } from '../support/home.mjs';
 import { startInBrowser } from './harness.mjs';
@@ -152,7 +152,7 @@ test('settings: a slider, an ease pulled into shape, and the same on every cut a
   assert.ok(one.ease.bezier.length === 4 && one.duration === 1 && one.blur > 0.5);
 
   await panel.getByRole('button', { name: 'Apply to all cuts' }).click();
-  await page.getByText('Push is on every cut now.').waitFor();
+  await notice(page, 'Push is on every cut now.');
   assert.deepEqual(await stored(), [null, ['push', 1, 'left'], ['push', 1, 'left']]);
   await page.getByRole('tab', { name: 'Transitions' }).click();
   await card('none').locator('b').click();
