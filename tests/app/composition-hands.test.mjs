@@ -42,7 +42,7 @@ async function open(html, files = {}) {
 
   const read = () => readFileSync(file, 'utf8');
   const inside = () => page.frames().findLast((frame) => frame.url().includes(`/hf/${id}/`));
-  const boxOf = (selector) => inside().locator(selector).boundingBox();
+  const boxOf = (selector) => until(() => inside().locator(selector).boundingBox(), selector);
   const saved = () => page.locator('.bar-save.saved').waitFor();
   const middle = ({ x, y, width, height }) => [x + width / 2, y + height / 2];
 
