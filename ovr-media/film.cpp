@@ -298,7 +298,8 @@ std::string why_failed(const Tools& tools, const Composed& page, const LastLines
   // It does not always name the file, or not as the page does.
   if (found == page.names.end() && (says("ffprobe") || says("source") || says("Audio mix"))) {
     found = std::ranges::find_if(page.names, [&](const auto& one) {
-      return !probe_info(tools, page.dir / one.first).has_value();
+      const fs::path file = page.dir / one.first;
+      return !is_moving_webp(file) && !probe_info(tools, file).has_value();
     });
   }
   if (found == page.names.end()) return plain(otherwise, told);
