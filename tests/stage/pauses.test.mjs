@@ -337,15 +337,16 @@ for (const [why, audio, want] of [
   ['speech is said to its end', [song('speech', 0, 5), song('n', 5, 9)], [['speech', 0, 5, 0], ['n', 5, 9, 0]]], // prettier-ignore
   ['and begins with its picture, though a short song before it is still heard', [song('m', 2, 3), song('speech', 3, 5)], [['m', 2, 3, 0], ['speech', 2.3, 4.3, 0]]], // prettier-ignore
   ['also behind the last clip', [song('speech', 1, 9.9)], [['speech', 1, 9.9, 0]]], // prettier-ignore
+  ['also without captions', [song('voice', 1, 9.9)], [['voice', 1, 9.9, 0]]], // prettier-ignore
   ['but no song waits for that until the film is over', [song('speech', 0, 9.5), song('n', 9.5, 10)], [['speech', 0, 9.5, 0], ['n', 8.8, 9.3, 0]]], // prettier-ignore
   ['one that ended before the film does not go on behind it', [song('m', 0, 9.8)], [['m', 0, 9.3, 0]]], // prettier-ignore
 ])
   test(`songs after cuts, ${why}`, () => {
-    const media = ['m', 'n', 'speech'].map((id) => ({ id, kind: 'audio', duration: 60, hasAudio: true })); // prettier-ignore
+    const media = ['m', 'n', 'speech', 'voice'].map((id) => ({ id, kind: 'audio', duration: 60, hasAudio: true })); // prettier-ignore
     const words = [{ id: 'w', media: 'speech', text: 'Hello', start: 4.5, end: 4.9 }];
     const project = make([clip('a', 0, 10)], { audio, captions: { words } });
     project.media.push(...media);
-    M.cutPauses(project, 'v', keep);
+    M.cutPauses(project, 'v', keep, null, ['voice']);
     const end = (s) => Math.round(1000 * (s.start + s.duration)) / 1000;
     assert.deepEqual(
       project.audio.map((s) => [s.id, s.start, end(s), s.in]),
