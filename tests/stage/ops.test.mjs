@@ -155,6 +155,10 @@ test('an assistant is told which sounds end with the film when gaps are closed, 
   assert.match(notes[0], /: a2 \(before: 6\.00 s\)\. /);
   change(project, 'set-item', { id: 'a2', duration: 6 });
   assert.equal(project.audio[1].duration, 6);
+
+  const parts = [{ ...sound, id: 'a1', start: 0, duration: 7 }, { ...sound, id: 'a2', start: 7, duration: 1.5, in: 7 }]; // prettier-ignore
+  const split = normalizeProject({ ...base(), clips, audio: parts });
+  assert.match(change(split, 'close-gaps', {}).notes[0], /: a2 \(1\.50 s, gone; /);
 });
 
 test('what the film would draw, play or do otherwise than asked is refused, with the way on', () => {

@@ -143,12 +143,17 @@ function insertItems(project, a) {
 }
 
 function closeGaps(project, { track }) {
-  const lengths = new Map(project.audio?.map(({ id, duration }) => [id, duration]));
+  const before = (project.audio ?? []).map(({ id, sfx, duration }) => ({ id, sfx, duration }));
   const done = M.closeAllGaps(project, track ?? undefined);
   if (!done.closed) return { ...done, message: 'There are no gaps.' };
-  const cut = (project.audio ?? [])
-    .filter(({ id, sfx, duration }) => !sfx && duration < lengths.get(id) - 0.05)
-    .map(({ id }) => `${id} (before: ${fmt(lengths.get(id))} s)`);
+  const lengths = new Map(project.audio?.map(({ id, duration }) => [id, duration]));
+  const cut = before
+    .filter(({ id, sfx, duration }) => !sfx && (lengths.get(id) ?? 0) < duration - 0.05)
+    .map(({ id, duration }) =>
+      lengths.has(id)
+        ? `${id} (before: ${fmt(duration)} s)`
+        : `${id} (${fmt(duration)} s, gone; the part before it can play them)`,
+    );
   if (!cut.length) return done;
   // A voice that has no words yet cannot be told from music here.
   const note = `Shorter now, to end with the film: ${cut.join(', ')}. If somebody speaks there, set its duration again.`;
