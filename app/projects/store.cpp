@@ -92,7 +92,7 @@ class Told {
     Version& last = found->second;
     if (!is_new && last.content != content) {
       const bool taken = written == last.written || written == last.told;
-      last = {content, written, taken ? stamp_after(last.told) : written};
+      last = {content, written, taken ? stamp_after(std::max(last.told, given_[file])) : written};
     }
     return last.told;
   }
