@@ -634,7 +634,7 @@ test('what is typed into the box of a marker or a caption counts, unless it is g
     await page.keyboard.press('Enter');
   }
   assert.equal(await page.evaluate(() => window.__S.root.markers[0].name), '二');
-  assert.equal(await page.locator('.hd').first().locator('.hd-name').innerText(), '二');
+  await page.locator('.hd').first().getByText('二', { exact: true }).waitFor();
   await type(page.locator('.tl-marker'), 'Two');
   await page.evaluate(() => window.ovrLeave());
   await type(caption.first(), 'Bye');
