@@ -158,6 +158,9 @@ test('an edit of the last moment is saved', async (t) => {
     await api('app.quit');
     assert.equal(await app.ended, 0);
   });
+
+  const log = readFileSync(path.join(home, 'Library/Logs/Ovrel.log'), 'utf8');
+  assert.doesNotMatch(log, /refused/, 'the program hears what a page says last');
 });
 
 test('a person is asked before a video that is being made, or files that are coming, are thrown away', async () => {
