@@ -170,7 +170,7 @@ test('things stay under the pointer, and lie where they were dropped', async () 
 });
 
 test('who picks a word and presses its field at once types into that word', async () => {
-  const { page, read, row, middle, boxOf } = await open(PAGE);
+  const { page, read, write, saved, row, middle, boxOf } = await open(PAGE);
   await row('Due').click();
   const field = page.locator('.zz-insp textarea');
   await field.waitFor();
@@ -179,11 +179,19 @@ test('who picks a word and presses its field at once types into that word', asyn
   await page.mouse.click(...place);
   await page.keyboard.type(' is one');
   await until(() => />Uno is one</.test(read()), 'The new words');
+  // Others correct the words in which the cursor stands.
+  await saved();
+  await field.press('Home');
+  write(read().replace('>Uno is', '>Una is'));
+  await until(async () => (await field.inputValue()) === 'Una is one', 'The correction');
+  await page.keyboard.type('Only ');
+  await until(() => />Only Una is one</.test(read()), 'The words after the correction');
+  await field.press('End');
   // No box opens over the picture any more.
   await page.mouse.dblclick(...middle(await boxOf('#uno')));
   await page.mouse.click(...place);
   await page.keyboard.type(', too');
-  await until(() => />Uno is one, too</.test(read()), 'The words after a double-click');
+  await until(() => />Only Una is one, too</.test(read()), 'The words after a double-click');
   assert.match(read(), />Due</);
   assert.deepEqual(page.errors, []);
   await page.close();

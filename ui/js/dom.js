@@ -24,6 +24,17 @@ export function putText(node, text) {
   if (node.textContent !== text) node.textContent = text;
 }
 
+/** Writes into a text field what others made of its words; the cursor stays where it stood among them. */
+export function putWords(field, text) {
+  const { value: old, selectionStart: from, selectionEnd: to } = field;
+  if (old === text) return;
+  let same = 0;
+  while (same < old.length && old[same] === text[same]) same++;
+  const place = (at) => (at <= same ? at : Math.max(same, text.length - old.length + at));
+  field.value = text;
+  if (document.activeElement === field) field.setSelectionRange(place(from), place(to));
+}
+
 /** Shows or hides an element; one that is right already is left alone, so that no style is worked out again. */
 export function putHidden(node, hidden) {
   if (node.hidden !== hidden) node.hidden = hidden;

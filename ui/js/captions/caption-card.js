@@ -1,6 +1,6 @@
 // "This caption": the text, words and layer of the caption that is worked on.
 import { ic } from '../../icons/icons.js';
-import { $, el } from '../dom.js';
+import { $, el, putWords } from '../dom.js';
 import { clock } from '../format.js';
 import { M } from '../stage-api.js';
 import {
@@ -36,6 +36,8 @@ export function mountCaptionCard(S, host, wordId) {
   const layers = $('select', card);
   const chips = $('.ccard-words', card);
   let id = '';
+  let known = ''; // its text after the last change
+  let types = false; // whether a letter makes the change
 
   const picked = () => {
     const [one, more] = S.selection;
@@ -82,14 +84,19 @@ export function mountCaptionCard(S, host, wordId) {
     layers.parentElement.hidden = tracks.length < 2;
     layers.replaceChildren(...tracks.map((track) => new Option(M.trackLabel(track), track.id)));
     layers.value = group.track;
-    // What is being typed stays as it stands there.
-    if (other || document.activeElement !== area) area.value = editableText(S, group);
+    // What is being typed stays as it stands there, until others change the text.
+    const text = editableText(S, group);
+    const isNew = text !== known && !types;
+    known = text;
+    if (other || isNew || document.activeElement !== area) putWords(area, text);
     drawChips(group);
   }
 
   area.addEventListener('input', () => {
     const group = groupById(S, id);
+    types = true;
     if (group) setCaptionText(S, group, area.value);
+    types = false;
   });
   area.addEventListener('blur', refresh);
   layers.addEventListener('change', () => {

@@ -1,7 +1,7 @@
 // Which settings each kind of selection has, in which tab and in which order.
 import { speedOf } from '../adv.js';
 import { editableText, groupById, setCaptionText } from '../captions/caption-edit.js';
-import { el } from '../dom.js';
+import { el, putWords } from '../dom.js';
 import { fitRefs, mountFitRow } from '../items/fit-row.js';
 import { mountBlendRow } from '../items/text-fx-panel.js';
 import { setSpeed } from '../ops.js';
@@ -277,7 +277,7 @@ const captionWords = titled('Words', (env, body) => {
   });
   const show = () => {
     const group = picked();
-    if (group) area.value = note(group).text;
+    if (group) putWords(area, note(group).text);
   };
   show();
   changes.push(() => {

@@ -8,7 +8,7 @@ import { speedOf } from '../adv.js';
 import { mountColorPanel } from '../color/color-panel.js';
 import { filterTarget, setFilterOn } from '../color/filter-ops.js';
 import { colourTargets } from '../color/look-ops.js';
-import { el, putText } from '../dom.js';
+import { el, putText, putWords } from '../dom.js';
 import { vfxGroup } from '../effects/vfx-ui.js';
 import { secs } from '../format.js';
 import { fitRefs, mountFitRow, mountSequenceFit } from '../items/fit-row.js';
@@ -194,10 +194,7 @@ export const wordsSection = titled('Words', (env, body) => {
     const opts = { label: 'Edit text', src: 'insp', key: `insp:${id}:text` };
     S.updateItem(type, id, (item) => (item.text = text), opts);
   });
-  fields.push(() => {
-    const text = findItem(S.project, type, id)?.text ?? '';
-    if (area.value !== text) area.value = text;
-  });
+  fields.push(() => putWords(area, findItem(S.project, type, id)?.text ?? ''));
   body.append(area);
 });
 

@@ -20,7 +20,8 @@ const LABELS = new Map([...SHARED, ['fontFamily', 'Font']]);
 
 /**
  * Rows in `host`; `frame()` is the client of the page, and `values` comes from inspector-values.js. Answers
- * - `follow(update)`: calls `update` whenever the values are shown as they are now, which `paint()` does;
+ * - `follow(update)`: calls `update(others)` whenever the values are shown as they are now, which `paint(others)` does:
+ *   with `others` after somebody else changed them;
  * - `write(edits, label, how)`: `how.live` in the middle of a drag, `how.now` when nothing more can follow;
  * - `rows`: number, select and colour rows that write so; `group(title, keys)`: a section with a row a field;
  * - `host`; `section(title)` → its body, `head(icon, title, detail)`, `note(body, text)`, `clear()`.
@@ -126,7 +127,7 @@ export function createForm(comp, host, frame, values) {
         place.textContent = place.title = detail();
       });
     },
-    paint: () => updates.forEach((update) => update()),
+    paint: (others = false) => updates.forEach((update) => update(others)),
     clear() {
       updates = [];
       host.replaceChildren();

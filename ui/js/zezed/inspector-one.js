@@ -1,5 +1,5 @@
 // What can be changed about one thing of a composition.
-import { el } from '../dom.js';
+import { el, putWords } from '../dom.js';
 import { LOOK, SECONDS, SHOW } from './inspector-form.js';
 import { kindIcon, nameOf, placeOf } from './kinds.js';
 import { positionRows } from './position-rows.js';
@@ -17,9 +17,10 @@ function words(comp, form, id) {
     const text = now() && textResult(now(), area.value);
     if (typeof text === 'string') form.write([{ target: id, set: { text } }], 'Change text');
   });
-  form.follow(() => {
-    const text = now()?.text ?? '';
-    if (document.activeElement !== area && area.value !== text) area.value = text;
+  form.follow((others) => {
+    // Whoever types goes on from what others made of these words meanwhile.
+    const isNew = others && now() && textResult(now(), area.value) !== null;
+    if (document.activeElement !== area || isNew) putWords(area, now()?.text ?? '');
   });
   body.append(area);
 }

@@ -50,9 +50,9 @@ export function createZezedInspector(comp, root, ctx) {
     else form.paint();
   }
 
-  function changed({ ids, local, reload }) {
+  function changed({ ids, local, reload, own }) {
     if (reload && shapeNow() !== shape) build();
-    else if (reload || ids.some((id) => comp.isSelected(id))) form.paint();
+    else if (reload || ids.some((id) => comp.isSelected(id))) form.paint(reload && !own);
     else return;
     if (!local) learn();
   }

@@ -38,7 +38,7 @@ const same = (a, b, key) => valueOf(a, key) === valueOf(b, key);
  * `flush()` resolves when everything is in the file; `undo()` and `redo()` wait for it by themselves.
  *
  * Events: `select` (id), `seek` (s: the player is asked to go there), `time` (s), `play` (on),
- * `items` ({ids, local} shown, {ids, saved} written, {reload} read anew), `dirty` ({quiet}: the file
+ * `items` ({ids, local} shown, {ids, saved} written, {reload, own} read anew), `dirty` ({quiet}: the file
  * changed), `busy` (on), `stale` (on), `gone` (on: its folder),
  * `unwritten` (what was not written can be: see `takeUnwritten`), `error` (the error), `preview` (state of
  * the prepared copies), `picked` (id: a block of the timeline was pressed), `view` (guides changed),
@@ -428,7 +428,7 @@ export class Comp extends Emitter {
     const fewer = picks.length < this.sels.length;
     this.sels = picks;
     this.sel = picks.at(-1) ?? null;
-    this.emit('items', { reload: true });
+    this.emit('items', { reload: true, own });
     if (fewer) this.emit('select', this.sel);
     this.emit('stale', false);
     this.emit('dirty', {});
