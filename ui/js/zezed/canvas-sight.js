@@ -48,6 +48,8 @@ export function createSight(o) {
     const point = toPicture(map, clientX, clientY);
     const ids = comp.items.map(({ id }) => id);
     const [descs, stack] = await Promise.all([measure(fresh), frame.stack(point.x, point.y, ids)]);
+    // Another page came into its place and will not answer: what is picked stays.
+    if (!descs.length && comp.items.some(isPickedKind)) return null;
     const cands = candidates(descs);
     // What is picked is grabbed anywhere in its box, but not through everything that stands before it.
     const held = (d) => picked && comp.isSelected(d.id) && !isBackdrop(d, comp.canvas);
