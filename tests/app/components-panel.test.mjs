@@ -219,6 +219,18 @@ test('words are typed on the picture, and separate badges keep a photo each', as
   assert.equal(await steps(page), before + 1);
   await page.keyboard.press('Control+z');
   assert.deepEqual((await project(page)).comps[0].values, {});
+
+  // An assistant corrects the words in which somebody types.
+  const field = page.locator('[data-setting="capTop"] .input');
+  await field.fill('Cofee');
+  await page.evaluate(() => window.__S.flush());
+  const { id: item } = (await project(page)).comps[0];
+  const args = { id: item, values: { capTop: 'Coffee' } };
+  await app.api('agent.projectUpdate', { projectId: id, ops: [{ op: 'set-component', args }] });
+  await untilEqual(() => field.inputValue(), 'Coffee');
+  await page.keyboard.type(' and  ');
+  assert.equal(await field.inputValue(), 'Coffee and  ');
+  assert.match((await project(page)).comps[0].values.capTop, /^Coffee and/);
   await page.close();
 
   const other = await create('Photos');

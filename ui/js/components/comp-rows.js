@@ -1,5 +1,5 @@
 // The rows of the component card, by the type of their setting.
-import { el, putText } from '../dom.js';
+import { el, putText, putWords } from '../dom.js';
 import { wideCurve } from '../number-rules.js';
 import { switchRow } from '../panel-kit.js';
 import { toast } from '../ui.js';
@@ -45,8 +45,14 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
     place.append(field);
 
     let before = null; // what was there when somebody began to type
-    const put = () =>
+    let known = null; // its value after the last change
+    let types = false; // whether a letter makes the change
+    const put = () => {
+      types = true;
       write(row, input.value.toWellFormed(), { key: `cmp typed ${typed}`, ...NO_PAUSE });
+      types = false;
+      known = valueOf(row)() ?? '';
+    };
     input.addEventListener('focus', () => {
       typed += 1;
       before = rowNow(row);
@@ -73,7 +79,10 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
     function show({ value, mixed }) {
       input.placeholder = mixed ? WORDS.mixed : '';
       const shown = mixed ? '' : value;
-      if (document.activeElement !== input && input.value !== shown) input.value = shown;
+      // What is being typed stays as it stands there, until others change the text.
+      const isNew = shown !== known && !types;
+      known = shown;
+      if (isNew || document.activeElement !== input) putWords(input, shown);
     }
     // What was stored can be shorter than what was typed.
     input.addEventListener('blur', () => {
