@@ -1,7 +1,7 @@
 // The editor in a browser, against the running program: real keys, two pages on one project, and ways
 // out that lose nothing.
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { busyAfterPress, inspected, notice, openPage } from '../support/browser.mjs';
 import { until } from '../support/home.mjs';
@@ -827,6 +827,26 @@ test('the program hears at once of a page that is seen again while it tells that
   await page.evaluate(() => void (window.setTimeout = () => 0)); // no pause ends by itself
   await see(page, true);
   await Promise.all([page.waitForRequest(turn), goOn()]);
+  await page.close();
+});
+
+test('whoever begins to type while the page reads what others wrote is asked only when that is saved', async () => {
+  const id = await makeProject();
+  const page = await openEditor(id);
+  let goOn;
+  await page.route('**/api/project.open', (route) => (goOn = () => route.continue()));
+  writeFileSync(`${app.projects}/${id}/project.json`, JSON.stringify({ ...app.stored(id), notes: 'By hand' })); // prettier-ignore
+  await until(() => goOn, 'It reads the film');
+  await page.evaluate(() => void (window.setTimeout = () => 0)); // nothing is saved by itself
+  await retype(page, 'Mine');
+  await Promise.all([page.waitForResponse('**/api/project.open'), goOn()]);
+  await page.waitForTimeout(300);
+  const question = page.getByRole('dialog');
+  assert.equal(await question.count(), 0);
+  await page.unroute('**/api/project.open');
+  await page.evaluate(() => void window.__S.flush());
+  await question.getByRole('button', { name: 'Keep my changes' }).click();
+  await until(() => textOf(id) === 'Mine', 'It is saved');
   await page.close();
 });
 
