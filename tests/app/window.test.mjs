@@ -29,10 +29,10 @@ let screen;
 
 before(async () => {
   mkdirSync(runtime, { mode: 0o700 });
-  // The server chooses a free display and writes its number.
-  screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1100x700x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  });
+  // The server chooses a free display and writes its number. It must not begin anew when a window is the last to go:
+  // the next one would find no screen.
+  const args = ['-displayfd', '3', '-noreset', '-nolisten', 'tcp', '-screen', '0', '1100x700x24'];
+  screen = spawn('Xvfb', args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
   const number = await new Promise((resolve, reject) => {
     screen.on('error', reject);
     screen.stdio[3].once('data', (text) => resolve(String(text).trim()));

@@ -5,10 +5,11 @@
 
 namespace ovr::window {
 
-// Runs a function on the window's thread. Calls from other threads come in order.
+// Runs a function on the window's thread, once its loop runs: `g_main_context_invoke` would run it
+// on the caller's until then. Calls come in order.
 inline void post(std::function<void()> work) {
-  g_main_context_invoke_full(
-      nullptr, G_PRIORITY_DEFAULT,
+  g_idle_add_full(
+      G_PRIORITY_DEFAULT,
       [](gpointer data) -> gboolean {
         (*static_cast<std::function<void()>*>(data))();
         return G_SOURCE_REMOVE;
