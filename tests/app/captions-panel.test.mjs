@@ -234,9 +234,10 @@ test('who goes on typing in a caption that others corrected meanwhile keeps the 
     await field.click();
     await field.press('Home');
     for (const _ of wrong) await field.press('ArrowRight');
+    await page.keyboard.type(' '); // before the next word, which comes after the correction
     await write({ edits: [{ id: 'Helo', text: right }] });
     await page.waitForFunction((text) => window.__S.root.captions.words[0].text === text, right);
-    await page.keyboard.type(' to  you');
+    await page.keyboard.type('to  you');
     assert.equal(await field.inputValue(), `${right} to  you all`);
     const text = `${right} to you all`;
     await until(() => app.stored(id).captions.words[0].line?.text === text, 'The text');

@@ -24,15 +24,22 @@ export function putText(node, text) {
   if (node.textContent !== text) node.textContent = text;
 }
 
-/** Writes into a text field what others made of its words; the cursor stays where it stood among them. */
-export function putWords(field, text) {
+/**
+ * Writes into a text field what others made of its words. The cursor stays where it stood among them, behind the blank
+ * that was typed before the next word.
+ */
+export function putWords(field, words) {
   const { value: old, selectionStart: from, selectionEnd: to } = field;
-  if (old === text) return;
+  const types = document.activeElement === field;
   let same = 0;
-  while (same < old.length && old[same] === text[same]) same++;
-  const place = (at) => (at <= same ? at : Math.max(same, text.length - old.length + at));
+  while (same < old.length && old[same] === words[same]) same++;
+  const place = (at) => (at <= same ? at : Math.max(same, words.length - old.length + at));
+  const [start, end] = [words.slice(0, place(from)), words.slice(place(from))];
+  const blank = types && from === to && /\S$/.test(start) ? /\s?$/.exec(old.slice(0, from))[0] : '';
+  const text = start + blank + end;
+  if (old === text) return;
   field.value = text;
-  if (document.activeElement === field) field.setSelectionRange(place(from), place(to));
+  if (types) field.setSelectionRange(place(from) + blank.length, place(to) + blank.length);
 }
 
 /** Shows or hides an element; one that is right already is left alone, so that no style is worked out again. */
