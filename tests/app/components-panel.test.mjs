@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after } from 'node:test';
 import { badge, photo } from '../support/badge.mjs';
-import { notice, openPage, serveFolder } from '../support/browser.mjs';
+import { inspected, notice, openPage, serveFolder } from '../support/browser.mjs';
 import { compose } from '../../ui/stage/compose.mjs';
 import { untilEqual } from '../support/home.mjs';
 import { program, startInBrowser } from './harness.mjs';
@@ -231,6 +231,19 @@ test('words are typed on the picture, and separate badges keep a photo each', as
   await page.keyboard.type(' and  ');
   assert.equal(await field.inputValue(), 'Coffee and  ');
   assert.match((await project(page)).comps[0].values.capTop, /^Coffee and/);
+
+  // Of two into which somebody types together, one is changed.
+  await card(page, 'Timer').first().click();
+  await notice(page, 'Added "Timer" at the playhead.');
+  await page.evaluate((one) => window.__S.toggleInSelection('comp', one), item);
+  await inspected(page);
+  await field.fill('Tea');
+  await page.evaluate(() => window.__S.flush());
+  await app.api('agent.projectUpdate', { projectId: id, ops: [{ op: 'set-component', args }] });
+  await page.waitForFunction(() => window.__S.project.comps[0].values.capTop === 'Coffee');
+  await page.keyboard.type(' now');
+  const typed = (await project(page)).comps.map(({ values }) => values.capTop);
+  assert.deepEqual(typed, ['Tea now', 'Tea now']);
   await page.close();
 
   const other = await create('Photos');

@@ -80,7 +80,7 @@ export function rowMakers({ S, rows, ids, rowNow, write }) {
       input.placeholder = mixed ? WORDS.mixed : '';
       const shown = mixed ? '' : value;
       // What is being typed stays as it stands there, until others change the text.
-      const isNew = shown !== known && !types;
+      const isNew = !mixed && shown !== known && !types;
       known = shown;
       if (isNew || document.activeElement !== input) putWords(input, shown);
     }
