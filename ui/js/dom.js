@@ -28,7 +28,8 @@ export function putText(node, text) {
  * Writes into a text field what others made of its words. The cursor stays where it stood among them, behind the blank
  * that was typed before the next word.
  */
-export function putWords(field, words) {
+export function putWords(field, given) {
+  const words = String(given).replace(/\r\n?/g, '\n'); // as the field has them
   const { value: old, selectionStart: from, selectionEnd: to } = field;
   const types = document.activeElement === field;
   let same = 0;
