@@ -1,7 +1,14 @@
 import { ic } from '../icons/icons.js';
 import { api } from './api.js';
 import { $, el } from './dom.js';
-import { NO_DROP, bringsFiles, inWindow, paintChanges, undoTyping } from './in-window.js';
+import {
+  NO_DROP,
+  bringsFiles,
+  inWindow,
+  keepFields,
+  paintChanges,
+  undoTyping,
+} from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
 import { resumeExport } from './export/follow.js';
 import { tellFullFields } from './full-field.js';
@@ -17,6 +24,7 @@ dropLateLetters();
 if (inWindow) {
   paintChanges();
   undoTyping();
+  keepFields();
 }
 
 export const goHome = () => void (location.hash = '#/');
