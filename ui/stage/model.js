@@ -199,6 +199,7 @@ export {
   setCaptionLine,
   setTranslation,
   splitCaptionAt,
+  wordEdits,
 } from './model/captions-edit.js';
 
 export { FX_KEYS } from './model/effect-kinds.js';
