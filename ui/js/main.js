@@ -1,14 +1,8 @@
 import { ic } from '../icons/icons.js';
 import { api } from './api.js';
+import { keepFields } from './away.js';
 import { $, el } from './dom.js';
-import {
-  NO_DROP,
-  bringsFiles,
-  inWindow,
-  keepFields,
-  paintChanges,
-  undoTyping,
-} from './in-window.js';
+import { NO_DROP, bringsFiles, inWindow, paintChanges, undoTyping } from './in-window.js';
 import { readyToLeave } from './editor/leave.js';
 import { resumeExport } from './export/follow.js';
 import { tellFullFields } from './full-field.js';
@@ -21,10 +15,10 @@ const app = $('#app');
 document.documentElement.classList.toggle('in-window', inWindow);
 tellFullFields();
 dropLateLetters();
+keepFields();
 if (inWindow) {
   paintChanges();
   undoTyping();
-  keepFields();
 }
 
 export const goHome = () => void (location.hash = '#/');

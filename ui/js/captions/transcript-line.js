@@ -1,5 +1,6 @@
 // A line of the transcript, and the box in which a word of it is corrected.
 import { ic } from '../../icons/icons.js';
+import { whenLeft } from '../away.js';
 import { el } from '../dom.js';
 import { clock } from '../format.js';
 
@@ -37,10 +38,10 @@ export function drawLine(line, { timeOf, nodes, isLast }) {
 }
 
 /**
- * Puts a box to type in where a word stands. `done(text)` is told the new word, "" when it stays as it is. Answers
+ * Puts a box to type in where a word stands. `write(text)` is told a new word, and `done()` that the box is gone. Answers
  * the function (save) that ends it.
  */
-export function typeOver(node, done) {
+export function typeOver(node, { write, done }) {
   const input = el(
     '<input class="input trs-fix" type="text" aria-label="Word" spellcheck="false" />',
   );
@@ -51,16 +52,22 @@ export function typeOver(node, done) {
   input.scrollIntoView({ block: 'nearest' }); // it is higher than the word
   input.select();
   let open = true;
+  let written = input.value;
+  function put() {
+    const text = input.value.trim().toWellFormed();
+    if (text && text !== written) write(text);
+    written = text;
+  }
   function end(save) {
     if (!open) return;
     open = false;
-    const text = input.value.trim().toWellFormed();
     input.blur(); // else the window scrolls to where its cursor was taken away
     input.replaceWith(node);
-    done(save && text !== node.textContent ? text : '');
+    if (save) put();
+    done();
   }
   input.addEventListener('input', fit);
-  input.addEventListener('blur', () => end(true));
+  whenLeft(input, put, () => end(true));
   input.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;

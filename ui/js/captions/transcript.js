@@ -169,11 +169,13 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     const node = nodes.get(id);
     if (!node) return;
     fixed = node;
-    typing = typeOver(node, (text) => {
-      typing = fixed = null;
-      if (text) setWordText(S, id, text, false);
-      draw();
-      show(id); // the caption has another id now, and its card went and came back
+    typing = typeOver(node, {
+      write: (text) => setWordText(S, id, text),
+      done() {
+        typing = fixed = null;
+        draw();
+        show(id); // the caption has another id now, and its card went and came back
+      },
     });
   }
 

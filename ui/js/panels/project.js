@@ -149,11 +149,13 @@ export function projectPanel(S, ctx) {
     const node = elementOf(key);
     if (!node || kind === 'seq') return;
     const name = kind === 'folder' ? M.findFolder(S.root, id)?.name : S.media(id)?.name;
-    renaming = startRename($('.bc-name', node), name ?? '', (next) => {
-      renaming = null;
-      if (next !== null) act.rename(S, kind, id, next);
-      draw();
-      elementOf(key)?.focus({ preventScroll: true });
+    renaming = startRename($('.bc-name', node), name ?? '', {
+      write: (next) => act.rename(S, kind, id, next),
+      done() {
+        renaming = null;
+        draw();
+        elementOf(key)?.focus({ preventScroll: true });
+      },
     });
   }
 

@@ -1,0 +1,26 @@
+// Whoever looks into another window, or into the menu of a text field, comes back to the field and types on. Web views tell
+// the field that it was left, and entered anew.
+import { isWriting } from './dom.js';
+
+/**
+ * For a field that goes when it is left: then `end()`. As long as the person is only away it stays, and `write()` brings into
+ * the film what stands in it so far.
+ */
+export function whenLeft(field, write, end) {
+  field.addEventListener('blur', () => {
+    if (document.activeElement !== field) end();
+    else if (field.value.trim()) write();
+  });
+}
+
+/** A field to which somebody comes back is as it was: fields pick all of their text when they are entered. */
+export function keepFields() {
+  let left = null; // the field in which the person was before
+  const listen = (name, fn) => window.addEventListener(name, fn, true);
+  listen('blur', ({ target }) => {
+    if (target === window) return;
+    left = target === document.activeElement && isWriting(target) ? target : null;
+  });
+  for (const name of ['focus', 'focusin'])
+    listen(name, (event) => event.target === left && event.stopImmediatePropagation());
+}
