@@ -370,11 +370,11 @@ test('a cut too near to the edge is refused, which is said once, and makes no st
   ]);
 });
 
-test('when no layer has room, a new one is offered and takes the item', async () => {
+test('when no layer that is heard has room, a new one is offered and takes the item', async () => {
   const layers = await run(() => {
     const { S, ops, media } = start();
-    S.edit('Full', (project) => {
-      project.tracks = project.tracks.filter(({ id }) => id !== 'A3');
+    S.edit('Mute', (project) => {
+      project.tracks.find(({ id }) => id === 'A3').muted = true;
     });
     ops.addMusic(S, media[2], 0);
     const refused = ops.addMusic(S, media[2], 1);
@@ -382,7 +382,7 @@ test('when no layer has room, a new one is offered and takes the item', async ()
     document.querySelector('.toast .btn').click();
     return [refused, text, S.project.audio.map(({ track }) => track)];
   });
-  assert.deepEqual(layers, [null, 'There is no free spot on the audio layers here.', ['A2', 'A3']]);
+  assert.deepEqual(layers, [null, 'There is no free spot on the audio layers here.', ['A2', 'A4']]);
 });
 
 test('copies get ids of their own, and a link only when both sides were copied', async () => {

@@ -80,14 +80,20 @@ export function trackIdOf(project, type, item) {
   return there ? usual : (free?.id ?? usual);
 }
 
+/** The layers on which something new has room and is seen or heard. */
+function freeLayers(project, kind, start, duration, ignore) {
+  const spots = spotFinder(project);
+  const isFree = (track) =>
+    !track.muted && !track.hidden && spots.free(track.id, start, duration, ignore);
+  return M.tracksOfKind(project, kind).filter(isFree);
+}
+
 /** The layer for a new item: the active one, then fitting ones; "" when none has room. */
 export function pickTrack(S, type, start, duration, { id, fx } = {}) {
-  const kind = trackKindOf(type);
+  const free = freeLayers(S.project, trackKindOf(type), start, duration, new Set([id]));
   const forEffects = ({ name }) => fx && /\beffects\b|sound\s*fx/i.test(name ?? '');
-  const fitting = M.tracksOfKind(S.project, kind).filter(forEffects);
-  const prefer = [S.activeTrack, ...fitting.map((track) => track.id)];
-  const ignore = new Set([id]);
-  return spotFinder(S.project).find(kind, start, duration, { prefer, ignore, add: false }) ?? '';
+  const active = free.find((track) => track.id === S.activeTrack);
+  return (active ?? free.find(forEffects) ?? free[0])?.id ?? '';
 }
 
 /** Whether something over a video layer would hide what is put there. */
@@ -106,9 +112,9 @@ export function isBelow(project, id, start, duration) {
 
 /** The video layer on which something new is seen: a free one with nothing over it, else a new one. */
 export function topLayer(project, start, duration) {
-  const free = spotFinder(project).find('video', start, duration, { add: false });
-  return free && !isBelow(project, free, start, duration)
-    ? free
+  const [free] = freeLayers(project, 'video', start, duration);
+  return free && !isBelow(project, free.id, start, duration)
+    ? free.id
     : M.addTrack(project, 'video', {}).id;
 }
 
