@@ -185,12 +185,20 @@ for (const [rate, fps, duration] of [
         S.seek(S.duration);
         markers.push(...walk('marker-back', () => S.time, 4).reverse());
         const offs = markers.map((t, i) => Math.abs(t - S.root.markers[i % 4].t) * file.fps);
-        return { cuts, atEnd, onMarkers: offs.every((frames) => frames < 0.501) };
+        const { addSeveral } = await import('./js/project-panel/add.js');
+        const shown = () => S.layout.clips.findLastIndex((one) => one.start <= S.time);
+        S.seek(5);
+        ops.splitAtPlayhead(S, { remove: 'left' });
+        const left = shown();
+        addSeveral(S, media.slice(0, 2));
+        const onNew = [left, shown()];
+        return { cuts, atEnd, onMarkers: offs.every((frames) => frames < 0.501), onNew };
       },
       { fps, duration },
     );
     const cuts = ['b', 'c', 'c', 'c', 'b', 'a'];
-    assert.deepEqual(seen, { cuts, atEnd: true, onMarkers: true });
+    // What is left of the second clip, and the first of those that were added behind the three.
+    assert.deepEqual(seen, { cuts, atEnd: true, onMarkers: true, onNew: [1, 3] });
   });
 
 test('a clip gets the file that was chosen for it, also when another sequence is open by then', async () => {

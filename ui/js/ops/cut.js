@@ -89,7 +89,7 @@ export function splitAtPlayhead(S, { t = S.time, target, all, remove, quiet } = 
   for (const note of pieces.notes) toast(note);
   if (remove === 'left') {
     const joints = pieces.left.map((id) => starts.get(id)).filter((start) => start !== undefined);
-    if (joints.length) S.seek(Math.min(...joints));
+    if (joints.length) S.seekStart(Math.min(...joints));
   }
   return true;
 }

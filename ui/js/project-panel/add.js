@@ -36,6 +36,6 @@ export function addToFilm(S, media, overlay) {
 export function addSeveral(S, files) {
   const at = M.mainLayout(S.project).mainEnd;
   const added = addFiles(S, files);
-  if (added) S.seek(at);
+  if (added) S.seekStart(at);
   return added;
 }
