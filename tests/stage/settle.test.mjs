@@ -54,6 +54,24 @@ for (const [why, project, [op, args], byHand, look, want] of [
     'A3',
   ],
   [
+    'a second camera that is muted stays so under a new layer, and the microphone where it is',
+    {
+      tracks: [
+        { id: 'V2', kind: 'video' },
+        { id: 'V1', kind: 'video', main: true },
+        { id: 'A1', kind: 'audio', main: true },
+        { id: 'A2', kind: 'audio', muted: true },
+        { id: 'A3', kind: 'audio' },
+      ],
+      overlays: [{ ...sound('o', 0, 9), volume: 1, track: 'V2' }],
+      audio: [sound('s', 0, 9, { track: 'A3' })],
+    },
+    ['add-track', { kind: 'video', before: 'V1' }],
+    (p) => void M.addTrack(p, 'video', { before: 'V1' }),
+    (p) => [M.audible(p, 'V2'), M.audible(p, 'A3'), p.audio[0].track],
+    [false, true, 'A3'],
+  ],
+  [
     'a transition forgets the sound that was deleted',
     {
       clips: [clip('a', 0, 2), clip('b', 3, 5, { transition: brought })],

@@ -58,21 +58,27 @@ export const homeCaptionTrack = (project) => {
 
 // ------------------------------------------------------------ which layer carries whose sound
 
-/** Video layers by the id of the audio layer that carries their sound, and the other way round. */
-export function partnerMaps(project) {
+/** The video layers in the order in which audio layers carry their sound: the main one, those above it, those below. */
+export function partnerOrder(project) {
   const video = tracksOfKind(project, 'video');
-  const audio = tracksOfKind(project, 'audio');
   const main = Math.max(
     0,
     video.findIndex((t) => t.main),
   );
-  const nearest = [
+  return [
     ...video.slice(main, main + 1),
     ...video.slice(0, main).reverse(),
     ...video.slice(main + 1),
   ];
+}
+
+/** Video layers by the id of the audio layer that carries their sound, and the other way round. */
+export function partnerMaps(project) {
+  const audio = tracksOfKind(project, 'audio');
   const heard = [...audio.filter((t) => t.main), ...audio.filter((t) => !t.main)];
-  const pairs = nearest.slice(0, heard.length).map((t, k) => [t.id, heard[k].id]);
+  const pairs = partnerOrder(project)
+    .slice(0, heard.length)
+    .map((t, k) => [t.id, heard[k].id]);
   return { audio: new Map(pairs), video: new Map(pairs.map(([v, a]) => [a, v])) };
 }
 

@@ -5,7 +5,7 @@ import { noteMovedSounds } from './cut-sounds.js';
 import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { nameReversed } from './reversed.js';
 import { openNest, refreshNest } from './sequences.js';
-import { settleSounds } from './sounds.js';
+import { noteCarriers, settleSounds } from './sounds.js';
 import { dropLoneTies } from './ties.js';
 import { cleanTracks, layItems } from './tracks.js';
 
@@ -28,6 +28,7 @@ function completeLayers(project) {
 export function noteBefore(project) {
   noteCaptions(project);
   noteMovedSounds(project);
+  noteCarriers(project);
 }
 
 /**

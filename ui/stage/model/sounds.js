@@ -2,7 +2,15 @@
 // alone make way for it.
 import { notByHand } from './cut-sounds.js';
 import { findNest, itemsOf, mediaIndex } from './items.js';
-import { audible, layersOf, mainTrack, partnerMaps, trackById, trackLockReason } from './layers.js';
+import {
+  audible,
+  layersOf,
+  mainTrack,
+  partnerMaps,
+  partnerOrder,
+  trackById,
+  trackLockReason,
+} from './layers.js';
 import { EDGE_TOL, NEST_DEPTH_MAX } from './limits.js';
 import { roundMs } from './numbers.js';
 import { refuse } from './refuse.js';
@@ -81,15 +89,62 @@ export function linkedSounds(project, laid = mainLayout(project)) {
   return [...clips, ...overlays];
 }
 
-/** Adds the audio layers that video layers with sound need; answers their ids. */
-export function ensurePartners(project) {
-  project.tracks ??= layersOf(project);
+/** The free video layers on which something takes room with its sound. */
+function loudLayers(project) {
   const hasSound = soundTest(project);
   const main = mainTrack(project, 'video')?.id;
   const loud = new Set();
   for (const item of itemsOf(project, 'overlay'))
     if (item.track !== main && !loud.has(item.track) && canBeHeard(item, 0) && hasSound(item))
       loud.add(item.track);
+  return loud;
+}
+
+const carriers = new WeakMap(); // of projects that are being edited
+
+/** Notes before an edit which audio layer carries the sound of each video layer. */
+export const noteCarriers = (project) => carriers.set(project, partnerMaps(project).audio);
+
+/**
+ * A second camera that was muted stays muted when a layer comes, goes or moves between it and its audio layer: the audio
+ * layers are put in the order in which they carry the same sounds as before the edit.
+ */
+function keepMuted(project) {
+  const was = carriers.get(project);
+  const now = partnerMaps(project).audio;
+  const kept = new Map(
+    [...loudLayers(project)]
+      .map((id) => [id, was?.get(id)])
+      .filter(([, carrier]) => trackById(project, carrier)),
+  );
+  const isHeard = (id) => !id || audible(project, id); // a new layer would be
+  const differs = ([id, carrier]) =>
+    carrier !== now.get(id) && isHeard(carrier) !== isHeard(now.get(id));
+  if (![...kept].some(differs)) return;
+  const layers = layersOf(project);
+  const isFree = (t) => t.kind === 'audio' && !t.main;
+  const taken = new Set(kept.values());
+  const others = layers.filter((t) => isFree(t) && !taken.has(t.id));
+  const order = [];
+  for (const { id, main } of partnerOrder(project)) {
+    if (main) continue;
+    if (!taken.size) break;
+    const carrier = kept.get(id);
+    taken.delete(carrier);
+    order.push(
+      carrier ? trackById(project, carrier) : (others.shift() ?? addTrackTo(layers, 'audio')),
+    );
+  }
+  order.push(...others);
+  layers.forEach((t, i) => {
+    if (isFree(t)) layers[i] = order.shift();
+  });
+}
+
+/** Adds the audio layers that video layers with sound need; answers their ids. */
+export function ensurePartners(project) {
+  project.tracks ??= layersOf(project);
+  const loud = loudLayers(project);
   const added = [];
   const layers = layersOf(project);
   const lacks = () => {
@@ -111,6 +166,7 @@ function spansByTrack(spans) {
 }
 
 function makeWay(project, { strict = false } = {}) {
+  keepMuted(project);
   const added = ensurePartners(project);
   const moved = [];
   const laid = mainLayout(project);
