@@ -92,9 +92,12 @@ test('Enter takes the font that was typed, however fast', async () => {
 });
 
 test('a caption is typed by hand', async () => {
-  await page.evaluate(() => window.__S.seek(0));
-  await page.getByRole('button', { name: 'Auto captions' }).click();
-  await page.getByRole('menuitem', { name: 'Type captions yourself' }).click();
+  const open = async (time) => {
+    await page.evaluate((t) => window.__S.seek(t), time);
+    await page.getByRole('button', { name: 'Auto captions' }).click();
+    await page.getByRole('menuitem', { name: 'Type captions yourself' }).click();
+  };
+  await open(0);
   await page.keyboard.type('*');
   await page.keyboard.press('Enter');
   await notice(page, 'Type some words first.');
@@ -111,6 +114,10 @@ test('a caption is typed by hand', async () => {
     ],
   );
   assert.deepEqual([words[0].start, words.at(-1).end], [0, 1.6]);
+  await open(2);
+  await page.keyboard.type('Ahoy');
+  await page.locator('.pv-times').click(); // as good as Enter
+  assert.equal((await stored()).captions.words.at(-1).text, 'Ahoy');
 });
 
 test('a caption takes new words', async () => {

@@ -49,17 +49,24 @@ export function openTypeCaption(S, anchor, done) {
       <button class="btn primary" type="submit">Add caption</button>
     </form>`);
   const input = $('input', box);
+  const add = () => addFreeCaption(S, input.value.toWellFormed(), S.time);
   box.addEventListener('submit', (event) => {
     event.preventDefault();
     if (!M.parseCaptionText(input.value)?.length) return void toast('Type some words first.');
-    const words = addFreeCaption(S, input.value.toWellFormed(), S.time);
+    const words = add();
     if (!words) return;
+    input.value = '';
     popover.close();
     const group = S.captions.find((g) => g.source.includes(words[0].id));
     if (group) S.select('caption', group.id);
     S.seekStart(group ? M.captionReadable(S.project, group) : words[0].start);
     done?.();
   });
-  const popover = openPopover(anchor, box, { width: 300, above: true, label: 'Type a caption' });
+  const popover = openPopover(anchor, box, {
+    width: 300,
+    above: true,
+    label: 'Type a caption',
+    onClose: ({ gaveUp }) => gaveUp || add(), // also when something else is pressed
+  });
   input.focus({ preventScroll: true });
 }
