@@ -138,6 +138,13 @@ test('Space plays after a click on a button or a list, and presses the button th
   await page.keyboard.press('Space');
   assert.deepEqual([await isMuted(), await play.getAttribute('aria-label')], ['false', 'Play']);
 
+  // Whoever chooses with the arrows can take it back from there.
+  const canUndo = () => page.evaluate(() => window.__S.canUndo);
+  await page.locator('.insp-host select').first().press('ArrowUp');
+  assert.equal(await canUndo(), true);
+  await page.keyboard.press('Control+z');
+  assert.equal(await canUndo(), false);
+
   // In a dialog the keys stay there.
   await page.keyboard.press('Control+,');
   const list = page.locator('[role="dialog"] select').first();

@@ -1,5 +1,5 @@
 // Key presses become commands.
-import { isTab, isTyping } from '../dom.js';
+import { isTab, isTyping, ownsKey } from '../dom.js';
 import { comboOf, commandsOf, isHeld } from '../keys.js';
 import { hasOverlay } from '../ui.js';
 import { arrowBelongsToWidget } from './edit-points.js';
@@ -45,7 +45,7 @@ export function listenToKeys(commands, hooks) {
     if (LEAVES.has(comboOf(event))) event.preventDefault();
     if (event.isComposing || hasOverlay()) return;
     const { target } = event;
-    const typing = !left && isTyping(target);
+    const typing = !left && ownsKey(event);
     if (pressesButton(event)) return;
     if (!typing && [...hooks].some((hook) => hook(event))) return event.preventDefault();
     const able = commandsOf(event)
