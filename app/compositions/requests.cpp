@@ -174,9 +174,17 @@ Result<Json> hf_write(App& app, const Json& args) {
   const Json* content = member(args, "content");
   if (!content || !content->is_string()) return fail("Give the file's text (\"content\").");
   const auto& text = content->get_ref<const std::string&>();
+  const auto before = marks::changes(*folder);
   const auto written = write_file(*folder, s(args, "file"), text);
   if (!written) return fail(written.error());
-  return Json{{"path", written->string()}, {"bytes", text.size()}, {"folder", folder->string()}};
+  Json answer = {{"path", written->string()}, {"bytes", text.size()}, {"folder", folder->string()}};
+  // What a person changed since the mark, and whoever wrote this did not know of.
+  const auto after = before && !before->empty() ? marks::changes(*folder) : before;
+  if (!after) return answer;
+  for (const Json& change : *before) {
+    if (std::ranges::find(*after, change) == after->end()) answer["gone"].push_back(change);
+  }
+  return answer;
 }
 
 Result<Json> hf_mark(App& app, const Json& args) {

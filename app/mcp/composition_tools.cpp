@@ -85,7 +85,15 @@ Result<ToolOut> composition_write(const Call& call) {
   if (!content.is_string()) return fail("Give the file's text (\"content\").");
   (*body)["content"] = content;
   return call.ask("hf.write", body, [](const Json& answer) {
-    return fill_in("Wrote {} ({} bytes).", s(answer, "path"), value(answer, "bytes"));
+    std::string text = fill_in("Wrote {} ({} bytes).", s(answer, "path"), value(answer, "bytes"));
+    if (const std::size_t gone = list(answer, "gone").size()) {
+      text += fill_in(
+          " {} change(s) since the last mark went with the old page: see \"gone\", and put back "
+          "what "
+          "the person made.",
+          gone);
+    }
+    return text;
   });
 }
 
