@@ -677,6 +677,35 @@ test('who keeps their own version still finds the other one after going on', asy
   assert.deepEqual(back, ['mine', 'theirs', 'old']);
 });
 
+for (const [why, mine, theirs, version, want] of [
+  ['files came there', { text: 'mine' }, { ids: 'abc' }, 'mine', ['mine', 'abc', 'Change']],
+  ['files came here', { ids: 'abc' }, { text: 'theirs' }, 'theirs', ['theirs', 'abc', 'Change by your AI assistant']], // prettier-ignore
+  ['one was removed here', { ids: 'a' }, { ids: 'abc' }, 'mine', ['old', 'ac', 'Change']],
+  ['one was removed there', { ids: 'abc' }, { ids: 'a' }, 'theirs', ['old', 'ac', 'Change']],
+  ['both changed the film', { text: 'mine' }, { text: 'theirs' }, ''],
+])
+  test(`which version counts is ${version ? 'no' : 'a'} question when ${why}`, async () => {
+    const media = (ids) => [...ids].map((id) => ({ ...video, id }));
+    const change = (project, { text = 'old', ids = 'ab' }) => {
+      project.titles[0].text = text;
+      project.media = media(ids);
+    };
+    const titles = [{ id: 't', text: 'old', start: 0, duration: 1 }];
+    const { S, file, pass } = open({ titles, media: media('ab') });
+    const disk = { ...structuredClone(S.root), modified: 'm9' };
+    change(disk, theirs);
+    S.edit('Change', (project) => change(project, mine));
+    assert.equal(S.undisputed(disk), version);
+    if (!version) return;
+    if (version === 'mine') S.keepOver(disk, { undisputed: true });
+    else S.replaceFromDisk(disk);
+    file.modified = 'm9';
+    await pass(800);
+    const saved = file.saves.at(-1);
+    const ids = saved.media.map(({ id }) => id).join('');
+    assert.deepEqual([saved.titles[0].text, ids, S.lastUndoLabel], want);
+  });
+
 test('who takes the other version keeps the files that came here meanwhile', async () => {
   const { S, file, pass } = open();
   const theirs = { ...S.root, media: [video], modified: 'm9' };

@@ -38,6 +38,7 @@ export class Saver {
   sent = 0;
   /** {texts, modified} of the file as it was read or saved last; any other version is a stranger's. */
   #held = null;
+  #base = null; // {texts, modified}: the version of the file from which the project goes on
   #unsure = null; // what was sent without an answer: the file may hold it
   #timer = null;
   #since = null; // when the oldest change came that was not sent yet
@@ -52,9 +53,15 @@ export class Saver {
     this.#changed = changed;
   }
 
-  /** The version `modified` of the file holds these members, and perhaps others. */
-  hold(texts, modified) {
+  /** The version `modified` of the file holds these members, and perhaps others; cleaned, it is `whole`. */
+  hold(texts, modified, whole = texts) {
     this.#held = { texts, modified };
+    this.#base = { texts: whole, modified };
+  }
+
+  /** The members of the version from which the project goes on, or null when that is not known. */
+  get base() {
+    return this.#base?.modified === this.#session.root.modified ? this.#base.texts : null;
   }
 
   /** Whether a file that was just read was written from here, though no answer told so: then it is no newer. */
