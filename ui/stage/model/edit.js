@@ -29,8 +29,8 @@ import { clipDuration, clipGap, mainLayout, speedOf } from './time.js';
 import { SPLIT_MIN, EDGE_TOL } from './limits.js';
 
 /**
- * Deletes items with all that goes with them, main clips as `clipsWithout` does; answers the ids. Who was popped out
- * of a clip goes without it.
+ * Deletes items with all that goes with them, main clips as `clipsWithout` and `storeClips` do with `opts`; answers the
+ * ids. Who was popped out of a clip goes without it.
  */
 export function deleteItems(project, ids, opts) {
   withTracks(project);
@@ -50,7 +50,7 @@ export function deleteItems(project, ids, opts) {
   dropCutSounds(project, clips);
   dropItems(project, (item) => gone.has(item.id));
   if (itemsOf(project, 'clip').some((clip) => gone.has(clip.id)))
-    storeClips(project, clipsWithout(project, gone, opts));
+    storeClips(project, clipsWithout(project, gone, opts), opts);
   dropLoneTies(project);
   return all;
 }

@@ -142,9 +142,9 @@ export function clipsWithout(project, ids, { closeUp = false } = {}) {
 
 /**
  * Stores a new list of main clips, as the functions that answer one give it. What is linked to clips
- * that moved goes with them.
+ * that moved goes with them, but with `closeUp`: then whoever asks brings along all that lies on layers.
  */
-export function storeClips(project, clips) {
+export function storeClips(project, clips, { closeUp = false } = {}) {
   const before = clipStarts(mainLayout(project));
   // The clips that are kept stay the same objects, so that a selection keeps pointing at them.
   const known = new Map(itemsOf(project, 'clip').map((clip) => [clip.id, clip]));
@@ -155,7 +155,7 @@ export function storeClips(project, clips) {
     return Object.assign(old, clip);
   });
   dropLoneTies(project);
-  followClips(project, before, { gentle: true });
+  if (!closeUp) followClips(project, before, { gentle: true });
 }
 
 /** Takes a clip off the main layer; the next one keeps its place. */
