@@ -244,6 +244,19 @@ test('who goes on typing in a caption that others corrected meanwhile keeps the 
     await field.fill('');
     await until(() => !app.stored(id).captions.words[0].line?.text, 'The spoken words');
   }
+
+  // From another window one sees the correction around the word that is being typed.
+  await page.locator('.trs .w').last().dblclick();
+  await page.keyboard.type('every');
+  await page.evaluate(() => {
+    document.hasFocus = () => false;
+    document.activeElement.dispatchEvent(new FocusEvent('blur'));
+  });
+  await write({ edits: [{ id: 'Helo', text: 'Hail' }] });
+  await page.locator('.trs .w', { hasText: 'Hail' }).waitFor();
+  await page.keyboard.type('body');
+  await page.keyboard.press('Enter');
+  await until(() => app.stored(id).captions.words[1].text === 'everybody', 'The whole word');
   await page.close();
 });
 

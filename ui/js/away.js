@@ -1,6 +1,6 @@
 // Whoever looks into another window, or into the menu of a text field, comes back to the field and types on. Web views tell
 // the field that it was left, and entered anew.
-import { isWriting } from './dom.js';
+import { isWriting, putWords } from './dom.js';
 
 /**
  * For a field that goes when it is left: then `end()`. As long as the person is only away it stays, and `write()` brings into
@@ -11,6 +11,23 @@ export function whenLeft(field, write, end) {
     if (document.activeElement !== field) end();
     else if (field.value.trim()) write();
   });
+}
+
+/**
+ * Others changed what stands around such a field, which waits for its end. While the person is away, `end()` draws it, and
+ * `open()` brings the field back.
+ */
+export function drawAround(end, open) {
+  if (document.hasFocus() || !isWriting()) return;
+  const { value, selectionStart, selectionEnd } = document.activeElement;
+  end();
+  open();
+  const field = document.activeElement;
+  if (!isWriting(field)) return; // what it named is gone
+  const words = field.value;
+  field.value = value;
+  field.setSelectionRange(selectionStart, selectionEnd);
+  putWords(field, words);
 }
 
 /** A field to which somebody comes back is as it was: fields pick all of their text when they are entered. */

@@ -1,4 +1,5 @@
 // The transcript: every word of the film, to go to, correct, take out and put back.
+import { drawAround } from '../away.js';
 import { $, el, raf } from '../dom.js';
 import { M } from '../stage-api.js';
 import { hasOverlay, toast } from '../ui.js';
@@ -247,7 +248,13 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     if (group && !list.contains(document.activeElement)) show(group.source[0]);
   }
   const ends = [
-    S.on('change', ({ live, src } = {}) => {
+    S.on('change', ({ live, src, external } = {}) => {
+      const id = external && fixed?.dataset.w;
+      if (id)
+        drawAround(
+          () => typing(true),
+          () => fix(id),
+        );
       if (!live && src !== 'capmove') draw();
     }),
     S.on('select', selected),

@@ -1,6 +1,7 @@
 // The Project tab: the files and sequences of the project, in folders. What its parts do stands in
 // ../project-panel/.
 import { libraryBackgrounds } from '../api.js';
+import { drawAround } from '../away.js';
 import { $, $$, el } from '../dom.js';
 import { count } from '../format.js';
 import { addSeveral, addToFilm } from '../project-panel/add.js';
@@ -49,7 +50,8 @@ export function projectPanel(S, ctx) {
   let view = null; // what is on show
   let drawn = ''; // the signature of its cards
   let lastPath = []; // the folders down to the one on show, should it disappear
-  let renaming = null;
+  let renaming = null; // ends the typing of a name: (save) => …
+  let renamed = ''; // the key of what gets it
   let renameTimer = 0;
   let backgrounds = null;
 
@@ -149,6 +151,7 @@ export function projectPanel(S, ctx) {
     const node = elementOf(key);
     if (!node || kind === 'seq') return;
     const name = kind === 'folder' ? M.findFolder(S.root, id)?.name : S.media(id)?.name;
+    renamed = key;
     renaming = startRename($('.bc-name', node), name ?? '', {
       write: (next) => act.rename(S, kind, id, next),
       done() {
@@ -269,6 +272,11 @@ export function projectPanel(S, ctx) {
   const lastParent = () => lastPath.findLast(({ id }) => M.findFolder(S.root, id))?.id ?? '';
   function changed(detail) {
     if (detail?.live) return;
+    if (renaming && detail?.external)
+      drawAround(
+        () => renaming(true),
+        () => rename(renamed),
+      );
     if (kept.folder && !M.findFolder(S.root, kept.folder)) return openFolder(lastParent());
     const now = viewOf(S.root, kept.folder, kept.q);
     const fewer = picks.keep([...cardKeys(now), ...now.seqs.map(seqKey)]);
@@ -310,7 +318,7 @@ export function projectPanel(S, ctx) {
     el: root,
     destroy() {
       clearTimeout(renameTimer);
-      renaming?.cancel();
+      renaming?.(true);
       ends.forEach((end) => end());
       thumbs.stop();
       backgrounds?.destroy();

@@ -2,7 +2,7 @@
 import { whenLeft } from '../away.js';
 import { el } from '../dom.js';
 
-/** `write(name)` is told a new name, and `done()` that the field may go. Answers {cancel()}. */
+/** `write(name)` is told a new name, and `done()` that the field may go. Answers the function (save) that ends it. */
 export function startRename(place, name, { write, done }) {
   const input = el(
     '<input class="input pj-rename" type="text" maxlength="120" aria-label="Name" spellcheck="false" autocomplete="off" />',
@@ -33,9 +33,5 @@ export function startRename(place, name, { write, done }) {
     input.addEventListener(name, (e) => e.stopPropagation());
   input.focus({ preventScroll: true });
   input.select();
-  return {
-    cancel() {
-      open = false;
-    },
-  };
+  return end;
 }
