@@ -191,8 +191,8 @@ for (const [why, tool, args, answers, asked, text] of [
       ['project.open', { id: 'p-1' }],
       ['autocut.run', { ...p, mediaId: 'm1', words: [words[0]], options: {}, apply: true }],
     ],
-    'Keeps 5.0 s, removes 2.0 s in 1 cut. The film got 0.0 s shorter. ' +
-      'Pauses that texts or typed captions stand over stayed in the film.',
+    'Keeps 5.0 s, removes 2.0 s in 1 cut. ' +
+      'Nothing was cut: texts or typed captions stand over these pauses.',
   ],
   [
     'times on bars',
