@@ -54,6 +54,24 @@ for (const [why, project, [op, args], byHand, look, want] of [
     'A3',
   ],
   [
+    'and is heard as before, also when the next layer is muted',
+    {
+      tracks: [
+        { id: 'V2', kind: 'video' },
+        { id: 'V1', kind: 'video', main: true },
+        { id: 'A1', kind: 'audio', main: true },
+        { id: 'A2', kind: 'audio' },
+        { id: 'A3', kind: 'audio', muted: true },
+      ],
+      overlays: [{ ...sound('o', 5, 2), volume: 0, track: 'V2' }],
+      audio: [sound('s', 5, 2)],
+    },
+    ['set-item', { id: 'o', volume: 1 }],
+    (p) => M.setItemFields(p, 'o', { volume: 1 }),
+    (p) => M.audible(p, p.audio[0].track),
+    true,
+  ],
+  [
     'a second camera that is muted stays so under a new layer, and the microphone where it is',
     {
       tracks: [

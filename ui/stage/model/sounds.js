@@ -100,17 +100,24 @@ function loudLayers(project) {
   return loud;
 }
 
+const audioLayers = (project) =>
+  layersOf(project).flatMap(({ id, kind }) => (kind === 'audio' ? id : []));
+
 const carriers = new WeakMap(); // of projects that are being edited
 
-/** Notes before an edit which audio layer carries the sound of each video layer. */
-export const noteCarriers = (project) => carriers.set(project, partnerMaps(project).audio);
+/** Notes before an edit which audio layer carries the sound of each video layer, and their order. */
+export const noteCarriers = (project) =>
+  carriers.set(project, { was: partnerMaps(project).audio, order: audioLayers(project) });
 
 /**
  * A second camera that was muted stays muted when a layer comes, goes or moves between it and its audio layer: the audio
- * layers are put in the order in which they carry the same sounds as before the edit.
+ * layers are put in the order in which they carry the same sounds as before the edit, unless somebody has just ordered them.
  */
 function keepMuted(project) {
-  const was = carriers.get(project);
+  const { was, order: before = [] } = carriers.get(project) ?? {};
+  const after = audioLayers(project);
+  const left = before.filter((id) => after.includes(id));
+  if (after.filter((id) => left.includes(id)).some((id, i) => id !== left[i])) return;
   const now = partnerMaps(project).audio;
   const kept = new Map(
     [...loudLayers(project)]
@@ -181,12 +188,14 @@ function makeWay(project, { strict = false } = {}) {
   const freeBelow = (item) => {
     const layers = layersOf(project);
     const from = layers.findIndex((t) => t.id === item.track);
+    const isHeard = audible(project, item.track);
     return layers.find(
       (t, i) =>
         i > from &&
         t.kind === 'audio' &&
         !t.main &&
         !t.locked &&
+        (!isHeard || audible(project, t.id)) &&
         !hits(rooms.get(t.id), item) &&
         !hits(sounds.get(t.id), item),
     );
