@@ -433,7 +433,7 @@ test('moved files are found again together; another file is told apart', async (
   assert.deepEqual([status.missing.length, status.checked], [3, 3]);
 
   const page = await open(`#/p/${id}`);
-  let chosen = moved[0];
+  let chosen = moved[1]; // nobody knows for which of the three it is
   await page.route('**/api/app.pickFiles', (route) =>
     route.fulfill({ json: { ok: true, data: { paths: [chosen] } } }),
   );
@@ -445,11 +445,11 @@ test('moved files are found again together; another file is told apart', async (
   await page.getByRole('button', { name: 'Locate…' }).click();
   await notice(
     page,
-    'Linked one.mp4 again. Found 1 more file in that folder. 1 file is still missing.',
+    'Linked two.mp4 again. Found 1 more file in that folder. 1 file is still missing.',
   );
   await page.getByText('1 file is missing').waitFor();
   await press(page, 'Alt+Shift+1');
-  await until(() => app.stored(id).media[1].path === moved[1], 'the paths are saved');
+  await until(() => app.stored(id).media[0].path === moved[0], 'the paths are saved');
   assert.equal(app.stored(id).media[2].path, files[2]);
 
   const meta = path.join(app.projects, id, 'cache', media[2].id, 'meta.json');

@@ -1,6 +1,7 @@
 // Finding moved files again, and putting another file in the place of one or of picked items.
 import { api, renewMediaUrls } from '../api.js';
 import { seqIdOf } from '../captions/captions-gate.js';
+import { baseName } from '../format.js';
 import { handHolds } from '../hand.js';
 import { runJob } from '../jobs.js';
 import { step } from '../ops/step.js';
@@ -162,17 +163,18 @@ export async function replaceFile(S, ctx, mediaId) {
 
 /** "Locate file…": asks for the first missing one; others are searched in the same folder. */
 export async function locateFiles(S, ctx, ids) {
-  const [mediaId] = locatable(
-    ids,
-    missingList().map(({ id }) => id),
-  );
-  const media = mediaId && S.media(mediaId);
-  if (!media) {
+  const gone = missingList().map(({ id }) => id);
+  const missing = locatable(ids, gone).flatMap((id) => S.media(id) ?? []);
+  if (!missing.length) {
     toast(W.nothingMissing);
     return false;
   }
-  const path = await ask(pickKindFor(media));
+  const path = await ask(pickKindFor(missing[0]));
   if (!path) return false;
+  // Whoever misses several may pick any of them; the others are found beside it.
+  const isPicked = (one) => baseName(one.path) === baseName(path);
+  const media = missing.find(isPicked) ?? missing[0];
+  const mediaId = media.id;
   const args = { mediaId, path, search: true };
   const answer = await runFileJob(S, ctx, 'Looking for the file…', 'media.locate', args, (a) => a);
   if (!answer) return false;
