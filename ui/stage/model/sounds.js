@@ -188,14 +188,14 @@ function makeWay(project, { strict = false } = {}) {
   const freeBelow = (item) => {
     const layers = layersOf(project);
     const from = layers.findIndex((t) => t.id === item.track);
-    const isHeard = audible(project, item.track);
+    const isMuted = !!layers[from]?.muted;
     return layers.find(
       (t, i) =>
         i > from &&
         t.kind === 'audio' &&
         !t.main &&
         !t.locked &&
-        (!isHeard || audible(project, t.id)) &&
+        (isMuted || !t.muted) &&
         !hits(rooms.get(t.id), item) &&
         !hits(sounds.get(t.id), item),
     );
