@@ -65,6 +65,7 @@ export function voicesBeside(project, said, ums) {
     });
 }
 
+const endOf = ({ start, duration }) => start + duration;
 const bothIn = (spans, others) => spans.reduce((sum, span) => sum + sharedTime(others, span), 0);
 
 /**
@@ -79,15 +80,18 @@ function showsSpeaker({ seen, said }, talks, gone) {
   });
 }
 
-/** Those of `voices` that speak beside a `talk`, or show who does: with it, they lose the pauses, `gone`. */
-export function speakersOf(voices, talk, gone) {
+/**
+ * Those of `voices` that speak beside a `talk`, or show who does: with it, they lose the pauses, `gone`. Who is shown is told
+ * by the stretches of the film in which that talk is seen, `film`.
+ */
+export function speakersOf(voices, talk, film, gone) {
+  const elsewhere = withoutSpans([{ start: 0, end: Infinity }], film);
+  const within = (spans) => withoutSpans(joinSpans(spans), elsewhere);
   const filesOf = (list) =>
     [...byFile(list, ({ item }) => item.media).values()].map((pieces) => ({
       pieces,
-      seen: joinSpans(
-        pieces.map(({ item }) => ({ start: item.start, end: item.start + item.duration })),
-      ),
-      said: joinSpans(pieces.flatMap(({ spans }) => spans)),
+      seen: within(pieces.map(({ item }) => ({ start: item.start, end: endOf(item) }))),
+      said: within(pieces.flatMap(({ spans }) => spans)),
     }));
   const heard = voices.filter((one) => one.heard);
   const each = [talk, ...filesOf(heard).map(({ said }) => said)];
