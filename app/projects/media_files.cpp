@@ -1,5 +1,6 @@
 #include "app/projects/media_files.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <string>
@@ -7,6 +8,7 @@
 
 #include "ovr-core/file_kinds.h"
 #include "ovr-core/files.h"
+#include "ovr-core/json.h"
 #include "ovr-core/names.h"
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
@@ -97,10 +99,24 @@ std::optional<Media> read_meta(const fs::path& folder) {
   return std::move(*media);
 }
 
+std::optional<Media> record_of(const ProjectDir& project, std::string_view media) {
+  if (auto record = read_meta(project.in_cache(media))) return record;
+  const auto text = read_file(project.project_file()).text;
+  const auto json = text ? parse_json(*text) : std::nullopt;
+  if (!json) return std::nullopt;
+  const Json& list = list_in(*json, "media");
+  const auto entry =
+      std::ranges::find_if(list, [&](const Json& one) { return s(one, "id") == media; });
+  auto record = entry == list.end() ? fail("") : read_media(*entry);
+  if (!record) return std::nullopt;
+  record->path = to_utf8(project.own(record->path).string());
+  return std::move(*record);
+}
+
 Result<Media> meta_of(const ProjectDir& project, std::string_view media) {
   const auto folder = project.cache_dir(media);
   if (!folder) return fail(folder.error());
-  auto record = read_meta(*folder);
+  auto record = record_of(project, media);
   if (!record) return fail("This file has not been added to the project yet.");
   if (!is_file(record->path)) {
     return fail("The original file of " + record->name + " was moved or deleted.");

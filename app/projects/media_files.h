@@ -22,6 +22,10 @@ std::optional<std::filesystem::path> clean_file(const Tools& tools, std::string_
 // The record of an imported file, from its cache folder.
 std::optional<Media> read_meta(const std::filesystem::path& folder);
 
+// The record of a file of the project: that one or, where the cache is gone, such as in a copy of
+// the project without it, the project's own.
+std::optional<Media> record_of(const ProjectDir& project, std::string_view media);
+
 // The same for work that needs the file itself: it must still be in its place.
 Result<Media> meta_of(const ProjectDir& project, std::string_view media);
 
