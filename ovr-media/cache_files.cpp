@@ -37,6 +37,7 @@ const std::vector<Kind>& kinds() {
       {.name = "thumbs.jpg", .served = {"thumbs"}, .travels = true},
       {.name = "thumbs.json", .served = {"thumbsMeta"}, .travels = true},
       {.name = "wave.json", .served = {"wave"}, .travels = true},
+      {.name = "speech.json", .served = {"speech"}, .travels = true},
       {.name = "sound.wav", .served = {"sound"}, .travels = true},
       {.name = "sound-*.wav", .valid = denoise::is_level, .served = {"sound-*"}},
       {.name = "clean-*.mp4", .valid = is_tag, .served = {"clean-*"}},

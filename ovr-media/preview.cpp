@@ -17,6 +17,7 @@
 #include "ovr-core/result.h"
 #include "ovr-core/text.h"
 #include "ovr-media/sound.h"
+#include "ovr-media/voice.h"
 
 namespace ovr {
 namespace fs = std::filesystem;
@@ -26,8 +27,8 @@ constexpr const char* kNotSaved = "Could not save the preview files.";
 constexpr std::uint32_t kProxy = 960, kSharpProxy = 1920;  // longest sides
 constexpr std::uint32_t kTileHeight = 160;
 constexpr std::uint32_t kMostTiles = 200;
-constexpr std::uint32_t kWidestStrip = 65000;  // JPEG ends at 65,500 pixels
-constexpr int kWaveRate = 50;                  // peaks a second
+constexpr std::uint32_t kWidestStrip = 65000;             // JPEG ends at 65,500 pixels
+constexpr int kWaveRate = Voice::kRate / Voice::kMoment;  // peaks a second
 
 struct Work {
   const Tools& tools;
@@ -137,12 +138,17 @@ Result<void> make_thumbs(const Work& work, const Bar& bar) {
   return make_file(make, work.cancel);
 }
 
-// The loudest sample of each 1/50 s, from 0 to 100, of a file with 8000 samples a second. Hours of
-// sound are never held as a whole.
-std::string wave_text(const fs::path& samples) {
+// What a sound is like: the loudest sample of each 1/50 s, from 0 to 100, and whether somebody
+// speaks. `samples` names a file with 8000 a second: hours of sound are never held as a whole.
+struct Heard {
   Json peaks = Json::array();
+  Voice voice;
+};
+Heard listen(const fs::path& samples) {
+  Heard heard;
   std::ifstream file(samples, std::ios::binary);
-  std::array<char, 2 * 8000 / kWaveRate> block;
+  std::array<char, 2 * Voice::kMoment> block;
+  std::array<float, Voice::kMoment> moment;
   while (file) {
     file.read(block.data(), block.size());
     const auto count = static_cast<std::size_t>(file.gcount()) / 2;
@@ -152,17 +158,27 @@ std::string wave_text(const fs::path& samples) {
       const auto low = static_cast<unsigned char>(block[2 * i]);
       const int value = static_cast<std::int16_t>(low | block[2 * i + 1] << 8);
       peak = std::max(peak, std::abs(value));
+      moment[i] = static_cast<float>(value) / 32768;
     }
-    peaks.push_back(std::min(100L, std::lround(peak / 32767.0 * 100)));
+    heard.peaks.push_back(std::min(100L, std::lround(peak / 32767.0 * 100)));
+    heard.voice.add(std::span(moment).first(count));
   }
-  return to_text(Json{{"peaks", std::move(peaks)}, {"rate", kWaveRate}});
+  return heard;
 }
 
+// Draws the sound, and notes beside it whether somebody speaks.
 Result<void> make_wave(const Work& work, const Bar& bar) {
   const Media& media = work.media();
-  const fs::path target = work.in("wave.json");
-  if (exists_nonempty(target)) return {};
-  if (!media.has_audio) return save(target, wave_text({}));
+  const fs::path target = work.in("wave.json"), speech = work.in("speech.json");
+  const auto save_heard = [&](const fs::path& wave, const Heard& heard) {
+    const Json drawn = {{"peaks", heard.peaks}, {"rate", kWaveRate}};
+    auto saved = save(speech, to_text(Json(heard.voice.is_heard())));
+    return saved ? save(wave, to_text(drawn)) : saved;
+  };
+  // Older versions noted nothing.
+  const auto is_done = [&](const fs::path&) { return exists_nonempty(speech); };
+  if (exists_nonempty(target) && is_done(target)) return {};
+  if (!media.has_audio) return save_heard(target, {});
   fs::path source = media.path;
   for (const char* name : {"proxy.mp4", "audio.m4a"}) {
     if (exists_nonempty(work.in(name))) source = work.in(name);
@@ -172,6 +188,7 @@ Result<void> make_wave(const Work& work, const Bar& bar) {
   MakeFile make{.target = target,
                 .failed = "Could not read the sound in \"" + media.name + "\".",
                 .not_saved = kNotSaved};
+  make.is_fresh = is_done;
   make.detail = [&] { return last_error; };
   make.attempts = {[&](const fs::path& temporary) -> Result<bool> {
     bar.at(0);
@@ -182,12 +199,11 @@ Result<void> make_wave(const Work& work, const Bar& bar) {
                                         "aresample=8000:async=1:first_pts=0", "-ac", "1", "-ar",
                                         "8000", "-c:a", "pcm_s16le", "-f", "s16le", raw.string()},
                    media.duration, bar, work.cancel, last_error);
-    const std::string text = worked && *worked ? wave_text(raw) : "";
+    const auto saved = worked && *worked ? save_heard(temporary, listen(raw)) : Result<void>();
     std::error_code ignored;
     fs::remove(raw, ignored);
-    if (!worked || !*worked) return worked;
-    if (const auto saved = save(temporary, text); !saved) return fail(saved.error());
-    return true;
+    if (!saved) return fail(saved.error());
+    return worked;
   }};
   return make_file(make, work.cancel);
 }
@@ -276,6 +292,13 @@ Result<void> prepare(const Tools& tools, ProbeInfo& info, const fs::path& cache_
   (void)write_fingerprint(cache_dir, info.media.path);
   if (report) report(1, "Ready.");
   return {};
+}
+
+bool is_spoken(const Tools& tools, const Media& media, const fs::path& cache_dir,
+               const Cancel& cancel) {
+  const ProbeInfo info{.media = media};
+  const Work work{tools, info, cache_dir, cancel};
+  return media.has_audio && make_wave(work, {}) && read_file(work.in("speech.json")).text == "true";
 }
 
 bool needs_sharp_proxy(const Media& media) {

@@ -14,6 +14,7 @@
 #include "ovr-core/text.h"
 #include "ovr-media/cache_files.h"
 #include "ovr-media/prepared.h"
+#include "ovr-media/preview.h"
 #include "ovr-media/probe.h"
 
 namespace ovr {
@@ -70,6 +71,10 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
   const fs::path folder = ProjectDir(tools.projects_dir / project).in_cache(media);
   if (variant == "source") return recorded_source(tools, folder);
   if (variant == "proxy" || variant == "proxy-hq") return preview_of(tools, folder, variant);
+  if (variant == "speech") {
+    const auto record = read_meta(folder);
+    if (record) is_spoken(tools, *record, folder, {});  // older versions did not note it
+  }
   if (const auto copy = first_of(folder, variant)) return copy;
   if (!variant.starts_with("clean-")) return std::nullopt;
   const auto tag = parse_tag(variant.substr(6));

@@ -9,6 +9,7 @@
 
 #include "app/components/files.h"
 #include "app/fonts/fonts.h"
+#include "app/projects/media_files.h"
 #include "app/projects/requests.h"
 #include "ovr-core/files.h"
 #include "ovr-core/json.h"
@@ -18,6 +19,7 @@
 #include "ovr-core/turns.h"
 #include "ovr-media/library.h"
 #include "ovr-media/make_file.h"
+#include "ovr-media/preview.h"
 #include "ovr-media/run_stage.h"
 
 namespace ovr {
@@ -53,9 +55,24 @@ Json effects_named(const Tools& tools, std::string_view name) {
   return found;
 }
 
+// The sound files of a project in which somebody speaks.
+Json spoken_files(const App& app, const std::string& id) {
+  Json ids = Json::array();
+  const auto project = store_of(app).dir(id);
+  const auto content = store_of(app).open(id);
+  if (!project || !content) return ids;
+  for (const auto& media : list_in(*content, "media")) {
+    const fs::path cache = project->in_cache(s(media, "id"));
+    const auto known = s(media, "kind") == "audio" ? read_meta(cache) : std::nullopt;
+    if (known && is_spoken(app.tools(), *known, cache, {})) ids.push_back(s(media, "id"));
+  }
+  return ids;
+}
+
 // The operations of a request, ready for the model, which knows neither the fonts of this computer
-// nor all sounds.
-Result<Json> read_ops(const Tools& tools, const Json& request) {
+// nor all sounds, and hears nothing.
+Result<Json> read_ops(const App& app, const Json& request) {
+  const Tools tools = app.tools();
   const Json* given = member(request, "ops");
   if (!given || given->is_null()) return Json::array();
   if (!given->is_array()) return fail("\"ops\" must be a list: [{op, args: {…}}, …].");
@@ -82,6 +99,9 @@ Result<Json> read_ops(const Tools& tools, const Json& request) {
         for (const auto& family : fonts::named(font.get<std::string>())) families.push_back(family);
       }
       entry["args"]["fontList"] = std::move(families);
+    }
+    if (op == "close-gaps" && (!member(entry, "args") || entry["args"].is_object())) {
+      entry["args"]["spoken"] = spoken_files(app, s(request, "projectId"));
     }
     const char* const sound = op == "add-sound" ? "sfx" : op == "set-captions" ? "tick" : nullptr;
     if (const std::string effect = sound ? text(sound) : ""; !effect.empty()) {
@@ -265,7 +285,7 @@ Result<Json> project_update_with(App& app, const Json& request, By by, const Pat
   const std::string id = s(request, "projectId");
   const Store store = store_of(app);
   if (const auto dir = store.dir(id); !dir) return fail(dir.error());
-  const auto ops = read_ops(app.tools(), request);
+  const auto ops = read_ops(app, request);
   if (!ops) return fail(ops.error());
 
   // Requests for one project wait for each other, so that each is worked out only once. A job could

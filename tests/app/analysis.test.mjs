@@ -16,6 +16,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import test, { after, before } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { allowAssistants, assistant } from '../support/assistant.mjs';
 import { colourAt, ffmpeg, isColour } from '../support/footage.mjs';
 import { until } from '../support/home.mjs';
@@ -114,6 +115,32 @@ test('from a song to cuts on its beats', async () => {
   utimesSync(at('late.mp4'), new Date(), new Date());
   const changed = await tool('music_beats', { projectId, media: film, from: 12.5 });
   assert.equal(changed.cached, false);
+});
+
+test('music ends with a film whose gaps an assistant closes, and a voice-over is heard to its end', async () => {
+  const voice = fileURLToPath(new URL('../support/speech/hello.flac', import.meta.url));
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=5', at('song.wav'));
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=160x90:r=10:d=4', ...encoded, at('short.mp4'));
+  const projectId = await newProject();
+  const paths = [voice, at('song.wav'), at('short.mp4')];
+  const { media } = await tool('media_import', { projectId, paths });
+  const [said, song, film] = media.map(({ id }) => id);
+  // As a version of Ovrel left it that did not listen to what it imported.
+  rmSync(path.join(app.projects, projectId, 'cache', said, 'speech.json'));
+  const sound = { start: 2, duration: 4 };
+  const ops = [
+    { op: 'add-clip', args: { media: film, out: 2 } },
+    { op: 'add-clip', args: { media: film, out: 2, at: 4 } },
+    { op: 'add-sound', args: { media: said, ...sound } },
+    { op: 'add-sound', args: { media: song, ...sound } },
+    { op: 'close-gaps' },
+  ];
+  await tool('project_update', { projectId, ops });
+  const lengths = app.stored(projectId).audio.map(({ media, duration }) => [media, duration]);
+  assert.deepEqual(lengths, [
+    [said, 4],
+    [song, 2],
+  ]);
 });
 
 test('a film is told what is wrong with it', async () => {

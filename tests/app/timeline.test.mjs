@@ -465,7 +465,7 @@ test('a song that outlasts the pictures can end with them', async () => {
 
 test('a voice-over is heard to its end when gaps are closed, and music ends with the film', async () => {
   const said = path.join(folder, 'voice.wav');
-  ffmpeg('-f', 'lavfi', '-i', 'aevalsrc=sin(2000*t)*lt(mod(t\\,1)\\,0.6):d=9', said);
+  ffmpeg('-f', 'lavfi', '-i', 'aevalsrc=sin(1800*t+40*sin(7*t)):d=9', said);
   await app.job(await app.api('media.import', { projectId: id, paths: [said], add: true }));
   const files = () => page.evaluate(() => window.__S.root.media.map((one) => [one.name, one.id]));
   await until(async () => (await files()).some(([name]) => name === 'voice.wav'), 'The file');

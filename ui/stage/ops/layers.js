@@ -142,9 +142,9 @@ function insertItems(project, a) {
   return M.insertItems(project, a.items, a.track, at);
 }
 
-function closeGaps(project, { track }) {
+function closeGaps(project, { track, spoken }) {
   const before = (project.audio ?? []).map(({ id, sfx, duration }) => ({ id, sfx, duration }));
-  const done = M.closeAllGaps(project, track ?? undefined);
+  const done = M.closeAllGaps(project, track ?? undefined, spoken);
   if (!done.closed) return { ...done, message: 'There are no gaps.' };
   const lengths = new Map(project.audio?.map(({ id, duration }) => [id, duration]));
   const cut = before
@@ -155,7 +155,6 @@ function closeGaps(project, { track }) {
         : `${id} (${fmt(duration)} s, gone; the part before it can play them)`,
     );
   if (!cut.length) return done;
-  // A voice that has no words yet cannot be told from music here.
   const note = `Shorter now, to end with the film: ${cut.join(', ')}. If somebody speaks there, set its duration again.`;
   return { ...done, notes: [...(done.notes ?? []), note] };
 }
@@ -192,7 +191,7 @@ export const layerOps = {
   'move-item': op('item id start track', moveItem),
   'move-items': op('items ids dt start track layerDelta insertAt', moveItems),
   'insert-items': op('track at time snap items item gap allLayers fontList', insertItems),
-  'close-gaps': op('track', closeGaps),
+  'close-gaps': op('track spoken', closeGaps),
   'set-gap-track': op('track', setGapTrack),
   'set-render-range': op('in out clear', setRenderRange),
 };

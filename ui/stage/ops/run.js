@@ -86,7 +86,7 @@ export const isChange = (name) => Object.hasOwn(CHANGES, name);
 export const OPEN_NAMES = Object.keys(CHANGES).filter((name) => !OWN.includes(name));
 
 /** Arguments that the program adds by itself. */
-const TOLD = ['fontList', 'sfxList'];
+const TOLD = ['fontList', 'sfxList', 'spoken'];
 
 /** Left out silently, what an operation does not know would seem done. */
 function checkNames(name, args, alsoSequence) {
