@@ -99,10 +99,9 @@ export function splitAt(project, t) {
 }
 
 // Cuts an item and all that is linked to it at several times; answers the parts after the first.
-function splitWithLinked(project, id, times) {
+function splitWithLinked(project, id, times, starts = clipStarts(mainLayout(project))) {
   const found = openItem(project, id);
   if (found.type === 'comp') refuse(COMP_TEXT.split);
-  const starts = clipStarts(mainLayout(project));
   const { link } = found.item;
   const together = ({ item }) => link && item.link === link && item.id !== id;
   let partners = link ? [...eachItem(project)].filter(together) : [];
@@ -142,8 +141,12 @@ function splitWithLinked(project, id, times) {
 export const splitItem = (project, id, t) =>
   splitWithLinked(withTracks(project), id, [t])[0] ?? null;
 
-/** The same at several times at once; answers the parts after the first. */
-export const splitItemAt = (project, id, times) => splitWithLinked(withTracks(project), id, times);
+/**
+ * The same at several times at once; answers the parts after the first. Who splits many items tells the `starts` of all main
+ * clips, which no split changes.
+ */
+export const splitItemAt = (project, id, times, starts) =>
+  splitWithLinked(withTracks(project), id, times, starts);
 
 // ------------------------------------------------------------ every picked item at one time
 
