@@ -70,10 +70,11 @@ const bothIn = (spans, others) => spans.reduce((sum, span) => sum + sharedTime(o
 
 /**
  * Whether a file that is `seen` shows who speaks in one of `talks`, as a second camera does: it hears somebody at the same
- * times, and hardly anybody during `gone`, the pauses.
+ * times, and hardly anybody during `gone`, the pauses. In shorter ones the room still sounds.
  */
 function showsSpeaker({ seen, said }, talks, gone) {
-  if (bothIn(said, gone) > bothIn(seen, gone) / 2) return false;
+  const silent = gone.filter(({ start, end }) => end - start > BEFORE + AFTER);
+  if (bothIn(said, silent) > bothIn(seen, silent) / 2) return false;
   return talks.some((talk) => {
     const both = bothIn(said, talk);
     return both > 0.8 * (bothIn(seen, talk) + bothIn(said, seen) - both);
