@@ -116,7 +116,7 @@ TEST(Store, WhatAJobHasWorkedOutWaitsForAPause) {
   };
   turn(false);
   const auto refused = store.update(id, rename, {.end = std::chrono::steady_clock::now()});
-  EXPECT_THAT(refused.error(), testing::StartsWith("Somebody is changing this film"));
+  EXPECT_THAT(refused.error(), testing::HasSubstr("not saved yet, so nothing was done"));
 
   Jobs jobs;
   const auto begin = [&] {

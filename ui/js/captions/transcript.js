@@ -261,6 +261,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     ...['time', 'seek'].map((name) => S.on(name, followSoon)),
   ];
   draw();
+  show(now); // also where another sequence was left
   return {
     draw,
     toggleFind: search.toggle,
