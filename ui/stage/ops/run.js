@@ -102,8 +102,10 @@ function checkNames(name, args, alsoSequence) {
 const needSequence = (project, id) =>
   findNest(project, id) ?? fail(`There is no sequence "${id}".`);
 
-/** What an assistant may leave out of an item and every edit reads. */
+/** What an assistant may leave out of a project and its items, and every edit reads. */
 function fillIn(project) {
+  project.clips ??= [];
+  project.captions ??= {};
   nameItems(project);
   for (const { type, item } of eachItem(project)) {
     if (type === 'clip') item.in ??= 0;
