@@ -25,6 +25,11 @@ bool is_silent(const Json& project, const Json& id) {
   return false;
 }
 
+const Json& timeline_of(const Json& project, const std::string& sequence) {
+  return sequence.empty() || sequence == "main" ? project
+                                                : value(value(project, "nests"), sequence);
+}
+
 // The file to work on: the named one, else that of the first clip with sound in the sequence, else
 // the first that can sound.
 Result<Chosen> pick_media(const Call& call) {
@@ -33,8 +38,7 @@ Result<Chosen> pick_media(const Call& call) {
   const auto project = call.ask("project.open", Json{{"id", (*id)["projectId"]}});
   if (!project) return fail(project.error());
   const std::string sequence = s(call.args, "sequence");
-  const bool inside = !sequence.empty() && sequence != "main";
-  const Json& timeline = inside ? value(value(*project, "nests"), sequence) : *project;
+  const Json& timeline = timeline_of(*project, sequence);
   if (timeline.is_null()) return fail(fill_in("There is no sequence \"{}\".", sequence));
   if (const auto media = s(call.args, "mediaId"); !media.empty()) return Chosen{media, *project};
   const Json& clips = list(timeline, "clips");
@@ -110,6 +114,11 @@ std::string film_note(const Json& removed, const Json& plan) {
 Result<ToolOut> autocut(const Call& call) {
   const auto chosen = pick_media(call);
   if (!chosen) return fail(chosen.error());
+  const Json& clips = list(timeline_of(chosen->project, s(call.args, "sequence")), "clips");
+  const auto is_played = [&](const Json& clip) { return value(clip, "media") == chosen->media; };
+  // What only the sequences play would be added behind them.
+  if (s(call.args, "mediaId").empty() && !clips.empty() && std::ranges::none_of(clips, is_played))
+    return fail("The clips here are sequences. Cut the pauses inside those.");
   Json body = speech_args(call, *chosen);
   body["words"] = Json::array();
   for (const auto& word : list(value(chosen->project, "captions"), "words"))

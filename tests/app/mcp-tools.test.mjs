@@ -154,6 +154,14 @@ for (const [why, tool, args, answers, asked, text] of [
     'Keeps 12.3 s, removes 4.0 s in 3 cuts.',
   ],
   [
+    'nothing is added to a film of sequences, which hold the talk',
+    'autocut',
+    p,
+    { 'project.open': { ...project, clips: [{ nest: 'n1' }] } },
+    [['project.open', { id: 'p-1' }]],
+    'The clips here are sequences. Cut the pauses inside those.',
+  ],
+  [
     'a film that had lost most pauses before says so',
     'autocut',
     p,
