@@ -9,6 +9,7 @@ namespace {
 
 constexpr std::size_t kShortest = 9, kLongest = 60;  // samples of a wave: from 440 down to 67 Hz
 constexpr std::size_t kWindow = 2 * kLongest;        // samples
+constexpr float kHigh = 0.76f;     // leaves little below 200 Hz, such as wind, engines and hum
 constexpr float kTone = 0.65f;     // how alike a sound with a tone is to itself a wave later
 constexpr float kLoud = 0.1f;      // of the loudest sound that is no bang
 constexpr float kJump = 0.12f;     // octaves; a tone goes no further between two moments
@@ -48,9 +49,13 @@ float tone_of(std::span<const float> samples) {
 
 void Voice::add(std::span<const float> samples) {
   Moment moment;
-  for (const float sample : samples) moment.level = std::max(moment.level, std::abs(sample));
-  for (std::size_t i = 0; i + 1 < samples.size(); i += 2)
-    last_.push_back((samples[i] + samples[i + 1]) / 2);
+  for (std::size_t i = 0; i + 1 < samples.size(); i += 2) {
+    const float sample = (samples[i] + samples[i + 1]) / 2;
+    high_ = kHigh * (high_ + sample - before_);
+    before_ = sample;
+    moment.level = std::max(moment.level, std::abs(high_));
+    last_.push_back(high_);
+  }
   constexpr std::size_t kept = kWindow + kLongest + 1;
   if (last_.size() > kept) last_.erase(last_.begin(), last_.end() - kept);
   if (last_.size() == kept) moment.tone = tone_of(last_);

@@ -20,7 +20,8 @@ class Voice {
     float level = 0;  // the loudest sample
     float tone = 0;   // octaves above 1 Hz; 0 for none
   };
-  std::vector<float> last_;  // samples, half as many a second
+  float before_ = 0, high_ = 0;  // the last sample, and what is left of it without low noise
+  std::vector<float> last_;      // of these, half as many a second as come
   std::vector<Moment> moments_;
 };
 

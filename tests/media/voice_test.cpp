@@ -11,13 +11,13 @@
 namespace ovr {
 namespace {
 
-// 20 s of a sound: `tone` is its pitch in Hz at a moment, `level` how loud it is, and `noise` lies
-// below all.
+// 20 s of a sound: `tone` is its pitch in Hz at a moment, `level` how loud it is; `noise` and the
+// `hum` of an engine go on below all.
 struct Sound {
   const char* what;
   bool speaks;
   std::function<double(double)> tone, level;
-  double noise = 0;
+  double noise = 0, hum = 0;
 };
 
 bool speaks(const Sound& sound) {
@@ -31,8 +31,8 @@ bool speaks(const Sound& sound) {
     const double pitch = sound.tone(t);
     turns += pitch / Voice::kRate;
     const double wave = pitch > 0 ? std::sin(2 * std::numbers::pi * turns) : some(random);
-    moment[i % moment.size()] =
-        static_cast<float>(0.5 * sound.level(t) * wave + sound.noise * some(random));
+    const double below = sound.noise * some(random) + sound.hum * std::sin(300 * t);
+    moment[i % moment.size()] = static_cast<float>(0.5 * sound.level(t) * wave + below);
     if ((i + 1) % moment.size() == 0) voice.add(moment);
   }
   return voice.is_heard();
@@ -50,6 +50,7 @@ TEST(Voice, IsToldFromMusicAndNoises) {
       {"words", true, said, words},
       {"words without a breath", true, said, always},
       {"words in noise", true, said, words, 0.1},
+      {"words beside an engine that is as loud", true, said, words, 0.01, 0.5},
       {"a few words at the end of a long recording", true, said, now_and_then, 0.01},
       {"a melody", false, notes, always},
       {"a melody of short notes", false, notes, words, 0.01},
