@@ -47,6 +47,18 @@ test('a clip keeps its separated sound in another sequence, in step', () => {
   assert.equal(audio[0].start, M.layout(P.nests.n1).clips[0].start);
 });
 
+test('a camera that is muted beside a microphone stays so in another sequence, but not alone', () => {
+  const muted = (...ids) => {
+    const P = project();
+    P.tracks.find(({ id }) => id === 'A1').muted = true;
+    P.audio.push({ id: 'mic', media: 'v1', in: 0, start: 0, duration: 4, track: 'A3' });
+    const picked = ids.map((id) => ({ id, type: id === 'mic' ? 'audio' : 'clip' }));
+    paste(M.openNest(P, 'n1'), copyPayload(P, picked, 'p1', 'main'), 0);
+    return P.nests.n1.tracks.filter((track) => track.muted).map(({ id }) => id);
+  };
+  assert.deepEqual([muted('a', 'mic'), muted('a'), muted('mic')], [['A1'], [], []]);
+});
+
 test('a clip is pasted at the cut, and later ones make room with their sound', () => {
   const P = project();
   paste(P, copy(P, 'clip', 'a'), 4.4);

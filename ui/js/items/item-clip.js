@@ -18,6 +18,14 @@ const ELSEWHERE =
 export const seqOf = (path) => path?.at(-1) ?? 'main';
 export const countOf = (payload) => payload?.items.length ?? 0;
 
+/** Whether the layer that carries the sound of an item is muted. */
+function isMuted(project, type, { track }) {
+  const video =
+    type === 'clip' ? M.tracksOfKind(project, 'video').find(({ main }) => main)?.id : track;
+  const carrier = type === 'sound' ? track : M.audioPartner(project, video);
+  return !!M.trackById(project, carrier)?.muted;
+}
+
 /** The picked items with their groups and links, or null when there is nothing to copy. */
 export function copyPayload(project, selection, projectId, seq) {
   const ids = new Set();
@@ -27,7 +35,8 @@ export function copyPayload(project, selection, projectId, seq) {
   const items = [...ids]
     .map((id) => {
       const { type, item } = M.findItem(project, id);
-      return { type, item: structuredClone(item), start: all.get(id).start };
+      const muted = isMuted(project, type, item) && { muted: true };
+      return { type, item: structuredClone(item), start: all.get(id).start, ...muted };
     })
     .sort((a, b) => a.start - b.start);
   if (!items.length) return null;
@@ -47,6 +56,20 @@ function check(P, payload, projectId) {
       const name = (P.root ?? P).nests?.[item.nest]?.name ?? 'The sequence';
       refuse(`"${name}" can not be pasted here. ${error.message}`);
     }
+  }
+}
+
+/**
+ * A camera that was muted beside a microphone stays so in another sequence, where its layer carries nothing else. What is
+ * pasted without anything that was heard is heard now.
+ */
+function muteAsBefore(P, copies) {
+  const muted = new Map(copies.map((one) => [one.item.id, !!one.muted]));
+  const sounds = [...M.linkedSounds(P), ...(P.audio ?? [])];
+  if (!sounds.some(({ id }) => muted.get(id) === false)) return;
+  for (const track of M.tracksOfKind(P, 'audio')) {
+    const here = sounds.filter((one) => one.track === track.id);
+    if (here.length && here.every(({ id }) => muted.get(id))) track.muted = true;
   }
 }
 
@@ -92,6 +115,7 @@ export function pasteItems(P, payload, at, { projectId }) {
     (P[ITEM[type].list] ??= []).push(item);
   }
   addNamedSounds(P, pasted);
+  muteAsBefore(P, copies);
   if (P.tracks.length > layers) notes.add(M.LAYER_ADDED);
   return {
     ids: copies.map(({ type, item }) => ({ type: pageType(type), id: item.id })),
