@@ -593,7 +593,7 @@ export class Session extends Selection {
     if (!undisputed && !isSameFilm(this.root, theirs))
       this.undoStack.push('Keep my changes', textsOf(theirs), { most: HISTORY_MAX });
     this.#keepName();
-    this.#lastKey = '';
+    if (!undisputed) this.#lastKey = ''; // else whoever types goes on with the same step
     this.#changed({ label: 'Keep my changes', live: false }, true);
   }
 
