@@ -200,9 +200,13 @@ test('an end is dragged as one step, and stops at the next item', async () => {
   assert.deepEqual(page.errors, []);
 });
 
-test('picked items are copied with Ctrl+C, and with Alt or Ctrl held while they are dragged', async () => {
+test('picked items are cut with Ctrl+X, and copied with Ctrl+C or with Alt or Ctrl held in a drag', async () => {
   await start({ titles: [{ id: 't1', text: 'One', start: 0, duration: 1, track: 'T1' }] });
   await page.mouse.click(...(await at('T1', 0.5)));
+  await page.keyboard.press('Control+x');
+  assert.deepEqual((await stored()).titles, []);
+  await page.keyboard.press('Control+v');
+  assert.equal((await stored()).titles.length, 1);
   await page.keyboard.press('Control+c');
   await page.evaluate(() => window.__S.seek(0));
   await page.keyboard.press('Control+v');

@@ -120,6 +120,7 @@ export const SHORTCUTS = [
 export const MENU_KEYS = {
   'mod+e': 'export',
   'mod+,': 'settings',
+  'mod+x': 'cut',
   v: 'tool-select',
   c: 'tool-split',
   h: 'tool-hand',

@@ -87,6 +87,10 @@ export function createCommands(S, ctx) {
     'paste-effects': { run: () => pasteKey(S) },
     // Text that is marked in the page is copied by the browser.
     copy: { when: () => getSelection().isCollapsed, run: () => copy(S) },
+    cut: {
+      when: () => getSelection().isCollapsed && S.sel?.type !== 'transition',
+      run: () => copy(S) && deleteSelection(S),
+    },
     paste: { run: () => paste(S) },
     bold: textStyle('bold'),
     italic: textStyle('italic'),
