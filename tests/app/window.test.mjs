@@ -363,11 +363,13 @@ test('keys reach the page once, undo what was typed, come back from a menu, and 
   const text = (want) => until(() => holds(want), want);
   xdotool('type', 'one');
   await text('one');
-  // On a busy computer the web view may make more than one step of a word.
-  await until(() => {
-    xdotool('key', 'ctrl+z');
-    return holds('');
-  }, 'The field as it was');
+  // A page inside of this one is loaded again, as a composition's is after every change.
+  await app.run(`const inside = document.body.appendChild(document.createElement('iframe'));
+    for (const text of ['a', 'b'])
+      await new Promise((resolve) => Object.assign(inside, { onload: resolve, srcdoc: text }));
+    inside.remove()`);
+  xdotool('key', 'ctrl+z');
+  await text('');
   xdotool('type', 'two');
   await text('two');
   xdotool('key', 'ctrl+shift+z'); // nothing was undone since
