@@ -179,30 +179,30 @@ Args finish_args(const fs::path& source, const fs::path& out, const Finish& fini
     sound = "atrim=start=" + number_text(finish.part->in, 6) +
             ":end=" + number_text(finish.part->out, 6) + ",asetpts=PTS-STARTPTS";
   }
-  Args args =
-      input(source) + Args{"-map",
-                           "0:v:0",
-                           "-map",
-                           "0:a?",
-                           "-vf",
-                           picture + "scale=" + std::to_string(finish.width) + ":" +
-                               std::to_string(finish.height) + ":flags=lanczos,format=yuv420p",
-                           "-c:v",
-                           "libx264",
-                           "-preset",
-                           finish.draft ? "veryfast" : "medium",
-                           "-crf",
-                           finish.draft  ? "26"
-                           : finish.high ? "17"
-                                         : "20",
-                           "-profile:v",
-                           "high",
-                           "-color_primaries",
-                           "bt709",
-                           "-color_trc",
-                           "bt709",
-                           "-colorspace",
-                           "bt709"};
+  Args args = input(source) +
+              Args{"-map",
+                   "0:v:0",
+                   "-map",
+                   "0:a?",
+                   "-vf",
+                   picture + "scale=" + std::to_string(finish.width) + ":" +
+                       std::to_string(finish.height) + ":flags=lanczos,setsar=1,format=yuv420p",
+                   "-c:v",
+                   "libx264",
+                   "-preset",
+                   finish.draft ? "veryfast" : "medium",
+                   "-crf",
+                   finish.draft  ? "26"
+                   : finish.high ? "17"
+                                 : "20",
+                   "-profile:v",
+                   "high",
+                   "-color_primaries",
+                   "bt709",
+                   "-color_trc",
+                   "bt709",
+                   "-colorspace",
+                   "bt709"};
   args = args +
          (finish.part ? Args{"-af", sound, "-c:a", "aac", "-b:a", "192k"} : Args{"-c:a", "copy"});
   return args + Args{"-movflags", "+faststart", "-f", "mp4", out.string()};

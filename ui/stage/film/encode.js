@@ -11,6 +11,8 @@ const COLOURS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_tr
 const TICKS = 1000; // the length of a frame in a film's own unit of time
 const timescale = (fps) => ['-video_track_timescale', String(TICKS * fps)];
 
+const EARLY = 2; // so many frames at most are read before others that are seen first
+
 /**
  * One way of saving for all shares of a film, each with some `threads`. `colours` is added to what is left out of them: quick
  * presets would leave out more than others.
@@ -24,8 +26,6 @@ const encoder = ({ preset, crf, colours, threads }, fps) => [
   preset,
   '-crf',
   String(crf),
-  '-bf',
-  '0',
   '-x264-params',
   `aq-mode=3:aq-strength=0.8:deblock=1,1:chroma-qp-offset=${colours}:` +
     'colorprim=bt709:transfer=bt709:colormatrix=bt709',
@@ -106,19 +106,19 @@ export async function saveShare(
 }
 
 /**
- * Joins saved shares, names of `files` in the `folder`, as the film `out` of `length` seconds with the
+ * Joins saved shares, `files` {file, frames} in the `folder`, as the film `out` of `length` seconds with the
  * `sound`, if there is one: {input, start}, an input of ffmpeg and the second of it at which the film begins.
  */
 export async function joinShares(files, sound, { fps, length, folder, out }) {
   const list = join(folder, 'shares.ffconcat');
-  const lines = files.map((file) => `file ${file}\n`);
+  const lines = files.map(({ file, frames }) => `file ${file}\nduration ${frames / fps}\n`);
   writeFileSync(list, `ffconcat version 1.0\n${lines.join('')}`);
   const heard = sound ? [...sound.input, '-map', '0:v:0', '-map', '1:a:0?'] : ['-map', '0:v:0'];
   const part = `atrim=start=${sound?.start}:end=${sound?.start + length},asetpts=PTS-STARTPTS`;
   const own = sound?.start > 0 ? ['-af', part, '-c:a', 'aac', '-b:a', '192k'] : ['-c:a', 'copy'];
   // Lengths of files are rounded; frames are not.
-  const at = `N*${TICKS}`;
-  const times = ['-bsf:v', `setts=pts=${at}:dts=${at}:duration=${TICKS}`, ...timescale(fps)];
+  const at = `pts=round(PTS/${TICKS})*${TICKS}:dts=(N-${EARLY})*${TICKS}`;
+  const times = ['-bsf:v', `setts=${at}:duration=${TICKS}`, ...timescale(fps)];
   const end = [...times, '-t', length.toFixed(6), '-movflags', '+faststart', out];
   const shares = ['-f', 'concat', '-safe', '0', '-i', list];
   const { frames: joined } = await ffmpeg([...shares, ...heard, '-c:v', 'copy', ...own, ...end]);
