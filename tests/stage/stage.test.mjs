@@ -106,6 +106,23 @@ test('ids and texts of a project never become markup', () => {
   }
 });
 
+test('pictures and sounds that name no file keep nobody from seeing the others', () => {
+  const urls = { media: (id) => `/media/${id}` };
+  const lost = { start: 0, duration: 1 };
+  const project = {
+    media: [file('m', 'video')],
+    clips: [
+      { in: 0, out: 1 },
+      { id: 'c', media: 'm', in: 0, out: 1 },
+    ],
+    overlays: [lost, { ...lost, media: 'm' }],
+    audio: [lost],
+  };
+  const asset = S.previewAssetUrl.bind(null, urls);
+  const markup = S.stageMarkup(normalizeProject(project), { mode: 'preview', asset });
+  assert.match(markup, /\/media\/m"/);
+});
+
 test('a sequence shows its window, with times and keys moved along', () => {
   const inner = { id: 'o1', media: 'm', track: 'V2', start: 2, duration: 4, in: 1, speed: 2 };
   const keys = { opacity: [{ t: 1.5, v: 1, ease: 'linear' }] };

@@ -32,7 +32,7 @@ export function sourceAsset(asset, item, src, use) {
   if (src.cut) return asset('cut', `${item.media}/${src.cut}`, use);
   if (src.rev) return asset('rev', `${item.media}/${src.rev}`, use);
   if (src.clean) return asset('clean', `${item.media}/${src.clean}`, use);
-  return asset('media', item.media, use);
+  return asset('media', item.media ?? '', use); // a stored item may name none
 }
 
 /**
