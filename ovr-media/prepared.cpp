@@ -199,6 +199,7 @@ Result<fs::path> ensure_clean(const Tools& tools, const ProjectDir& project, con
                           media.duration, {report, 0.95, 0.99, "Cleaning sound…"}, cancel);
     if (!made) return fail(made.error());
   }
+  if (auto made = project.make(project.in_cache(media.id)); !made) return fail(made.error());
   const auto heard = sound::ensure(tools, project, media, tag.level,
                                    {report, 0.99, 1, "Getting the sound ready…"}, cancel);
   if (!heard) return fail(heard.error());
