@@ -273,6 +273,15 @@ test('who goes on typing in a caption that others corrected meanwhile keeps the 
   await page.keyboard.type('body');
   await page.keyboard.press('Enter');
   await until(() => app.stored(id).captions.words[1].text === 'everybody', 'The whole word');
+
+  // The next word is pressed where it stands, though it moves when the box before it closes.
+  await page.locator('.trs .w').first().dblclick();
+  await page.keyboard.type('Hiiiiiiiiiiiiiiii');
+  await page.locator('.trs .w').last().dblclick();
+  await page.keyboard.type('you');
+  await page.keyboard.press('Enter');
+  const read = () => app.stored(id).captions.words.map(({ text }) => text);
+  await untilEqual(read, ['Hiiiiiiiiiiiiiiii', 'you']);
   await page.close();
 });
 

@@ -364,8 +364,7 @@ test('folders, names and sequences in the Project panel', async () => {
   await card(page, odd).waitFor();
   await page.getByRole('button', { name: 'New folder' }).click();
   await page.keyboard.type('<i>Day 1');
-  await press(page, 'Enter');
-  await card(page, 'b.mp4').click();
+  await card(page, 'b.mp4').click(); // which ends the name, and picks the file
   await card(page, 'c.mp4').click({ modifiers: ['Control'] });
   await drag(page, card(page, 'c.mp4'), await middle(card(page, '<i>Day 1')));
   await until(() => app.stored(id).media.filter((m) => m.folder).length === 2, 'two files moved');

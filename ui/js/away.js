@@ -13,6 +13,20 @@ export function whenLeft(field, write, end) {
   });
 }
 
+let pressed = false; // whether the mouse is
+
+/**
+ * Ends a field whose end draws what stands around it, also what the person has just pressed to leave it: that can be clicked
+ * only as long as it is there. `end` may be called twice.
+ */
+export function endWithClick(end) {
+  if (!pressed) return end();
+  window.addEventListener('click', end, { capture: true, once: true });
+  // The press may become something else.
+  for (const name of ['pointerup', 'pointercancel'])
+    window.addEventListener(name, () => setTimeout(end), { capture: true, once: true });
+}
+
 /**
  * Others changed what stands around such a field, which waits for its end. While the person is away, `end()` draws it, and
  * `open()` brings the field back.
@@ -38,6 +52,9 @@ export function keepFields() {
     if (target === window) return;
     left = target === document.activeElement && isWriting(target) ? target : null;
   });
+  // A menu that the right button opens keeps its release to itself.
+  listen('pointerdown', ({ button }) => (pressed = button === 0));
+  for (const name of ['pointerup', 'pointercancel']) listen(name, () => (pressed = false));
   for (const name of ['focus', 'focusin'])
     listen(name, (event) => event.target === left && event.stopImmediatePropagation());
 }

@@ -1,6 +1,6 @@
 // A line of the transcript, and the box in which a word of it is corrected.
 import { ic } from '../../icons/icons.js';
-import { whenLeft } from '../away.js';
+import { endWithClick, whenLeft } from '../away.js';
 import { el } from '../dom.js';
 import { clock } from '../format.js';
 
@@ -67,7 +67,10 @@ export function typeOver(node, { write, done }) {
     done();
   }
   input.addEventListener('input', fit);
-  whenLeft(input, put, () => end(true));
+  whenLeft(input, put, () => {
+    put();
+    endWithClick(() => end(true));
+  });
   input.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;

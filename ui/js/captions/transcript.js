@@ -216,7 +216,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     }
   });
   list.addEventListener('dblclick', ({ target }) => {
-    const word = target.closest('.w');
+    const word = pressed && target.closest('.w');
     if (word) fix(word.dataset.w);
   });
   const leave = ({ target }) => {

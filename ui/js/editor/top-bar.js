@@ -1,5 +1,6 @@
 // The bar above the panels: ways out, menus, the project's name and whether it is saved.
 import { ic } from '../../icons/icons.js';
+import { endWithClick } from '../away.js';
 import { $, cutText, el, putText } from '../dom.js';
 import { inWindow } from '../in-window.js';
 import { openShortcuts } from './shortcuts.js';
@@ -103,13 +104,14 @@ export function createTopBar(S, host, ctx, { kind, openMenu }) {
     event.stopPropagation();
     name.blur();
   });
-  name.addEventListener('blur', () => {
+  function rename() {
     const wanted = cutText(name.value.trim(), NAME_MAX);
     if (wanted && wanted !== S.root.name) {
       S.edit('Rename project', () => (S.root.name = wanted), { history: false });
     }
     paint();
-  });
+  }
+  name.addEventListener('blur', () => endWithClick(rename)); // tabs and cards show it
 
   const save = $('.bar-save', bar);
   function paintSave() {

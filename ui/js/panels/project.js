@@ -156,8 +156,10 @@ export function projectPanel(S, ctx) {
       write: (next) => act.rename(S, kind, id, next),
       done() {
         renaming = null;
+        const now = document.activeElement;
+        const next = now === document.body ? key : cardOf(now)?.dataset.key;
         draw();
-        elementOf(key)?.focus({ preventScroll: true });
+        if (next) elementOf(next)?.focus({ preventScroll: true });
       },
     });
   }

@@ -1,5 +1,5 @@
 // A name that becomes a text field.
-import { whenLeft } from '../away.js';
+import { endWithClick, whenLeft } from '../away.js';
 import { el } from '../dom.js';
 
 /** `write(name)` is told a new name, and `done()` that the field may go. Answers the function (save) that ends it. */
@@ -28,7 +28,10 @@ export function startRename(place, name, { write, done }) {
     if (event.key === 'Enter') end(true);
     else if (event.key === 'Escape') end(false);
   });
-  whenLeft(input, put, () => end(true));
+  whenLeft(input, put, () => {
+    put();
+    endWithClick(() => end(true));
+  });
   for (const name of ['click', 'dblclick'])
     input.addEventListener(name, (e) => e.stopPropagation());
   input.focus({ preventScroll: true });
