@@ -102,14 +102,15 @@ function checkNames(name, args, alsoSequence) {
 const needSequence = (project, id) =>
   findNest(project, id) ?? fail(`There is no sequence "${id}".`);
 
-/** What an assistant may leave out of a project and its items, and every edit reads. */
+const PLAYED = ['clip', 'overlay', 'sound'];
+
+/** What an assistant may leave out of a sequence and its items, and every edit reads. */
 function fillIn(project) {
   project.clips ??= [];
-  project.captions ??= {};
   nameItems(project);
   for (const { type, item } of eachItem(project)) {
-    if (type === 'clip') item.in ??= 0;
-    else {
+    if (PLAYED.includes(type)) item.in ??= 0;
+    if (type !== 'clip') {
       item.start ??= 0;
       item.duration ??= type === 'sound' ? 1 : 3;
     }
@@ -136,6 +137,7 @@ export function settlePatched(project) {
 /** Runs one operation in place and answers what it tells. After a refusal the project is spoilt. */
 export function change(project, op, args = {}) {
   project.canvas ??= { width: 1080, height: 1920, fps: 30 };
+  project.captions ??= {};
   const { sequence, ...rest } = args;
   const self = SEQ_SELF.includes(op);
   const inside = !self && !isMissing(sequence) && sequence !== 'main' ? sequence : null;
