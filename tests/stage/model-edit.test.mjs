@@ -68,10 +68,13 @@ const part = (id, start, end, more) => ({ id, kind: 'music', media: 's', start, 
 for (const [why, audio, want] of [
   ['one song', [part('a', 0, 9, { fadeOut: 1 })], [[0, 7, 1]]],
   ['one that was split', [part('a', 0, 7.5), part('b', 7.5, 8), part('c', 8, 9, { fadeOut: 0.5 })], [[0, 7, 0.5]]], // prettier-ignore
+  ['a sound of the library', [part('a', 0, 9, { media: undefined, sfx: 'lib-writing-02' })], [[0, 7, 0]]], // prettier-ignore
   ['not one that goes on behind it', [part('a', 0, 8), part('b', 8, 20)], [[0, 8, 0], [8, 12, 0]]], // prettier-ignore
 ])
   test(`music that ends with the film still does when gaps are closed: ${why}`, () => {
-    const project = make({ clips: [clip('c1', 0, 4), clip('c2', 6, 9, { gap: 2 })], audio });
+    const typed = { words: [{ id: 'w', text: 'Hi', free: true, start: 0, end: 1 }] }; // is in no file
+    const clips = [clip('c1', 0, 4), clip('c2', 6, 9, { gap: 2 })];
+    const project = make({ clips, audio, captions: typed });
     M.closeAllGaps(project);
     const told = project.audio.map((s) => [s.start, s.duration, s.fadeOut]);
     assert.deepEqual(told, want);
