@@ -96,12 +96,16 @@ std::string fillers_note(const Json& options, const Json& words) {
 }
 
 // What the film lost. The plan is for the whole recording, of which the film may play less.
-std::string film_note(const Json& removed, const Json& plan) {
+std::string film_note(const Json& removed, const Json& plan, const Json& project) {
   if (!removed.is_object()) return "";
   const bool texts = is_true(removed, "texts");
   if (value(removed, "cuts") == 0) {
     if (texts) return " Nothing was cut: texts or typed captions stand over these pauses.";
-    if (is_true(removed, "voices")) return " Nothing was cut: others speak in these pauses.";
+    const std::string voice = s(removed, "voice");
+    for (const Json& media : list(project, "media")) {
+      if (!voice.empty() && s(media, "id") == voice)
+        return fill_in(" Nothing was cut: \"{}\" is heard in these pauses.", s(media, "name"));
+    }
     return " Nothing was cut: the film has none of these pauses.";
   }
   std::string note;
@@ -141,7 +145,7 @@ Result<ToolOut> autocut(const Call& call) {
       fill_in("Keeps {} s, removes {} s in {} cut{}{}.", tenths(*plan, "keptSeconds"),
               tenths(*plan, "removedSeconds"), value(*plan, "cuts"),
               value(*plan, "cuts") == 1 ? "" : "s", updated ? "; the clips were updated" : "");
-  text += film_note(removed, *plan) + fillers;
+  text += film_note(removed, *plan, chosen->project) + fillers;
   return ToolOut{std::move(text), std::move(*plan)};
 }
 

@@ -203,6 +203,26 @@ for (const [why, tool, args, answers, asked, text] of [
       'Nothing was cut: texts or typed captions stand over these pauses.',
   ],
   [
+    'pauses in which another file is heard',
+    'autocut',
+    p,
+    {
+      'project.open': { ...project, media: [...project.media, { id: 'm2', name: 'guest.wav' }] },
+      ...job('autocut.run', {
+        keptSeconds: 5,
+        removedSeconds: 2,
+        cuts: 1,
+        applied: true,
+        removed: { cuts: 0, seconds: 0, voice: 'm2' },
+      }),
+    },
+    [
+      ['project.open', { id: 'p-1' }],
+      ['autocut.run', { ...p, mediaId: 'm1', words: [words[0]], options: {}, apply: true }],
+    ],
+    'Keeps 5.0 s, removes 2.0 s in 1 cut. Nothing was cut: "guest.wav" is heard in these pauses.',
+  ],
+  [
     'times on bars',
     'snap_to_beats',
     { ...p, media: 'm1', times: [1], grid: 'bars', from: null },
