@@ -294,11 +294,12 @@ Result<void> prepare(const Tools& tools, ProbeInfo& info, const fs::path& cache_
   return {};
 }
 
-bool is_spoken(const Tools& tools, const Media& media, const fs::path& cache_dir,
-               const Cancel& cancel) {
+Result<bool> is_spoken(const Tools& tools, const Media& media, const fs::path& cache_dir,
+                       const Cancel& cancel) {
   const ProbeInfo info{.media = media};
   const Work work{tools, info, cache_dir, cancel};
-  return media.has_audio && make_wave(work, {}) && read_file(work.in("speech.json")).text == "true";
+  if (auto made = make_wave(work, {}); !made) return fail(made.error());
+  return read_file(work.in("speech.json")).text == "true";
 }
 
 bool needs_sharp_proxy(const Media& media) {

@@ -14,9 +14,10 @@ namespace ovr {
 Result<void> prepare(const Tools& tools, ProbeInfo& info, const std::filesystem::path& cache_dir,
                      const Report& report, const Cancel& cancel);
 
-// Whether somebody speaks in a file with previews, so that it is no music and no noise.
-bool is_spoken(const Tools& tools, const Media& media, const std::filesystem::path& cache_dir,
-               const Cancel& cancel);
+// Whether somebody speaks in a file, so that it is no music and no noise. Previews tell it; where
+// they are gone, or older than this question, the file is listened to.
+Result<bool> is_spoken(const Tools& tools, const Media& media,
+                       const std::filesystem::path& cache_dir, const Cancel& cancel);
 
 // How a film strip is divided: one row of pictures, `step` seconds apart.
 struct Strip {

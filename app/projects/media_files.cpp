@@ -71,10 +71,7 @@ std::optional<fs::path> media_file(const Tools& tools, std::string_view project,
   const fs::path folder = ProjectDir(tools.projects_dir / project).in_cache(media);
   if (variant == "source") return recorded_source(tools, folder);
   if (variant == "proxy" || variant == "proxy-hq") return preview_of(tools, folder, variant);
-  if (variant == "speech") {
-    const auto record = read_meta(folder);
-    if (record) is_spoken(tools, *record, folder, {});  // older versions did not note it
-  }
+  if (variant == "speech") (void)is_spoken(tools, ProjectDir(tools.projects_dir / project), media);
   if (const auto copy = first_of(folder, variant)) return copy;
   if (!variant.starts_with("clean-")) return std::nullopt;
   const auto tag = parse_tag(variant.substr(6));
@@ -116,6 +113,15 @@ std::optional<Media> record_of(const ProjectDir& project, std::string_view media
   if (!record) return std::nullopt;
   record->path = to_utf8(project.own(record->path).string());
   return std::move(*record);
+}
+
+Result<bool> is_spoken(const Tools& tools, const ProjectDir& project, std::string_view media,
+                       const Cancel& cancel) {
+  const auto record = record_of(project, media);
+  if (!record || !record->has_audio) return false;
+  const fs::path cache = project.in_cache(media);
+  if (auto made = project.make(cache); !made) return fail(made.error());
+  return is_spoken(tools, *record, cache, cancel);
 }
 
 Result<Media> meta_of(const ProjectDir& project, std::string_view media) {

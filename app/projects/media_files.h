@@ -26,6 +26,10 @@ std::optional<Media> read_meta(const std::filesystem::path& folder);
 // the project without it, the project's own.
 std::optional<Media> record_of(const ProjectDir& project, std::string_view media);
 
+// Whether somebody speaks in a file of the project; fails when nobody can tell.
+Result<bool> is_spoken(const Tools& tools, const ProjectDir& project, std::string_view media,
+                       const Cancel& cancel = {});
+
 // The same for work that needs the file itself: it must still be in its place.
 Result<Media> meta_of(const ProjectDir& project, std::string_view media);
 

@@ -19,7 +19,6 @@
 #include "ovr-core/turns.h"
 #include "ovr-media/library.h"
 #include "ovr-media/make_file.h"
-#include "ovr-media/preview.h"
 #include "ovr-media/run_stage.h"
 
 namespace ovr {
@@ -62,9 +61,9 @@ Json spoken_files(const App& app, const std::string& id) {
   const auto content = store_of(app).open(id);
   if (!project || !content) return ids;
   for (const auto& media : list_in(*content, "media")) {
-    const fs::path cache = project->in_cache(s(media, "id"));
-    const auto known = s(media, "kind") == "audio" ? read_meta(cache) : std::nullopt;
-    if (known && is_spoken(app.tools(), *known, cache, {})) ids.push_back(s(media, "id"));
+    const std::string file = s(media, "id");
+    if (s(media, "kind") == "audio" && is_spoken(app.tools(), *project, file).value_or(false))
+      ids.push_back(file);
   }
   return ids;
 }

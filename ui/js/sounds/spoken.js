@@ -18,14 +18,18 @@ export const spokenFiles = () => [...spoken];
 export function listenForSpeech(S) {
   const heard = new Set();
   let list = null;
+  // One after the other: files of older projects are listened to only now, and a browser asks for few things at a time.
+  let last = null;
   async function listen({ id }) {
     heard.add(id);
+    await last;
     if (await mediaJson(S.id, id, 'speech')) spoken.add(id);
   }
   function look() {
     if (list === S.root.media) return;
     list = S.root.media;
-    for (const media of list) if (media.kind === 'audio' && !heard.has(media.id)) listen(media);
+    for (const media of list)
+      if (media.kind === 'audio' && !heard.has(media.id)) last = listen(media);
   }
   look();
   return S.on('change', look);
