@@ -11,6 +11,7 @@ constexpr std::size_t kShortest = 9, kLongest = 60;  // samples of a wave: from 
 constexpr std::size_t kWindow = 2 * kLongest;        // samples
 constexpr float kHigh = 0.76f;     // leaves little below 200 Hz, such as wind, engines and hum
 constexpr float kTone = 0.65f;     // how alike a sound with a tone is to itself a wave later
+constexpr float kSilent = 1e-4f;   // below it, silence is slow to reckon with
 constexpr float kLoud = 0.1f;      // of the loudest sound that is no bang
 constexpr float kJump = 0.12f;     // octaves; a tone goes no further between two moments
 constexpr std::size_t kSpan = 4;   // moments, within which a tone glides or stays
@@ -58,7 +59,7 @@ void Voice::add(std::span<const float> samples) {
   }
   constexpr std::size_t kept = kWindow + kLongest + 1;
   if (last_.size() > kept) last_.erase(last_.begin(), last_.end() - kept);
-  if (last_.size() == kept) moment.tone = tone_of(last_);
+  if (last_.size() == kept && moment.level > kSilent) moment.tone = tone_of(last_);
   moments_.push_back(moment);
 }
 

@@ -89,8 +89,7 @@ Result<ToolOut> composition_write(const Call& call) {
     if (const std::size_t gone = list(answer, "gone").size()) {
       text += fill_in(
           " {} change(s) since the last mark went with the old page: see \"gone\", and put back "
-          "what "
-          "the person made.",
+          "what the person made.",
           gone);
     }
     return text;

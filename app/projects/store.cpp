@@ -7,7 +7,6 @@
 #include <map>
 #include <mutex>
 #include <set>
-#include <thread>
 #include <vector>
 
 #include "app/components/new_files.h"
@@ -321,7 +320,7 @@ Result<std::string> Store::write(std::string_view id, const Content& content,
     if (job) {
       job->progress(1, "Waiting for a pause in the work on this film...");
       // To work the change out anew between any two words would slow the computer down.
-      std::this_thread::sleep_for(std::chrono::seconds(1));
+      editors().pause(job->cancel);
     } else if (Editors::Clock::now() >= patience.end) {
       return fail(kAtWork);
     }
