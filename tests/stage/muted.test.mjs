@@ -1,0 +1,68 @@
+// Cameras that are muted beside a microphone: whatever is done with their layers, the film sounds as before.
+import assert from 'node:assert/strict';
+import test from 'node:test';
+import { Session } from '../../ui/js/session/session.js';
+import { stageHeard } from '../../ui/stage/draw/nests.js';
+import * as M from '../../ui/stage/model.js';
+import { planSegments } from '../../ui/stage/sound/plan.js';
+
+const file = (id) => ({ id, kind: 'video', name: `${id}.mp4`, duration: 20, hasAudio: true });
+const item = (id, media, track, start = 0, duration = 8) => ({
+  id,
+  media,
+  track,
+  start,
+  in: start,
+  duration,
+  volume: 1,
+});
+
+/** A talk from two cameras with its microphone, and a third picture that is heard. */
+const talk = () => ({
+  tracks: [
+    { id: 'V3', kind: 'video' },
+    { id: 'V2', kind: 'video' },
+    { id: 'V1', kind: 'video', main: true },
+    { id: 'A1', kind: 'audio', main: true, muted: true },
+    { id: 'A2', kind: 'audio', muted: true },
+    { id: 'A3', kind: 'audio' },
+    { id: 'A4', kind: 'audio' },
+  ],
+  clips: [
+    { id: 'c1', media: 'one', in: 0, out: 4 },
+    { id: 'c2', media: 'one', in: 5, out: 9 },
+  ],
+  overlays: [item('o2', 'two', 'V2'), item('o3', 'three', 'V3', 2, 1)],
+  audio: [item('m1', 'mic', 'A4', 0, 4), item('m2', 'mic', 'A4', 4, 4)],
+});
+const film = (more) =>
+  M.normalizeProject({ media: ['one', 'two', 'three', 'mic'].map(file), ...more });
+
+/** What plays in the film, and when. */
+function heardIn(project) {
+  const { sounds, footage } = stageHeard(project);
+  return planSegments(project, { overlays: footage, sounds })
+    .filter(({ env }) => env.some(({ v }) => v > 0))
+    .map(({ src, t0, t1, off }) => [src.wav, t0, t1, off].join(' '))
+    .sort();
+}
+
+const muting = (more, id, muted) => {
+  const project = film(more);
+  M.setTrack(project, id, { muted });
+  return project;
+};
+
+for (const [why, project, change] of [
+  ['a muted layer is deleted', film(talk()), (p) => M.removeTrack(p, 'A2')],
+  ['one that is heard is', muting(talk(), 'A4', true), (p) => M.removeTrack(p, 'A3')],
+  ['an audio layer is moved up', film(talk()), (p) => M.moveTrack(p, 'A4', 4)],
+  ['a video layer goes', film(talk()), (p) => M.removeTrack(p, 'V2', { withItems: true })],
+])
+  test(`the film sounds as before when ${why}`, () => {
+    const S = new Session(project);
+    const before = heardIn(S.root);
+    assert.ok(before.length);
+    S.edit('Change', (now) => void change(now));
+    assert.deepEqual(heardIn(S.root), before);
+  });
