@@ -48,15 +48,23 @@ test('a clip keeps its separated sound in another sequence, in step', () => {
 });
 
 test('a camera that is muted beside a microphone stays so in another sequence, but not alone', () => {
-  const muted = (...ids) => {
+  const heard = (...ids) => {
     const P = project();
     P.tracks.find(({ id }) => id === 'A1').muted = true;
     P.audio.push({ id: 'mic', media: 'v1', in: 0, start: 0, duration: 4, track: 'A3' });
     const picked = ids.map((id) => ({ id, type: id === 'mic' ? 'audio' : 'clip' }));
-    paste(M.openNest(P, 'n1'), copyPayload(P, picked, 'p1', 'main'), 0);
-    return P.nests.n1.tracks.filter((track) => track.muted).map(({ id }) => id);
+    const other = M.openNest(P, 'n1');
+    paste(other, copyPayload(P, picked, 'p1', 'main'), 0);
+    return [M.linkedSounds(other).length, other.audio.filter((item) => !item.disabled).length];
   };
-  assert.deepEqual([muted('a', 'mic'), muted('a'), muted('mic')], [['A1'], [], []]);
+  assert.deepEqual(
+    [heard('a', 'mic'), heard('a'), heard('mic')],
+    [
+      [0, 1],
+      [1, 0],
+      [0, 1],
+    ],
+  );
 });
 
 test('a clip is pasted at the cut, and later ones make room with their sound', () => {

@@ -47,6 +47,10 @@ function heardIn(project) {
     .sort();
 }
 
+const inSequence = () => ({
+  clips: [{ id: 'n', nest: 'q', in: 0, out: 8 }],
+  nests: { q: { name: 'Talk', duration: 8, ...talk() } },
+});
 const muting = (more, id, muted) => {
   const project = film(more);
   M.setTrack(project, id, { muted });
@@ -54,10 +58,21 @@ const muting = (more, id, muted) => {
 };
 
 for (const [why, project, change] of [
+  [
+    'a talk becomes a sequence',
+    film(talk()),
+    (p) => M.nestItems(p, ['c1', 'c2', 'o3', 'm1', 'm2']),
+  ],
+  ['half of it does', film(talk()), (p) => M.nestItems(p, ['c1', 'o3', 'm1'])],
+  ['muted cameras do alone', film(talk()), (p) => M.nestItems(p, ['c1', 'c2', 'o2'])],
+  ['a sequence is taken apart', film(inSequence()), (p) => M.unNest(p, 'n')],
   ['a muted layer is deleted', film(talk()), (p) => M.removeTrack(p, 'A2')],
   ['one that is heard is', muting(talk(), 'A4', true), (p) => M.removeTrack(p, 'A3')],
   ['an audio layer is moved up', film(talk()), (p) => M.moveTrack(p, 'A4', 4)],
   ['a video layer goes', film(talk()), (p) => M.removeTrack(p, 'V2', { withItems: true })],
+  ['a camera is copied where there is no room', film(talk()), (p) => M.copyItems(p, ['o2'], 0)],
+  ['sound is separated', muting(talk(), 'A1', false), (p) => M.unlinkSound(p, 'c1')],
+  ['muted sound is', film(talk()), (p) => M.unlinkSound(p, 'c1')],
 ])
   test(`the film sounds as before when ${why}`, () => {
     const S = new Session(project);

@@ -1,9 +1,12 @@
 // Copying items of a timeline and pasting them, also into another sequence. No page is touched here.
 import { copiesOf } from '../../stage/model/copies.js';
 import { ITEM } from '../../stage/model/items.js';
+import { keepSilent, mutedTest } from '../../stage/model/muted.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { spotFinder } from '../../stage/model/places.js';
 import { refuse } from '../../stage/model/refuse.js';
+import { hostId } from '../../stage/model/sequences.js';
+import { isLoud } from '../../stage/model/sounds.js';
 import { addNamedSounds, namingCutSounds } from '../../stage/transition-sound.js';
 import { pageType } from '../adv/items.js';
 import { M } from '../stage-api.js';
@@ -18,25 +21,18 @@ const ELSEWHERE =
 export const seqOf = (path) => path?.at(-1) ?? 'main';
 export const countOf = (payload) => payload?.items.length ?? 0;
 
-/** Whether the layer that carries the sound of an item is muted. */
-function isMuted(project, type, { track }) {
-  const video =
-    type === 'clip' ? M.tracksOfKind(project, 'video').find(({ main }) => main)?.id : track;
-  const carrier = type === 'sound' ? track : M.audioPartner(project, video);
-  return !!M.trackById(project, carrier)?.muted;
-}
-
 /** The picked items with their groups and links, or null when there is nothing to copy. */
 export function copyPayload(project, selection, projectId, seq) {
   const ids = new Set();
   for (const { type, id } of selection)
     if (type !== 'caption') for (const member of M.groupMembers(project, id)) ids.add(member);
   const all = places(project);
+  const isMuted = mutedTest(project);
   const items = [...ids]
     .map((id) => {
       const { type, item } = M.findItem(project, id);
-      const muted = isMuted(project, type, item) && { muted: true };
-      return { type, item: structuredClone(item), start: all.get(id).start, ...muted };
+      const muted = isMuted(item);
+      return { type, item: structuredClone(item), start: all.get(id).start, muted };
     })
     .sort((a, b) => a.start - b.start);
   if (!items.length) return null;
@@ -59,25 +55,14 @@ function check(P, payload, projectId) {
   }
 }
 
-/**
- * A camera that was muted beside a microphone stays so in another sequence, where its layer carries nothing else. What is
- * pasted without anything that was heard is heard now.
- */
-function muteAsBefore(P, copies) {
-  const muted = new Map(copies.map((one) => [one.item.id, !!one.muted]));
-  const sounds = [...M.linkedSounds(P), ...(P.audio ?? [])];
-  if (!sounds.some(({ id }) => muted.get(id) === false)) return;
-  for (const track of M.tracksOfKind(P, 'audio')) {
-    const here = sounds.filter((one) => one.track === track.id);
-    if (here.length && here.every(({ id }) => muted.get(id))) track.muted = true;
-  }
-}
-
 /** Pastes at `at`, inside one edit: {ids: [{type, id}], notes}. */
 export function pasteItems(P, payload, at, { projectId }) {
   check(P, payload, projectId);
   const notes = new Set();
   const copies = copiesOf(payload.items);
+  // A camera that was muted beside a microphone stays so. Alone in another sequence it is heard.
+  if (payload.seq !== hostId(P) && !copies.some((one) => !one.muted && isLoud(P, one)))
+    for (const one of copies) one.muted = false;
 
   const clips = copies.filter(({ type }) => type === 'clip');
   const rest = copies.filter(({ type }) => type !== 'clip');
@@ -91,7 +76,7 @@ export function pasteItems(P, payload, at, { projectId }) {
     const length = clips.reduce((sum, { item }) => sum + M.clipDuration(item), 0);
     let to = nearestCut(P, main.id, at, undefined, length, at);
     clips[0].item.transition = null;
-    for (const { item, sound } of clips) {
+    for (const { item, sound, muted } of clips) {
       // Ties come afterwards, so that no partner is moved while its clip is put in.
       const { link, group, ...bare } = item;
       const r = M.insertItems(P, { type: 'clip', item: bare }, main.id, roundMs(to));
@@ -100,6 +85,7 @@ export function pasteItems(P, payload, at, { projectId }) {
       if (link) made.link = link;
       if (group) made.group = group;
       if (link) starts.set(link, r.at);
+      if (muted) keepSilent(P, (one) => one === made);
       pasted.push({ item: made, sound });
       to = r.at + M.clipDuration(made);
     }
@@ -108,14 +94,13 @@ export function pasteItems(P, payload, at, { projectId }) {
   const placed = clips.length ? M.itemStart(P, first.item.id) : at;
   const spots = spotFinder(P);
   const layers = P.tracks.length;
-  for (const { type, item, start } of rest) {
+  for (const { type, item, start, muted } of rest) {
     const linked = type === 'sound' ? starts.get(item.link) : undefined;
     item.start = roundMs(linked ?? Math.max(0, placed + start - first.start));
-    spots.place(type, item);
+    spots.place(type, item, { muted });
     (P[ITEM[type].list] ??= []).push(item);
   }
   addNamedSounds(P, pasted);
-  muteAsBefore(P, copies);
   if (P.tracks.length > layers) notes.add(M.LAYER_ADDED);
   return {
     ids: copies.map(({ type, item }) => ({ type: pageType(type), id: item.id })),

@@ -1,6 +1,7 @@
 // Where something lies on the layers, and where there is room.
 import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
 import { needTrack, trackById, trackLabel, tracksOfKind, TYPES_ON } from './layers.js';
+import { mutedTest, silence } from './muted.js';
 import { openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
 import { linkedSounds, overlaps } from './sounds.js';
@@ -69,10 +70,10 @@ export function spotFinder(project, without) {
 
   /**
    * A free layer of a kind: one of the preferred, else the first from the top, else a new one beside
-   * the first preferred one; null instead of that with `add: false`.
+   * the first preferred one; null instead of that with `add: false`. What is `heard` goes on no muted layer.
    */
-  const find = (kind, start, duration, { prefer = [], ignore, add = true } = {}) => {
-    const ofKind = tracksOfKind(project, kind).map((t) => t.id);
+  const find = (kind, start, duration, { prefer = [], ignore, add = true, heard } = {}) => {
+    const ofKind = tracksOfKind(project, kind).flatMap((t) => (heard && t.muted ? [] : t.id));
     const known = prefer.filter((id) => ofKind.includes(id));
     const spot = [...known, ...ofKind].find((id) => free(id, start, duration, ignore));
     if (spot || !add) return spot ?? null;
@@ -85,6 +86,8 @@ export function spotFinder(project, without) {
     }
   };
 
+  const isMuted = (item) => !!item.track && mutedTest(project)(item);
+
   const put = (item, track) => {
     const old = lying.get(item.track)?.indexOf(item) ?? -1;
     if (old >= 0) lying.get(item.track).splice(old, 1);
@@ -93,15 +96,22 @@ export function spotFinder(project, without) {
     return track;
   };
 
-  /** Puts an item on its own layer when it is free there, else on another of its kind. */
-  const place = (type, item, { prefer = [], ignore } = {}) =>
-    put(
-      item,
-      find(ITEM[type].kind, item.start, item.duration, {
-        prefer: [...prefer, item.track],
-        ignore: new Set([item.id, ...(ignore ?? [])]),
-      }),
-    );
+  /**
+   * Puts an item on its own layer when it is free there, else on another of its kind, where it is heard or not as before:
+   * `muted` says whether a muted layer kept it silent.
+   */
+  const place = (type, item, { prefer = [], ignore, muted = isMuted(item) } = {}) => {
+    const layers = project.tracks.length;
+    const track = find(ITEM[type].kind, item.start, item.duration, {
+      prefer: [...prefer, item.track],
+      ignore: new Set([item.id, ...(ignore ?? [])]),
+      heard: !muted,
+    });
+    put(item, track);
+    // Which layer carries the sound of a new one is seen when the edit is over.
+    if (muted && (project.tracks.length > layers || !isMuted(item))) silence(type, item);
+    return track;
+  };
 
   return { taken, free, find, put, place };
 }

@@ -4,6 +4,7 @@ import { put } from './clean-items.js';
 import { uid } from './ids.js';
 import { findItem, findMedia } from './items.js';
 import { itemStart } from './move.js';
+import { mutedTest } from './muted.js';
 import { roundMs } from './numbers.js';
 import { openItem } from './open-item.js';
 import { spotFinder } from './places.js';
@@ -48,7 +49,8 @@ export function unlinkSound(project, clipId) {
   // The clip's own sound makes room before a layer is looked for.
   item.detached = true;
   item.link = link;
-  spotFinder(project).place('sound', sound, { prefer: ['A2'] });
+  const muted = mutedTest(project)(item);
+  spotFinder(project).place('sound', sound, { prefer: ['A2'], muted });
   (project.audio ??= []).push(sound);
   return sound;
 }
