@@ -1,5 +1,6 @@
 // A person works on, while saves are slow, fail or get lost and somebody else writes the same file:
-// undo and redo lead back exactly, "Saved" is true, and nobody's work is written over unseen.
+// undo and redo lead back exactly, "Saved" is true, nobody's work is written over unseen, and nobody is asked which
+// version counts when only one side changed the film.
 // OVR_SEED=n runs one seed, OVR_SEEDS=n that many, OVR_STEPS=n longer ones.
 import assert from 'node:assert/strict';
 import test from 'node:test';
@@ -34,6 +35,7 @@ function withoutFile(project) {
 const ALL_EDITS = Object.entries({ ...EDITS, ...MORE_EDITS });
 // What a page makes of a project that it opens.
 const opened = (project) => copy(new Session(copy(project)).root);
+const filmOf = (project) => JSON.stringify(Object.entries(edited(opened(project))).sort());
 const marksOf = (project) => project.markers.map(({ id }) => id);
 
 /** Nobody can pick a file that is gone. */
@@ -46,7 +48,8 @@ let partly = 0; // saves that left out what the file held already
 /** The program's side: a file that is only replaced by who knows its stamp. */
 function fakeFile(project, random) {
   const file = { project: copy({ ...project, modified: '0' }), stamp: 0, trouble: 0 };
-  const write = (next) => {
+  file.known = new Set([filmOf(project)]); // the films that the page read or wrote
+  file.write = (next) => {
     file.stamp++;
     file.project = { ...next, modified: String(file.stamp) };
   };
@@ -55,10 +58,11 @@ function fakeFile(project, random) {
     partly += same.length > 0;
     const luck = random();
     if (luck < 0.5) await new Promise(setImmediate);
-    if (luck < file.trouble) throw new Error('The disk is full.');
     if (base !== file.project.modified) throw new Error(CHANGED_ELSEWHERE);
+    if (luck < file.trouble) throw new Error('The disk is full.');
     for (const name of same) sent[name] = file.project[name];
-    write(sent);
+    file.write(sent);
+    file.known.add(filmOf(sent));
     const modified = file.project.modified;
     if (luck < 0.7) await new Promise(setImmediate);
     if (luck > 1 - file.trouble) throw new Error('The app is not answering.');
@@ -68,7 +72,7 @@ function fakeFile(project, random) {
     const next = M.normalizeProject(copy(file.project));
     change(next);
     next.markers.push({ id: mark, t: 1, name: '' });
-    write(next);
+    file.write(next);
   };
   return file;
 }
@@ -102,15 +106,28 @@ async function work(seed, steps) {
 
   // What must be in the file in the end: marks of others, unless the person took them back.
   const theirs = new Set();
+  // The files that came, and those that the person removed.
+  const came = new Set();
+  const removed = new Set();
   S.guard = async () => {
     const disk = copy(file.project);
     await null;
     if (disk.modified === S.root.modified) return true;
     if (S.dragging) return false;
+    if (S.knows(disk)) return true;
     const before = edited(S.root);
     const [done, undone] = [S.undoStack.length, S.redoStack.length];
-    if (S.unsaved && r.of([true, false])) {
-      S.keepOver(disk);
+    const version = S.unsaved ? S.undisputed(disk) : 'theirs';
+    const [mine, other] = [S.root, disk].map(filmOf);
+    if (version === 'theirs')
+      assert.ok(file.known.has(mine), 'nothing of the person is written over');
+    else assert.equal(file.known.has(other) || mine === other, !!version, 'who changed the film?');
+    file.known.add(other);
+    // Who takes the other version has also what was removed here.
+    const isMine = version ? version === 'mine' : r.of([true, false]);
+    if (!version && !isMine) for (const { id } of disk.media) removed.delete(id);
+    if (isMine) {
+      S.keepOver(disk, { undisputed: !!version });
       if (S.undoStack.length > done) past = [...past, edited(opened(disk))];
     } else {
       S.replaceFromDisk(disk);
@@ -122,6 +139,11 @@ async function work(seed, steps) {
     for (const mark of theirs) if (!marks.includes(mark)) theirs.delete(mark);
     return true;
   };
+  const newFile = () => {
+    const media = { id: M.uid('m'), kind: 'image', name: 'i.png' };
+    came.add(media.id);
+    return media;
+  };
   /** Undo and redo also lead through what others did. */
   const travel = (go) => {
     const before = marksOf(S.root);
@@ -129,6 +151,7 @@ async function work(seed, steps) {
     go();
     assert.deepEqual(untouched(S.root), untouched(had), 'it leaves this alone');
     const files = idsOf(S.root.media);
+    for (const id of files) removed.delete(id); // it comes back with what shows it
     assert.deepEqual(had.media.filter(({ id }) => !files.has(id)), [], 'files stay'); // prettier-ignore
     const after = marksOf(S.root);
     const ofOthers = (mark) => mark.startsWith('their');
@@ -149,12 +172,20 @@ async function work(seed, steps) {
       return false;
     }
   };
+  const change = (project, edit, by) => {
+    const root = project.root ?? project;
+    const had = idsOf(root.media);
+    edit(project, by);
+    needFiles(root);
+    // Another file may have taken the place of one.
+    const has = idsOf(root.media);
+    for (const id of had) if (!has.has(id)) came.delete(id);
+  };
   const some = (project) => {
     if (r.of([true, false])) {
       const [name, edit] = r.of(ALL_EDITS);
       last = name;
-      edit(project, r);
-      return needFiles(project.root ?? project);
+      return change(project, edit, r);
     }
     project.markers = [...(project.markers ?? []), { id: M.uid('mk'), t: r.time(), name: 'ä😀"' }];
   };
@@ -224,8 +255,7 @@ async function work(seed, steps) {
       while (r.of([true, true, false]) && future.length) ACTS.redo();
     },
     import() {
-      const media = { id: M.uid('m'), kind: 'image', name: 'i.png' };
-      const add = (project) => (project.root ?? project).media.push(media);
+      const add = (project) => (project.root ?? project).media.push(newFile());
       S.edit('Import', add, { history: false });
     },
     removeFile() {
@@ -234,6 +264,7 @@ async function work(seed, steps) {
       const { id } = r.of(S.root.media);
       const remove = (project) => M.removeMediaFiles(project, [id]);
       if (tryEdit('Delete media', remove, { history: false })) {
+        removed.add(id);
         S.clearHistory();
         past = [];
         future = [];
@@ -262,6 +293,7 @@ async function work(seed, steps) {
       const ids = Object.keys(S.root.nests ?? {});
       if (ids.length) S.openSequence(r.of(['main', ...ids]));
     },
+    otherFile: () => file.write({ ...file.project, media: [...file.project.media, newFile()] }),
     outside() {
       const mark = `their${clock.next++}`;
       theirs.add(mark);
@@ -270,8 +302,7 @@ async function work(seed, steps) {
         const before = copy(project);
         const own = picker(random, () => project);
         try {
-          r.of(ALL_EDITS)[1](project, own);
-          needFiles(project);
+          change(project, r.of(ALL_EDITS)[1], own);
           M.settleAll(project);
         } catch (error) {
           if (!(error instanceof M.TrackError)) throw error;
@@ -310,6 +341,10 @@ async function work(seed, steps) {
     }
     assert.equal(S.saveState, 'saved');
     same('all is saved in the end');
+    const ids = file.project.media.map(({ id }) => id);
+    assert.equal(new Set(ids).size, ids.length, 'each file is there once');
+    assert.deepEqual(ids.filter((id) => removed.has(id)), [], 'no file comes back'); // prettier-ignore
+    assert.deepEqual([...came].filter((id) => !removed.has(id) && !ids.includes(id)), [], 'no file is lost'); // prettier-ignore
     const left = new Set(marksOf(file.project));
     assert.deepEqual([...theirs].filter((mark) => !left.has(mark)), [], 'nothing of others is lost'); // prettier-ignore
   } catch (error) {
