@@ -38,8 +38,9 @@ const talk = () => ({
 const film = (more) =>
   M.normalizeProject({ media: ['one', 'two', 'three', 'mic'].map(file), ...more });
 
-/** What plays in the film, and when. */
-function heardIn(project) {
+/** What plays in the film, and when, once no layer is heard alone any more. */
+function heardIn(root) {
+  const project = { ...root, tracks: root.tracks.map(({ solo, ...track }) => track) };
   const { sounds, footage } = stageHeard(project);
   return planSegments(project, { overlays: footage, sounds })
     .filter(({ env }) => env.some(({ v }) => v > 0))
@@ -51,9 +52,9 @@ const inSequence = () => ({
   clips: [{ id: 'n', nest: 'q', in: 0, out: 8 }],
   nests: { q: { name: 'Talk', duration: 8, ...talk() } },
 });
-const muting = (more, id, muted) => {
+const having = (more, id, switches) => {
   const project = film(more);
-  M.setTrack(project, id, { muted });
+  M.setTrack(project, id, switches);
   return project;
 };
 
@@ -67,11 +68,16 @@ for (const [why, project, change] of [
   ['muted cameras do alone', film(talk()), (p) => M.nestItems(p, ['c1', 'c2', 'o2'])],
   ['a sequence is taken apart', film(inSequence()), (p) => M.unNest(p, 'n')],
   ['a muted layer is deleted', film(talk()), (p) => M.removeTrack(p, 'A2')],
-  ['one that is heard is', muting(talk(), 'A4', true), (p) => M.removeTrack(p, 'A3')],
+  ['one that is heard is', having(talk(), 'A4', { muted: true }), (p) => M.removeTrack(p, 'A3')],
   ['an audio layer is moved up', film(talk()), (p) => M.moveTrack(p, 'A4', 4)],
+  [
+    'a video layer comes while only the microphone is heard',
+    having(talk(), 'A4', { solo: true }),
+    (p) => M.addTrack(p, 'video', { before: 'V1' }),
+  ],
   ['a video layer goes', film(talk()), (p) => M.removeTrack(p, 'V2', { withItems: true })],
   ['a camera is copied where there is no room', film(talk()), (p) => M.copyItems(p, ['o2'], 0)],
-  ['sound is separated', muting(talk(), 'A1', false), (p) => M.unlinkSound(p, 'c1')],
+  ['sound is separated', having(talk(), 'A1', { muted: false }), (p) => M.unlinkSound(p, 'c1')],
   ['muted sound is', film(talk()), (p) => M.unlinkSound(p, 'c1')],
 ])
   test(`the film sounds as before when ${why}`, () => {

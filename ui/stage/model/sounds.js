@@ -110,16 +110,18 @@ function loudLayers(project) {
 
 const carriers = new WeakMap(); // of projects that are being edited
 
-/** Notes before an edit which audio layer carries the sound of each video layer, and which of them are heard. */
-export function noteCarriers(project) {
-  const order = tracksOfKind(project, 'audio').map(({ id }) => id);
-  const heard = new Set(order.filter((id) => audible(project, id)));
-  carriers.set(project, { was: partnerMaps(project).audio, order, heard });
-}
+/** Notes before an edit which audio layer carries the sound of each video layer, and which are muted or heard alone. */
+export const noteCarriers = (project) =>
+  carriers.set(project, {
+    was: partnerMaps(project).audio,
+    layers: new Map(
+      tracksOfKind(project, 'audio').map(({ id, muted, solo }) => [id, { muted, solo }]),
+    ),
+  });
 
 /**
  * Orders the audio layers so that the `loud` video layers keep theirs, as in `was`. Those without one get a layer that is
- * not muted when `isHeard` says so.
+ * neither muted nor heard alone when `isHeard` says so.
  */
 function orderCarriers(project, loud, was, isHeard) {
   const layers = layersOf(project);
@@ -131,7 +133,7 @@ function orderCarriers(project, loud, was, isHeard) {
   const kept = served.map(carrierOf);
   const others = new Set(layers.filter((t) => isFree(t) && !kept.includes(t)));
   const next = (t) => {
-    const other = [...others].find(({ muted }) => !muted || !isWanted(t));
+    const other = [...others].find(({ muted, solo }) => !(muted || solo) || !isWanted(t));
     others.delete(other);
     return other ?? addTrackTo(layers, 'audio');
   };
@@ -147,22 +149,27 @@ function orderCarriers(project, loud, was, isHeard) {
  * layer. Where that one is gone, or somebody has just ordered the audio layers, it is silent by itself, or its new one heard.
  */
 function keepSounds(project) {
-  const { was, order, heard } = carriers.get(project) ?? {};
+  const { was, layers } = carriers.get(project) ?? {};
   if (!was) return;
   const loud = loudLayers(project);
+  const before = (id) => layers.get(was.get(id)) ?? {};
   const ids = tracksOfKind(project, 'audio').map(({ id }) => id);
-  const wasHeard = (id) => !was.has(id) || heard.has(was.get(id)); // a new layer is to be
-  const changed = () => {
+  const changed = (...switches) => {
     const now = partnerMaps(project).audio;
     const isSame = (id) => was.get(id) === now.get(id) && ids.includes(now.get(id));
-    const isHeard = (id) => !now.has(id) || audible(project, now.get(id));
-    return [...loud].filter((id) => !isSame(id) && wasHeard(id) !== isHeard(id));
+    const differs = (id) => {
+      const carrier = trackById(project, now.get(id)) ?? {};
+      return switches.some((name) => !before(id)[name] !== !carrier[name]);
+    };
+    return [...loud].filter((id) => !isSame(id) && differs(id));
   };
-  if (!changed().length) return;
+  if (!changed('muted', 'solo').length) return;
+  const order = [...layers.keys()];
   const shared = (list, other) => list.filter((id) => other.includes(id)).join();
-  if (shared(order, ids) === shared(ids, order)) orderCarriers(project, loud, was, wasHeard);
-  for (const id of changed())
-    (wasHeard(id) ? keepHeard : keepSilent)(project, (item) => item.track === id);
+  if (shared(order, ids) === shared(ids, order))
+    orderCarriers(project, loud, was, (id) => !before(id).muted);
+  for (const id of changed('muted'))
+    (before(id).muted ? keepSilent : keepHeard)(project, (item) => item.track === id);
 }
 
 /** Adds the audio layers that video layers with sound need; answers their ids. */
