@@ -72,7 +72,7 @@ for (const [why, project, change] of [
   ['an audio layer is moved up', film(talk()), (p) => M.moveTrack(p, 'A4', 4)],
   [
     'a video layer comes while only the microphone is heard',
-    having(talk(), 'A4', { solo: true }),
+    having({ ...talk(), overlays: [item('o2', 'two', 'V2')] }, 'A4', { solo: true }),
     (p) => M.addTrack(p, 'video', { before: 'V1' }),
   ],
   ['a video layer goes', film(talk()), (p) => M.removeTrack(p, 'V2', { withItems: true })],
