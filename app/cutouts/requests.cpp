@@ -51,7 +51,7 @@ Result<Target> target_of(const App& app, const Json& args) {
   if (!cache) return fail(cache.error());
   const std::string kind = s(args, "kind");
   if (!cutout::is_kind(kind)) return fail("Say which kind: \"person\" or \"subject\".");
-  const auto media = read_meta(*cache);
+  const auto media = record_of(*project, s(args, "mediaId"));
   if (!media) return fail("This file has not been added to the project yet.");
   if (media->kind != "video" && media->kind != "image") {
     return fail("Remove background works on videos and pictures only.");
@@ -108,6 +108,7 @@ Result<Json> work(const Tools& tools, const Target& target, const std::vector<Ne
                   const Ctx& job) {
   const auto started = std::chrono::steady_clock::now();
   const auto& [project, cache, media, kind] = target;
+  if (auto made = project.make(cache); !made) return fail(made.error());
   const auto old = cutout::refresh(cache, media, kind);
   if (!old) return fail(old.error());
   if (*old) log("cutout: the file changed, old mattes of " + media.name + " removed");

@@ -99,7 +99,7 @@ Result<Json> read_ops(const App& app, const Json& request) {
       }
       entry["args"]["fontList"] = std::move(families);
     }
-    if (op == "close-gaps" && (!member(entry, "args") || entry["args"].is_object())) {
+    if (op == "close-gaps" && (entry["args"].is_null() || entry["args"].is_object())) {
       entry["args"]["spoken"] = spoken_files(app, s(request, "projectId"));
     }
     const char* const sound = op == "add-sound" ? "sfx" : op == "set-captions" ? "tick" : nullptr;

@@ -131,10 +131,9 @@ std::vector<Clip> clips_of(const ProjectDir& project, const std::vector<std::str
   std::vector<Clip> clips;
   for (const auto& id : ids) {
     if (clips.size() == most) break;
-    const auto cache = project.cache_dir(id);
-    const auto media = cache ? read_meta(*cache) : std::nullopt;
+    const auto media = record_of(project, id);
     if (!media || media->kind != "video") continue;
-    const fs::path preview = *cache / "proxy.mp4";
+    const fs::path preview = project.in_cache(id, "proxy.mp4");
     const fs::path file = is_file(preview) ? preview : fs::path(media->path);
     if (is_file(file)) clips.push_back({file, media->duration});
   }

@@ -130,6 +130,7 @@ describe('copies without background', () => {
 
 test('the film shows what lies below, in every frame, and is heard', async () => {
   const own = await project('jump.mp4');
+  rmSync(own.cache, { recursive: true }); // as in a copy of the project that came without its previews
   await own.prepare();
   const film = at('film.mp4');
   const options = { outPath: film, quality: 'standard' };
