@@ -233,6 +233,13 @@ test('picked items are cut with Ctrl+X, and copied with Ctrl+C or with Alt or Ct
     [2, 1],
     [7, 1],
   ]);
+  // What was cut comes back whole, though only a part of a group was picked, as on the picture.
+  const one = { text: 'One', duration: 1, group: 'g' };
+  await start({ titles: [{ ...one, id: 't1', start: 0 }, { ...one, id: 't2', start: 2 }] }); // prettier-ignore
+  await page.evaluate(() => window.__S.select('title', 't1'));
+  await page.keyboard.press('Control+x');
+  await page.keyboard.press('Control+v');
+  assert.equal((await stored()).titles.length, 2);
   assert.deepEqual(page.errors, []);
 });
 

@@ -1,6 +1,6 @@
 // What the editor does on a key or a menu row, by command.
 import { copyKey, pasteKey } from '../effects/fx-ops.js';
-import { copy, paste } from '../items/clipboards.js';
+import { copy, cut, paste } from '../items/clipboards.js';
 import { onlyText, toggleFontStyle } from '../fonts/text-font-model.js';
 import {
   deleteSelection,
@@ -89,7 +89,7 @@ export function createCommands(S, ctx) {
     copy: { when: () => getSelection().isCollapsed, run: () => copy(S) },
     cut: {
       when: () => getSelection().isCollapsed && S.sel?.type !== 'transition',
-      run: () => copy(S) && deleteSelection(S),
+      run: () => cut(S),
     },
     paste: { run: () => paste(S) },
     bold: textStyle('bold'),
