@@ -282,6 +282,15 @@ test('who goes on typing in a caption that others corrected meanwhile keeps the 
   await page.keyboard.press('Enter');
   const read = () => app.stored(id).captions.words.map(({ text }) => text);
   await untilEqual(read, ['Hiiiiiiiiiiiiiiii', 'you']);
+
+  // Escape gives a word up, also what was written while the person looked into another window.
+  await page.locator('.trs .w').last().dblclick();
+  await page.keyboard.type('th');
+  await page.locator('.trs-fix').dispatchEvent('blur');
+  await untilEqual(read, ['Hiiiiiiiiiiiiiiii', 'th']);
+  await page.keyboard.type('em');
+  await page.keyboard.press('Escape');
+  await untilEqual(read, ['Hiiiiiiiiiiiiiiii', 'you']);
   await page.close();
 });
 

@@ -4,7 +4,7 @@ import { isWriting, putWords } from './dom.js';
 
 /**
  * For a field that goes when it is left: then `end()`. As long as the person is only away it stays, and `write()` brings into
- * the film what stands in it so far.
+ * the film what stands in it so far. Who gives it up gets back its `defaultValue`.
  */
 export function whenLeft(field, write, end) {
   field.addEventListener('blur', () => {
@@ -33,15 +33,16 @@ export function endWithClick(end) {
  */
 export function drawAround(end, open) {
   if (document.hasFocus() || !isWriting()) return;
-  const { value, selectionStart, selectionEnd } = document.activeElement;
+  const { value, defaultValue, selectionStart, selectionEnd } = document.activeElement;
   end();
   open();
   const field = document.activeElement;
   if (!isWriting(field)) return; // what it named is gone
   const words = field.value;
+  if (value !== defaultValue) field.defaultValue = defaultValue;
   field.value = value;
   field.setSelectionRange(selectionStart, selectionEnd);
-  putWords(field, words);
+  if (value.trim()) putWords(field, words);
 }
 
 /** A field to which somebody comes back is as it was: fields pick all of their text when they are entered. */

@@ -39,13 +39,13 @@ export function drawLine(line, { timeOf, nodes, isLast }) {
 
 /**
  * Puts a box to type in where a word stands. `write(text)` is told a new word, and `done()` that the box is gone. Answers
- * the function (save) that ends it.
+ * the function that ends it.
  */
 export function typeOver(node, { write, done }) {
   const input = el(
     '<input class="input trs-fix" type="text" aria-label="Word" spellcheck="false" />',
   );
-  input.value = node.textContent;
+  input.defaultValue = node.textContent;
   const fit = () => (input.style.width = `${Math.max(4, input.value.length + 2)}ch`);
   fit();
   node.replaceWith(input);
@@ -55,27 +55,29 @@ export function typeOver(node, { write, done }) {
   let written = input.value;
   function put() {
     const text = input.value.trim().toWellFormed();
-    if (text && text !== written) write(text);
+    if (!text || text === written) return;
     written = text;
+    write(text);
   }
-  function end(save) {
+  function end() {
     if (!open) return;
     open = false;
     input.blur(); // else the window scrolls to where its cursor was taken away
     input.replaceWith(node);
-    if (save) put();
+    put();
     done();
   }
   input.addEventListener('input', fit);
   whenLeft(input, put, () => {
     put();
-    endWithClick(() => end(true));
+    endWithClick(end);
   });
   input.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
     event.preventDefault();
-    end(event.key === 'Enter');
+    if (event.key === 'Escape') input.value = input.defaultValue;
+    end();
   });
   return end;
 }

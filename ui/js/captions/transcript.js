@@ -46,7 +46,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
   let ending = null; // the last line
   let fixed = null; // the word in whose place somebody types
   let deletes = false; // whether Delete means the picked word
-  let typing = null; // ends the correction of a word: (save) => …
+  let typing = null; // ends the correction of a word
 
   const words = () => M.wordsHere(S.project);
   const wordById = (id) => words().find((word) => word.id === id) ?? null;
@@ -166,12 +166,13 @@ export function createTranscript(S, host, { pause, playing, kept }) {
 
   /** The word becomes a box to type in. */
   function fix(id) {
-    typing?.(true);
+    typing?.();
     const node = nodes.get(id);
     if (!node) return;
     fixed = node;
+    const key = Symbol(id);
     typing = typeOver(node, {
-      write: (text) => setWordText(S, id, text),
+      write: (text) => setWordText(S, id, text, key),
       done() {
         typing = fixed = null;
         draw();
@@ -250,11 +251,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
   const ends = [
     S.on('change', ({ live, src, external } = {}) => {
       const id = external && fixed?.dataset.w;
-      if (id)
-        drawAround(
-          () => typing(true),
-          () => fix(id),
-        );
+      if (id) drawAround(typing, () => fix(id));
       if (!live && src !== 'capmove') draw();
     }),
     S.on('select', selected),
@@ -266,7 +263,7 @@ export function createTranscript(S, host, { pause, playing, kept }) {
     draw,
     toggleFind: search.toggle,
     destroy() {
-      typing?.(true);
+      typing?.();
       ends.forEach((end) => end());
       followSoon.cancel();
       card.destroy();

@@ -56,7 +56,7 @@ export function installTextEdit(S, { area, view, ctx }) {
     const style = getComputedStyle(part);
     const input = document.createElement('textarea');
     input.className = 'comp-typing';
-    input.value = value;
+    input.defaultValue = value;
     let written = input.value;
     input.title = long ? WORDS.typeLinesTip : WORDS.typeTip;
     input.ariaLabel = target.label;
@@ -124,10 +124,10 @@ export function installTextEdit(S, { area, view, ctx }) {
     function keys(event) {
       event.stopPropagation();
       if (event.isComposing) return;
-      if (event.key === 'Escape') close(false);
-      else if (event.key === 'Enter' && !(long && event.shiftKey)) close(true);
-      else return;
+      if (event.key === 'Escape') input.value = input.defaultValue;
+      else if (event.key !== 'Enter' || (long && event.shiftKey)) return;
       event.preventDefault();
+      close(true);
     }
     input.addEventListener('keydown', keys);
     for (const name of ['keyup', 'pointerdown', 'mousedown', 'dblclick'])

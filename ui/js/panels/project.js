@@ -50,7 +50,7 @@ export function projectPanel(S, ctx) {
   let view = null; // what is on show
   let drawn = ''; // the signature of its cards
   let lastPath = []; // the folders down to the one on show, should it disappear
-  let renaming = null; // ends the typing of a name: (save) => …
+  let renaming = null; // ends the typing of a name
   let renamed = ''; // the key of what gets it
   let renameTimer = 0;
   let backgrounds = null;
@@ -274,11 +274,7 @@ export function projectPanel(S, ctx) {
   const lastParent = () => lastPath.findLast(({ id }) => M.findFolder(S.root, id))?.id ?? '';
   function changed(detail) {
     if (detail?.live) return;
-    if (renaming && detail?.external)
-      drawAround(
-        () => renaming(true),
-        () => rename(renamed),
-      );
+    if (renaming && detail?.external) drawAround(renaming, () => rename(renamed));
     if (kept.folder && !M.findFolder(S.root, kept.folder)) return openFolder(lastParent());
     const now = viewOf(S.root, kept.folder, kept.q);
     const fewer = picks.keep([...cardKeys(now), ...now.seqs.map(seqKey)]);
@@ -320,7 +316,7 @@ export function projectPanel(S, ctx) {
     el: root,
     destroy() {
       clearTimeout(renameTimer);
-      renaming?.(true);
+      renaming?.();
       ends.forEach((end) => end());
       thumbs.stop();
       backgrounds?.destroy();

@@ -31,7 +31,7 @@ function takeKeys(over) {
 
 /**
  * `o` as for the layer (zezed-canvas.js), with its `boxes` and its `sight`; `opens()` is called just before a
- * box opens. Answers {isOpen, holds(el), typeAt(event), close(save), destroy()}.
+ * box opens. Answers {isOpen, holds(el), typeAt(event), close(), destroy()}.
  */
 export function createTyping(o, { boxes, sight, opens }) {
   const { comp, over, frame, frameMap } = o;
@@ -96,7 +96,7 @@ export function createTyping(o, { boxes, sight, opens }) {
         giveKeys();
       }
     },
-    close: (save) => text?.close(save),
+    close: () => text?.close(),
     destroy: () => fonts.destroy(),
   };
 }

@@ -6,13 +6,14 @@ import { textBoxPlace, textBoxStyle } from './zezed-pick.js';
 /**
  * Opens over `rect` of the layer `over`; `look` is the page's computed style, `k` its scale. What was `typed` already
  * takes the place of the `text`. `write(typed)` is told what was typed, and `done()` that the box is gone. Answers
- * {el, close(save)}.
+ * {el, close()}.
  */
 export function openTextBox(over, { text, typed = '', rect, look, k, write, done }) {
   const box = el(
     '<textarea class="zz-text" rows="1" spellcheck="false" aria-label="Text"></textarea>',
   );
-  box.value = typed || text;
+  box.defaultValue = text;
+  if (typed) box.value = typed;
   Object.assign(box.style, textBoxStyle(look, k));
   over.append(box);
 
@@ -32,21 +33,17 @@ export function openTextBox(over, { text, typed = '', rect, look, k, write, done
     box.style.height = `${Math.min(maxHeight, box.scrollHeight + 3)}px`;
   }
   let open = true;
-  function close(save) {
+  function close() {
     if (!open) return;
     open = false;
     const focused = document.activeElement === box;
     box.remove();
     if (focused) over.focus({ preventScroll: true });
     done();
-    if (save) write(box.value);
+    write(box.value);
   }
   box.addEventListener('input', grow);
-  whenLeft(
-    box,
-    () => write(box.value),
-    () => close(true),
-  );
+  whenLeft(box, () => write(box.value), close);
   // Its keys and presses are its own.
   for (const name of ['keyup', 'pointerdown', 'dblclick']) {
     box.addEventListener(name, (event) => event.stopPropagation());
@@ -54,9 +51,10 @@ export function openTextBox(over, { text, typed = '', rect, look, k, write, done
   box.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.isComposing) return;
+    if (event.key === 'Escape') box.value = box.defaultValue;
     if (event.key === 'Enter' || event.key === 'Escape') {
       event.preventDefault();
-      close(event.key === 'Enter');
+      close();
     }
   });
   grow();

@@ -18,7 +18,7 @@ const REST = 45; // ms that the pointer rests before what is under it gets a fra
  * `frameMap()`, `playing()`, `pause()`, `ready()`, `loading()` (a newer page is on its way),
  * `handMode()`, `toast(message, opts)` and `undo()`.
  *
- * Answers {schedule(), touch(), afterReload(), closeText(save), hint(text), state(), destroy()}:
+ * Answers {schedule(), touch(), afterReload(), closeText(), hint(text), state(), destroy()}:
  * `schedule` draws the frames again, `touch` measures the picture anew, `afterReload` is for a page that
  * was just loaded.
  */
@@ -65,7 +65,7 @@ export function createZezedCanvas(o) {
   function press(event) {
     if (event.button !== 0 || o.handMode() || typing.holds(event.target)) return;
     over.focus({ preventScroll: true });
-    typing.close(true);
+    typing.close();
     moves.settle();
     clearHover();
     gestures.follow(event);
@@ -133,7 +133,7 @@ export function createZezedCanvas(o) {
       textBox: typing.isOpen,
     }),
     destroy() {
-      typing.close(true);
+      typing.close();
       ends.forEach((end) => end());
       for (const [name, fn] of Object.entries(listeners)) over.removeEventListener(name, fn);
       frames.cancel();
