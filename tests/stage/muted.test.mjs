@@ -87,3 +87,16 @@ for (const [why, project, change] of [
     S.edit('Change', (now) => void change(now));
     assert.deepEqual(heardIn(S.root), before);
   });
+
+test('a video with sound that makes room for another one when pauses are cut is still heard', () => {
+  const tracks = [{ id: 'V3', kind: 'video' }, ...talk().tracks.slice(1)];
+  for (const track of tracks) track.muted = track.id === 'A3'; // which carries the sound of V3
+  const overlays = [item('o1', 'two', 'V2', 2.2, 1.5), item('o2', 'three', 'V2', 4, 3)];
+  const S = new Session(
+    film({ tracks, overlays, clips: [{ id: 'c', media: 'one', in: 0, out: 9 }] }),
+  );
+  const keep = [[0, 2], [4, 9]].map(([start, end]) => ({ start, end })); // prettier-ignore
+  S.edit('Auto cut', (now) => void M.cutPauses(now, 'one', keep, []));
+  const heard = S.root.overlays.map((one) => [one.start, M.itemSoundOn(S.root, one)]);
+  assert.deepEqual(heard, [[2, true], [2, true]]); // prettier-ignore
+});

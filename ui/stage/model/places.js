@@ -4,7 +4,7 @@ import { needTrack, trackById, trackLabel, tracksOfKind, TYPES_ON } from './laye
 import { mutedTest, silence } from './muted.js';
 import { openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
-import { linkedSounds, overlaps } from './sounds.js';
+import { isLoud, linkedSounds, overlaps } from './sounds.js';
 import { mainLayout } from './time.js';
 import { addTrackTo } from './tracks.js';
 
@@ -68,12 +68,16 @@ export function spotFinder(project, without) {
     );
   };
 
+  const isMuted = (item) => !!item.track && mutedTest(project)(item);
+
   /**
    * A free layer of a kind: one of the preferred, else the first from the top, else a new one beside
    * the first preferred one; null instead of that with `add: false`. What is `heard` goes on no muted layer.
    */
   const find = (kind, start, duration, { prefer = [], ignore, add = true, heard } = {}) => {
-    const ofKind = tracksOfKind(project, kind).flatMap((t) => (heard && t.muted ? [] : t.id));
+    const ofKind = tracksOfKind(project, kind)
+      .map((t) => t.id)
+      .filter((track) => !heard || !isMuted({ track }));
     const known = prefer.filter((id) => ofKind.includes(id));
     const spot = [...known, ...ofKind].find((id) => free(id, start, duration, ignore));
     if (spot || !add) return spot ?? null;
@@ -85,8 +89,6 @@ export function spotFinder(project, without) {
       if (tries === NEW_LAYERS_MAX || free(id, start, duration, ignore)) return id;
     }
   };
-
-  const isMuted = (item) => !!item.track && mutedTest(project)(item);
 
   const put = (item, track) => {
     const old = lying.get(item.track)?.indexOf(item) ?? -1;
@@ -105,7 +107,7 @@ export function spotFinder(project, without) {
     const track = find(ITEM[type].kind, item.start, item.duration, {
       prefer: [...prefer, item.track],
       ignore: new Set([item.id, ...(ignore ?? [])]),
-      heard: !muted,
+      heard: !muted && isLoud(project, { type, item }),
     });
     put(item, track);
     // Which layer carries the sound of a new one is seen when the edit is over.
