@@ -1,8 +1,6 @@
 // Which stretches of a recording stay when its pauses are cut.
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "ovr-auto/autocut.h"
 #include "ovr-core/json.h"
 #include "ovr-core/numbers.h"
