@@ -49,6 +49,7 @@ export function undoTyping() {
   let ahead = []; // and before Undo
   let last = []; // how it was left
   let kind = ''; // of the last change
+  let untold = null; // the field of which no web view tells that it was changed, because Undo wrote into it
 
   const stateOf = ({ value, selectionStart, selectionEnd }) => [
     value,
@@ -80,12 +81,16 @@ export function undoTyping() {
     field.value = value;
     if (start !== null) field.setSelectionRange(start, end); // a number has none
     kind = '';
+    untold = field;
     field.dispatchEvent(new InputEvent('input', { bubbles: true }));
   }
   const listeners = {
     focusin: () => (field = null),
     beforeinput: before,
+    compositionstart: () => (kind = ''),
     input: ({ target }) => (last = stateOf(target)),
+    change: () => (untold = null),
+    blur: ({ target }) => target === untold && target.dispatchEvent(new Event('change', { bubbles: true })), // prettier-ignore
     keydown: key, // early: some fields keep their keys to themselves
   };
   for (const [name, fn] of Object.entries(listeners)) window.addEventListener(name, fn, true);
