@@ -99,7 +99,9 @@ Result<Json> read_ops(const App& app, const Json& request) {
       }
       entry["args"]["fontList"] = std::move(families);
     }
-    if (op == "close-gaps" && (entry["args"].is_null() || entry["args"].is_object())) {
+    const bool is_deaf =
+        op == "close-gaps" || (op == "apply-keep" && !member(entry["args"], "voices"));
+    if (is_deaf && (entry["args"].is_null() || entry["args"].is_object())) {
       entry["args"]["spoken"] = spoken_files(app, s(request, "projectId"));
     }
     const char* const sound = op == "add-sound" ? "sfx" : op == "set-captions" ? "tick" : nullptr;
