@@ -76,7 +76,6 @@ export function openSpeed(S, list, at) {
   }
   const popover = openPopover(pointAnchor(at.x, at.y), box, { width: 270, label: 'Speed' });
   const run = () => {
-    speed = cleanSpeed(speed);
     if (changes()) setSpeed(S, list, speed);
     popover.close();
   };
