@@ -99,8 +99,8 @@ Result<Json> read_ops(const App& app, const Json& request) {
       }
       entry["args"]["fontList"] = std::move(families);
     }
-    const bool is_deaf =
-        op == "close-gaps" || (op == "apply-keep" && !member(entry["args"], "voices"));
+    const bool is_deaf = op == "close-gaps" || (op == "apply-keep" && flag(entry["args"], "only") &&
+                                                !member(entry["args"], "voices"));
     if (is_deaf && (entry["args"].is_null() || entry["args"].is_object())) {
       entry["args"]["spoken"] = spoken_files(app, s(request, "projectId"));
     }
