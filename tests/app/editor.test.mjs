@@ -82,7 +82,9 @@ test('keys: steps, split, undo, and a text field that keeps its own', async () =
   const isWhole = () => name.evaluate((field) => field.scrollWidth <= field.clientWidth);
   assert.ok(await isWhole(), 'it is whole');
   await name.fill('x');
+  await name.dispatchEvent('blur'); // somebody looks into another window
   await page.keyboard.press('Escape');
+  assert.equal(await name.inputValue(), '<b>MMMM</b>');
   assert.ok(await isWhole(), 'it is whole again');
   assert.equal(await page.evaluate(() => window.__S.canUndo), false);
   assert.deepEqual(page.errors, []);
