@@ -3,7 +3,7 @@ import { equal } from '../../stage/model/equal.js';
 import { api, renewMediaUrls } from '../api.js';
 import { seqIdOf } from '../captions/captions-gate.js';
 import { baseName } from '../format.js';
-import { handFree, handHolds } from '../hand.js';
+import { handHolds } from '../hand.js';
 import { runJob } from '../jobs.js';
 import { step } from '../ops/step.js';
 import {
@@ -128,7 +128,6 @@ export function watchFootage(S) {
     const args = { projectId: S.id, mediaId: id, path };
     try {
       const answer = await runJob('media.replace', args, { title: `Reading ${name} again…` });
-      await handFree();
       if (S.closed || !answer.renewed || !takeRenewed(S, answer)) return false;
       old = old.filter((one) => one !== id);
       return true;
