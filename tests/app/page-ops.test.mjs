@@ -581,6 +581,26 @@ test('a copy of a typed caption leaves others that show at the same time as they
   );
 });
 
+test('a typed caption that is picked with a clip goes where the clip goes', async () => {
+  const starts = await run(() => {
+    const { S, ops, groups, clips } = start();
+    S.edit('Words', (project) => {
+      project.captions.words = [{ id: 'w', text: 'Hi', start: 2, end: 3, free: true }];
+    });
+    const [clip] = S.project.clips;
+    const seen = () => [clips()[0][0], groups(S)[0].words[0].start].map((t) => +t.toFixed(2));
+    S.selectMany([
+      { type: 'clip', id: clip.id },
+      { type: 'caption', id: groups(S)[0].id },
+    ]);
+    ops.applyDragPlan(S, [clip.id], { mode: 'move', opts: { dt: 3 } });
+    const dragged = seen();
+    ops.nudgeSelection(S, 0.2);
+    return [dragged, seen(), S.selection.length];
+  });
+  assert.deepEqual(starts, [[3, 5], [3.2, 5.2], 2]);
+});
+
 for (const [why, of, said, dt] of [
   ['typed', { media: '', free: true }, 'Hello you', -2.5],
   ['spoken', { media: 'v1' }, 'Hello you', 3],
