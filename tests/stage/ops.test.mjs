@@ -360,6 +360,15 @@ test('a pause that stays because somebody reads there leaves no cut in the film'
   );
 });
 
+test('a pause stays where a voice-over is heard to which nobody listened', () => {
+  const audio = [{ id: 'a1', media: 'm3', start: 1, in: 0, duration: 2 }];
+  write({ clips: [{ id: 'c1', media: 'm1', in: 0, out: 4 }], audio });
+  const keep = [{ start: 0, end: 1 }, { start: 3, end: 4 }]; // prettier-ignore
+  const cut = { media: 'm1', only: true, keep, fillers: [], spoken: ['m3'] };
+  assert.match(ops('apply-keep', cut).notes[0], /others may speak there/);
+  assert.equal(read().clips.length, 1);
+});
+
 test('an edit in one sequence leaves the others alone, or its answer says so', () => {
   const project = base();
   project.captions = { words: structuredClone(words) };
