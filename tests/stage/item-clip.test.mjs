@@ -55,7 +55,9 @@ test('a camera that is muted beside a microphone stays so in another sequence, b
     const picked = ids.map((id) => ({ id, type: id === 'mic' ? 'audio' : 'clip' }));
     const other = M.openNest(P, 'n1');
     paste(other, copyPayload(P, picked, 'p1', 'main'), 0);
-    return [M.linkedSounds(other).length, other.audio.filter((item) => !item.disabled).length];
+    return ['clips', 'audio'].map(
+      (list) => other[list].filter((item) => item.media && M.itemSoundOn(other, item)).length,
+    );
   };
   assert.deepEqual(
     [heard('a', 'mic'), heard('a'), heard('mic')],

@@ -1,4 +1,5 @@
-// Cameras that are muted beside a microphone: whatever is done with their layers, the film sounds as before.
+// Cameras that are muted beside a microphone: whatever is done with their layers, the film sounds as before, also when
+// all is heard again.
 import assert from 'node:assert/strict';
 import test from 'node:test';
 import { Session } from '../../ui/js/session/session.js';
@@ -38,9 +39,16 @@ const talk = () => ({
 const film = (more) =>
   M.normalizeProject({ media: ['one', 'two', 'three', 'mic'].map(file), ...more });
 
-/** What plays in the film, and when, once no layer is heard alone any more. */
-function heardIn(root) {
-  const project = { ...root, tracks: root.tracks.map(({ solo, ...track }) => track) };
+/** The film without some switches of its layers, also in sequences. */
+function without(root, ...switches) {
+  const project = structuredClone(root);
+  for (const { tracks } of [project, ...Object.values(project.nests ?? {})])
+    for (const track of tracks) for (const name of switches) delete track[name];
+  return project;
+}
+
+/** What plays in the film, and when. */
+function heardIn(project) {
   const { sounds, footage } = stageHeard(project);
   return planSegments(project, { overlays: footage, sounds })
     .filter(({ env }) => env.some(({ v }) => v > 0))
@@ -64,28 +72,31 @@ for (const [why, project, change] of [
     film(talk()),
     (p) => M.nestItems(p, ['c1', 'c2', 'o3', 'm1', 'm2']),
   ],
-  ['half of it does', film(talk()), (p) => M.nestItems(p, ['c1', 'o3', 'm1'])],
   ['muted cameras do alone', film(talk()), (p) => M.nestItems(p, ['c1', 'c2', 'o2'])],
   ['a sequence is taken apart', film(inSequence()), (p) => M.unNest(p, 'n')],
   ['a muted layer is deleted', film(talk()), (p) => M.removeTrack(p, 'A2')],
   ['one that is heard is', having(talk(), 'A4', { muted: true }), (p) => M.removeTrack(p, 'A3')],
-  ['an audio layer is moved up', film(talk()), (p) => M.moveTrack(p, 'A4', 4)],
   [
     'a video layer comes while only the microphone is heard',
     having({ ...talk(), overlays: [item('o2', 'two', 'V2')] }, 'A4', { solo: true }),
     (p) => M.addTrack(p, 'video', { before: 'V1' }),
   ],
-  ['a video layer goes', film(talk()), (p) => M.removeTrack(p, 'V2', { withItems: true })],
-  ['a camera is copied where there is no room', film(talk()), (p) => M.copyItems(p, ['o2'], 0)],
+  [
+    'an empty video layer goes',
+    film({ ...talk(), overlays: [item('o3', 'three', 'V3', 2, 1)] }),
+    (p) => M.removeTrack(p, 'V2'),
+  ],
+  ['video layers change places', film(talk()), (p) => M.moveTrack(p, 'V3', 2)],
   ['sound is separated', having(talk(), 'A1', { muted: false }), (p) => M.unlinkSound(p, 'c1')],
-  ['muted sound is', film(talk()), (p) => M.unlinkSound(p, 'c1')],
 ])
   test(`the film sounds as before when ${why}`, () => {
     const S = new Session(project);
-    const before = heardIn(S.root);
-    assert.ok(before.length);
+    const heard = () =>
+      [['solo'], ['solo', 'muted']].map((off) => heardIn(without(S.root, ...off)));
+    const before = heard();
+    assert.ok(before[0].length && before[1].length > before[0].length);
     S.edit('Change', (now) => void change(now));
-    assert.deepEqual(heardIn(S.root), before);
+    assert.deepEqual(heard(), before);
   });
 
 test('a video with sound that makes room for another one when pauses are cut is still heard', () => {

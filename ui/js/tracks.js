@@ -80,20 +80,15 @@ export function trackIdOf(project, type, item) {
   return there ? usual : (free?.id ?? usual);
 }
 
-/** The layers on which something new has room and is seen or heard. */
-function freeLayers(project, kind, start, duration, ignore) {
-  const spots = spotFinder(project);
-  const isFree = (track) =>
-    !track.muted && !track.hidden && spots.free(track.id, start, duration, ignore);
-  return M.tracksOfKind(project, kind).filter(isFree);
-}
-
 /** The layer for a new item: the active one, then fitting ones; "" when none has room. */
 export function pickTrack(S, type, start, duration, { id, fx } = {}) {
-  const free = freeLayers(S.project, trackKindOf(type), start, duration, new Set([id]));
+  const kind = trackKindOf(type);
+  const layers = M.tracksOfKind(S.project, kind).filter((track) => !track.muted && !track.hidden);
+  const active = layers.filter((track) => track.id === S.activeTrack);
   const forEffects = ({ name }) => fx && /\beffects\b|sound\s*fx/i.test(name ?? '');
-  const active = free.find((track) => track.id === S.activeTrack);
-  return (active ?? free.find(forEffects) ?? free[0])?.id ?? '';
+  const prefer = [...active, ...layers.filter(forEffects)].map((track) => track.id);
+  const ignore = new Set([id]);
+  return spotFinder(S.project).find(kind, start, duration, { prefer, ignore, add: false }) ?? '';
 }
 
 /** Whether something over a video layer would hide what is put there. */
@@ -112,9 +107,9 @@ export function isBelow(project, id, start, duration) {
 
 /** The video layer on which something new is seen: a free one with nothing over it, else a new one. */
 export function topLayer(project, start, duration) {
-  const [free] = freeLayers(project, 'video', start, duration);
-  return free && !isBelow(project, free.id, start, duration)
-    ? free.id
+  const free = spotFinder(project).find('video', start, duration, { add: false });
+  return free && !isBelow(project, free, start, duration)
+    ? free
     : M.addTrack(project, 'video', {}).id;
 }
 

@@ -109,6 +109,7 @@ export { SEQUENCE_SPEED, setDenoise, setDisabled, setReversed, setSpeed } from '
 export { fixReversed, reversedPart } from './model/reversed.js';
 export { noteBefore, settle, settleAll } from './model/settle.js';
 export { linkSound, unlinkSound } from './model/sound-links.js';
+export { silentNote } from './model/muted.js';
 export { addMarker, moveMarker, removeMarker } from './model/markers.js';
 export { clearRenderRange, setRenderRange } from './model/render-range.js';
 export {

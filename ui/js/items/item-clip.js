@@ -1,12 +1,11 @@
 // Copying items of a timeline and pasting them, also into another sequence. No page is touched here.
 import { copiesOf } from '../../stage/model/copies.js';
 import { ITEM } from '../../stage/model/items.js';
-import { keepSilent, mutedTest } from '../../stage/model/muted.js';
+import { muteAgain, mutedIds, soundsOf } from '../../stage/model/muted.js';
 import { roundMs } from '../../stage/model/numbers.js';
 import { spotFinder } from '../../stage/model/places.js';
 import { refuse } from '../../stage/model/refuse.js';
 import { hostId } from '../../stage/model/sequences.js';
-import { isLoud } from '../../stage/model/sounds.js';
 import { addNamedSounds, namingCutSounds } from '../../stage/transition-sound.js';
 import { pageType } from '../adv/items.js';
 import { M } from '../stage-api.js';
@@ -27,11 +26,13 @@ export function copyPayload(project, selection, projectId, seq) {
   for (const { type, id } of selection)
     if (type !== 'caption') for (const member of M.groupMembers(project, id)) ids.add(member);
   const all = places(project);
-  const isMuted = mutedTest(project);
+  // What was muted beside something heard stays so in another sequence. Alone it is heard there.
+  const silent = mutedIds(project);
+  const isHeard = soundsOf(project).some(({ id }) => ids.has(id) && !silent.has(id));
   const items = [...ids]
     .map((id) => {
       const { type, item } = M.findItem(project, id);
-      const muted = isMuted(item);
+      const muted = isHeard && silent.has(id);
       return { type, item: structuredClone(item), start: all.get(id).start, muted };
     })
     .sort((a, b) => a.start - b.start);
@@ -60,9 +61,6 @@ export function pasteItems(P, payload, at, { projectId }) {
   check(P, payload, projectId);
   const notes = new Set();
   const copies = copiesOf(payload.items);
-  // A camera that was muted beside a microphone stays so. Alone in another sequence it is heard.
-  if (payload.seq !== hostId(P) && !copies.some((one) => !one.muted && isLoud(P, one)))
-    for (const one of copies) one.muted = false;
 
   const clips = copies.filter(({ type }) => type === 'clip');
   const rest = copies.filter(({ type }) => type !== 'clip');
@@ -76,7 +74,7 @@ export function pasteItems(P, payload, at, { projectId }) {
     const length = clips.reduce((sum, { item }) => sum + M.clipDuration(item), 0);
     let to = nearestCut(P, main.id, at, undefined, length, at);
     clips[0].item.transition = null;
-    for (const { item, sound, muted } of clips) {
+    for (const { item, sound } of clips) {
       // Ties come afterwards, so that no partner is moved while its clip is put in.
       const { link, group, ...bare } = item;
       const r = M.insertItems(P, { type: 'clip', item: bare }, main.id, roundMs(to));
@@ -85,7 +83,6 @@ export function pasteItems(P, payload, at, { projectId }) {
       if (link) made.link = link;
       if (group) made.group = group;
       if (link) starts.set(link, r.at);
-      if (muted) keepSilent(P, (one) => one === made);
       pasted.push({ item: made, sound });
       to = r.at + M.clipDuration(made);
     }
@@ -94,13 +91,15 @@ export function pasteItems(P, payload, at, { projectId }) {
   const placed = clips.length ? M.itemStart(P, first.item.id) : at;
   const spots = spotFinder(P);
   const layers = P.tracks.length;
-  for (const { type, item, start, muted } of rest) {
+  for (const { type, item, start } of rest) {
     const linked = type === 'sound' ? starts.get(item.link) : undefined;
     item.start = roundMs(linked ?? Math.max(0, placed + start - first.start));
-    spots.place(type, item, { muted });
+    spots.place(type, item);
     (P[ITEM[type].list] ??= []).push(item);
   }
   addNamedSounds(P, pasted);
+  if (payload.seq !== hostId(P))
+    muteAgain(P, new Set(copies.flatMap(({ item, muted }) => (muted ? item.id : []))));
   if (P.tracks.length > layers) notes.add(M.LAYER_ADDED);
   return {
     ids: copies.map(({ type, item }) => ({ type: pageType(type), id: item.id })),

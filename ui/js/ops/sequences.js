@@ -22,6 +22,8 @@ export function nestSelection(S, items) {
   });
   if (!done) return null;
   pick(S, made.id);
+  const note = M.silentNote(S.project, made);
+  if (note) toast(note);
   return made;
 }
 

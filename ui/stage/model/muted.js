@@ -1,45 +1,49 @@
-// Muted layers, and what stays silent when it is no longer on one.
-import { eachItem } from './items.js';
-import { mainTrack, partnerMaps, trackById } from './layers.js';
+// Muted layers when items go into another timeline: what they kept silent beside something heard stays so there.
+import { itemsOf } from './items.js';
+import { trackById, trackLabel, tracksOfKind } from './layers.js';
+import { openNest } from './sequences.js';
+import { linkedSounds, settleSounds } from './sounds.js';
 
-const SOUNDING = ['clip', 'overlay', 'sound'];
+/** All that sounds, each with its id and the audio layer that carries it. */
+export const soundsOf = (project) => [...linkedSounds(project), ...itemsOf(project, 'sound')];
 
-/** Answers for items, as long as the layers stay as they are, which audio layer carries their sound. */
-function carrierTest(project) {
-  const partners = partnerMaps(project).audio;
-  const main = mainTrack(project, 'video')?.id;
-  return ({ track = main }) => trackById(project, partners.get(track) ?? track);
-}
+/** The ids of the items that a muted layer keeps silent. */
+export const mutedIds = (project) =>
+  new Set(
+    soundsOf(project)
+      .filter(({ track }) => trackById(project, track)?.muted)
+      .map(({ id }) => id),
+  );
 
-/** Answers for items, as long as the layers stay as they are, whether the layer that carries their sound is muted. */
-export function mutedTest(project) {
-  const carrierOf = carrierTest(project);
-  return (item) => !!carrierOf(item)?.muted;
-}
-
-/** Makes an item silent by itself: a sound is switched off, a video gets volume 0. */
-export function silence(type, item) {
-  if (type === 'sound') item.disabled = true;
-  else if (!item.detached) {
-    item.volume = 0;
-    if (item.keys) delete item.keys.volume;
+/** Mutes the layers that carry nothing but what was `muted` where it came from, by its ids. */
+export function muteAgain(project, muted) {
+  if (!muted.size) return;
+  settleSounds(project);
+  const all = soundsOf(project);
+  for (const layer of tracksOfKind(project, 'audio')) {
+    const own = all.filter(({ track }) => track === layer.id);
+    if (own.length && own.every(({ id }) => muted.has(id))) layer.muted = true;
   }
 }
 
-/** Keeps items silent of which `isOwn` says so: by themselves where no muted layer does it. */
-export function keepSilent(project, isOwn) {
-  const isMuted = mutedTest(project);
-  for (const { type, item } of eachItem(project, SOUNDING))
-    if (isOwn(item) && !isMuted(item)) silence(type, item);
+/**
+ * A new sequence, shown by an item, is heard as what went into it, of which `muted` was silent: layers are muted inside
+ * instead of the one that carries the whole. Where that one keeps others silent, it stays as it is.
+ */
+export function muteInside(project, shown, muted) {
+  const inner = openNest(project, shown.nest);
+  const isSilent = soundsOf(inner).every(({ id }) => muted.has(id));
+  const all = soundsOf(project);
+  const layer = trackById(project, all.find(({ id }) => id === shown.id)?.track);
+  const isNeeded = all.some(({ id, track }) => track === layer?.id && id !== shown.id);
+  if (layer?.muted && (isSilent || isNeeded)) return;
+  delete layer?.muted;
+  muteAgain(inner, muted);
 }
 
-/** Takes the mute off the layer on which the items lie of which `isOwn` says so; what else it kept silent stays so. */
-export function keepHeard(project, isOwn) {
-  const carrierOf = carrierTest(project);
-  const items = [...eachItem(project, SOUNDING)].map(({ item }) => item);
-  const layer = carrierOf(items.find(isOwn) ?? {});
-  if (!layer?.muted) return;
-  const others = new Set(items.filter((item) => carrierOf(item) === layer && !isOwn(item)));
-  delete layer.muted;
-  keepSilent(project, (item) => others.has(item));
+/** Tells of a new sequence that the layer which carries it is muted, or answers "". */
+export function silentNote(project, shown) {
+  const sound = soundsOf(project).find(({ id }) => id === shown.id);
+  const layer = trackById(project, sound?.track);
+  return layer?.muted ? `The new sequence is silent: "${trackLabel(layer)}" is muted.` : '';
 }

@@ -1,10 +1,16 @@
 // Where something lies on the layers, and where there is room.
 import { ITEM, LAYER_TYPES, eachItem, itemsOf } from './items.js';
-import { needTrack, trackById, trackLabel, tracksOfKind, TYPES_ON } from './layers.js';
-import { mutedTest, silence } from './muted.js';
+import {
+  audioPartner,
+  needTrack,
+  trackById,
+  trackLabel,
+  tracksOfKind,
+  TYPES_ON,
+} from './layers.js';
 import { openTrack } from './open-item.js';
 import { refuse } from './refuse.js';
-import { isLoud, linkedSounds, overlaps } from './sounds.js';
+import { canBeHeard, hasOwnSound, linkedSounds, overlaps } from './sounds.js';
 import { mainLayout } from './time.js';
 import { addTrackTo } from './tracks.js';
 
@@ -68,18 +74,24 @@ export function spotFinder(project, without) {
     );
   };
 
-  const isMuted = (item) => !!item.track && mutedTest(project)(item);
-
   /**
    * A free layer of a kind: one of the preferred, else the first from the top, else a new one beside
-   * the first preferred one; null instead of that with `add: false`. What is `heard` goes on no muted layer.
+   * the first preferred one; null instead of that with `add: false`. Only a preferred one may be hidden or, for
+   * what is `heard`, muted.
    */
-  const find = (kind, start, duration, { prefer = [], ignore, add = true, heard } = {}) => {
-    const ofKind = tracksOfKind(project, kind)
-      .map((t) => t.id)
-      .filter((track) => !heard || !isMuted({ track }));
+  const find = (
+    kind,
+    start,
+    duration,
+    { prefer = [], ignore, add = true, heard = kind === 'audio' } = {},
+  ) => {
+    const ofKind = tracksOfKind(project, kind).map((t) => t.id);
     const known = prefer.filter((id) => ofKind.includes(id));
-    const spot = [...known, ...ofKind].find((id) => free(id, start, duration, ignore));
+    const isOff = (id) =>
+      trackById(project, id).hidden ||
+      (heard && trackById(project, audioPartner(project, id) ?? id).muted);
+    const others = ofKind.filter((id) => !isOff(id));
+    const spot = [...known, ...others].find((id) => free(id, start, duration, ignore));
     if (spot || !add) return spot ?? null;
     const place = known.length ? { [kind === 'audio' ? 'after' : 'before']: known[0] } : {};
     for (let tries = 1; ; tries++) {
@@ -98,22 +110,16 @@ export function spotFinder(project, without) {
     return track;
   };
 
-  /**
-   * Puts an item on its own layer when it is free there, else on another of its kind, where it is heard or not as before:
-   * `muted` says whether a muted layer kept it silent.
-   */
-  const place = (type, item, { prefer = [], ignore, muted = isMuted(item) } = {}) => {
-    const layers = project.tracks.length;
-    const track = find(ITEM[type].kind, item.start, item.duration, {
-      prefer: [...prefer, item.track],
-      ignore: new Set([item.id, ...(ignore ?? [])]),
-      heard: !muted && isLoud(project, { type, item }),
-    });
-    put(item, track);
-    // Which layer carries the sound of a new one is seen when the edit is over.
-    if (muted && (project.tracks.length > layers || !isMuted(item))) silence(type, item);
-    return track;
-  };
+  /** Puts an item on its own layer when it is free there, else on another of its kind. */
+  const place = (type, item, { prefer = [], ignore } = {}) =>
+    put(
+      item,
+      find(ITEM[type].kind, item.start, item.duration, {
+        prefer: [...prefer, item.track],
+        ignore: new Set([item.id, ...(ignore ?? [])]),
+        heard: type === 'sound' || (hasOwnSound(project, item) && canBeHeard(item, 0)),
+      }),
+    );
 
   return { taken, free, find, put, place };
 }

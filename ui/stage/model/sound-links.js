@@ -4,7 +4,6 @@ import { put } from './clean-items.js';
 import { uid } from './ids.js';
 import { findItem, findMedia } from './items.js';
 import { itemStart } from './move.js';
-import { mutedTest } from './muted.js';
 import { roundMs } from './numbers.js';
 import { openItem } from './open-item.js';
 import { spotFinder } from './places.js';
@@ -49,8 +48,7 @@ export function unlinkSound(project, clipId) {
   // The clip's own sound makes room before a layer is looked for.
   item.detached = true;
   item.link = link;
-  const muted = mutedTest(project)(item);
-  spotFinder(project).place('sound', sound, { prefer: ['A2'], muted });
+  spotFinder(project).place('sound', sound, { prefer: ['A2'] });
   (project.audio ??= []).push(sound);
   return sound;
 }

@@ -52,7 +52,13 @@ function nest(project, a) {
   if (!Array.isArray(a.ids) || !a.ids.length) fail('Give "ids": the items to put in a sequence.');
   for (const id of a.ids) itemFor(project, id, true);
   const item = M.nestItems(project, a.ids, a.name, frameOf(a));
-  return { id: item.id, nest: item.nest, track: item.track ?? null };
+  const note = M.silentNote(project, item);
+  return {
+    id: item.id,
+    nest: item.nest,
+    track: item.track ?? null,
+    ...(note && { notes: [note] }),
+  };
 }
 
 function unNest(project, { id }) {
