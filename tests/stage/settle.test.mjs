@@ -72,6 +72,24 @@ for (const [why, project, [op, args], byHand, look, want] of [
     true,
   ],
   [
+    'and stays silent when its own layer was muted',
+    {
+      tracks: [
+        { id: 'V2', kind: 'video' },
+        { id: 'V1', kind: 'video', main: true },
+        { id: 'A1', kind: 'audio', main: true },
+        { id: 'A2', kind: 'audio', muted: true },
+        { id: 'A3', kind: 'audio' },
+      ],
+      overlays: [{ ...sound('o', 5, 2), volume: 0, track: 'V2' }],
+      audio: [sound('s', 5, 2)],
+    },
+    ['set-item', { id: 'o', volume: 1 }],
+    (p) => M.setItemFields(p, 'o', { volume: 1 }),
+    (p) => [p.audio[0].track === 'A2', M.audible(p, p.audio[0].track)],
+    [false, false],
+  ],
+  [
     'and goes to the next layer while its own is heard alone',
     {
       tracks: [

@@ -193,7 +193,7 @@ function makeWay(project, { strict = false } = {}) {
         t.kind === 'audio' &&
         !t.main &&
         !t.locked &&
-        !t.muted &&
+        !t.muted === !layers[from]?.muted &&
         !hits(rooms.get(t.id), item) &&
         !hits(sounds.get(t.id), item),
     );
@@ -205,7 +205,9 @@ function makeWay(project, { strict = false } = {}) {
     if (locked) continue;
     let target = freeBelow(item);
     for (let n = 0; !target && n < LAYERS_ADDED_MAX; n++) {
-      added.push(addTrackTo(layersOf(project), 'audio').id);
+      const layer = addTrackTo(layersOf(project), 'audio');
+      if (trackById(project, item.track)?.muted) layer.muted = true;
+      added.push(layer.id);
       // A new layer may become the partner of a video layer.
       rooms = spansByTrack(linkedSounds(project, laid));
       target = freeBelow(item);
