@@ -17,7 +17,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { cleanDef } from '../../ui/stage/components/definition.js';
 import { compose } from '../../ui/stage/compose.mjs';
 import { openPage } from '../../ui/stage/film/browser.js';
-import { saveShare } from '../../ui/stage/film/encode.js';
+import { joinShares, saveShare } from '../../ui/stage/film/encode.js';
 import { readFootage } from '../../ui/stage/film/footage.js';
 import { showFrame, watchPage } from '../../ui/stage/film/in-page.js';
 import { openOver } from '../../ui/stage/film/over.js';
@@ -224,4 +224,26 @@ test('thin coloured letters are as strong in whole frames as over the footage', 
   const red = (planes) => planes.subarray(-160 * 180 * 2).reduce((sum, v) => sum + v - 128, 0);
   const share = red(ffmpeg('-i', out, ...raw)) / red(want);
   assert.ok(Math.abs(share - 1) < 0.05, `${share}`);
+});
+
+test('the parts of a film follow each other frame by frame, however short or many they are', async () => {
+  const [picture, out] = ['black.jpg', 'joined.mp4'].map((name) => join(folder, name));
+  ffmpeg('-f', 'lavfi', '-i', 'color=s=64x36', '-frames:v', '1', picture);
+  const odd = { ...film, fps: 1.0004 }; // a second has no whole number of its units of time
+  const settings = { preset: 'faster', crf: 30, colours: 0, threads: 1 };
+  const files = [1, 600, 600, 2, 1, 600].map((frames, i) => ({ file: `part-${i}.mp4`, frames }));
+  for (const { file, frames } of files) {
+    const draw = (stream) => stream.end(Buffer.concat(Array(frames).fill(readFileSync(picture))));
+    const where = { dir: folder, work: folder, out: join(folder, file), settings };
+    await saveShare({ frames, pieces: [{}] }, odd, { draw }, where);
+  }
+  const total = files.reduce((sum, { frames }) => sum + frames, 0);
+  await joinShares(files, null, { fps: odd.fps, length: total / odd.fps, folder, out });
+  const show = ['-v', 'error', '-show_entries', 'packet=pts', '-of', 'csv=p=0', out];
+  const times = execFileSync('ffprobe', show, { encoding: 'utf8' }).trim().split('\n').map(Number);
+  const inOrder = times.sort((a, b) => a - b);
+  assert.deepEqual(
+    inOrder,
+    Array.from({ length: total }, (_, i) => 1000 * i),
+  );
 });

@@ -9,7 +9,8 @@ import { groundOfPieces } from './lay-down.js';
 const COLOURS = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
 
 const TICKS = 1000; // the length of a frame in a film's own unit of time
-const timescale = (fps) => ['-video_track_timescale', String(TICKS * fps)];
+const ticksOf = (fps) => Math.round(TICKS * fps); // a second's
+const timescale = (fps) => ['-video_track_timescale', String(ticksOf(fps))];
 
 const EARLY = 2; // so many frames at most are read before others that are seen first
 
@@ -111,7 +112,8 @@ export async function saveShare(
  */
 export async function joinShares(files, sound, { fps, length, folder, out }) {
   const list = join(folder, 'shares.ffconcat');
-  const lines = files.map(({ file, frames }) => `file ${file}\nduration ${frames / fps}\n`);
+  const seconds = (frames) => (frames * TICKS) / ticksOf(fps);
+  const lines = files.map(({ file, frames }) => `file ${file}\nduration ${seconds(frames)}\n`);
   writeFileSync(list, `ffconcat version 1.0\n${lines.join('')}`);
   const heard = sound ? [...sound.input, '-map', '0:v:0', '-map', '1:a:0?'] : ['-map', '0:v:0'];
   const part = `atrim=start=${sound?.start}:end=${sound?.start + length},asetpts=PTS-STARTPTS`;
