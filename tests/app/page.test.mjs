@@ -178,6 +178,21 @@ test('a project shows its first clip as it is turned in the film', async () => {
   await page.close();
 });
 
+test('a double click on a project opens it, and presses nothing that lies there by then', async () => {
+  await app.api('project.create', { name: 'Twice' });
+  const page = await open();
+  await page.locator('.pcard', { hasText: 'Twice' }).click();
+  const mute = page.getByRole('button', { name: /^Mute/ }).first();
+  await mute.hover();
+  for (const clickCount of [2, 1]) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+  }
+  const { id } = await projectAt(page);
+  await until(() => app.stored(id).tracks?.some(({ muted }) => muted));
+  await page.close();
+});
+
 test('a composition begins on the start page, and leaves its list but not the disk', async () => {
   const page = await open();
   await page.getByRole('button', { name: 'New composition' }).click();

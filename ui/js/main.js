@@ -104,6 +104,17 @@ async function route() {
 let routes = Promise.resolve();
 const routeNext = () => (routes = routes.then(route));
 
+// A double click opens a project with its first press; the second one means nothing that lies there by then.
+let pressedOn = routes;
+function dropSecond(event) {
+  if (event.detail < 2) pressedOn = routes;
+  if (pressedOn === routes) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+for (const name of ['mousedown', 'click', 'dblclick'])
+  window.addEventListener(name, dropSecond, true);
+
 // --- The whole page ----------------------------------------------------------------------------------
 
 const openSettings = async (page) =>
