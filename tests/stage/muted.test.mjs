@@ -5,6 +5,7 @@ import test from 'node:test';
 import { Session } from '../../ui/js/session/session.js';
 import { stageHeard } from '../../ui/stage/draw/nests.js';
 import * as M from '../../ui/stage/model.js';
+import { change as runOp } from '../../ui/stage/ops/run.js';
 import { planSegments } from '../../ui/stage/sound/plan.js';
 
 const file = (id) => ({ id, kind: 'video', name: `${id}.mp4`, duration: 20, hasAudio: true });
@@ -98,6 +99,11 @@ for (const [why, project, change] of [
     S.edit('Change', (now) => void change(now));
     assert.deepEqual(heard(), before);
   });
+
+test('whoever puts a part of the talk into a sequence is told that it is silent', () => {
+  const { notes } = runOp(film(talk()), 'nest', { ids: ['c1', 'o3', 'm1'] });
+  assert.deepEqual(notes, ['The new sequence is silent: "A1" is muted.']);
+});
 
 test('a video with sound that makes room for another one when pauses are cut is still heard', () => {
   const tracks = [{ id: 'V3', kind: 'video' }, ...talk().tracks.slice(1)];
