@@ -271,6 +271,15 @@ test('pauses are cut beside whoever types: a number for a clip is for all of it,
   };
   const isCut = () => page.waitForFunction(() => window.__S.root.clips.length > 1);
 
+  // What is not saved could not be listened to.
+  const full = (route) => route.fulfill({ json: { ok: false, error: 'The disk is full.' } });
+  await page.route('**/api/project.save', full);
+  await page.evaluate(() => window.__S.touch());
+  await cutPauses();
+  await notice(page, 'Your project could not be saved first. The disk is full.');
+  await page.unroute('**/api/project.save');
+  await page.evaluate(() => window.__S.flush());
+
   await page.evaluate(() => window.__S.select('clip', window.__S.project.clips[0].id));
   await inspected(page);
   await cutPauses();

@@ -579,7 +579,7 @@ export class Session extends Selection {
 
   /**
    * Which version counts without a question, "mine" or "theirs", because only files and looks came to the other one
-   * since both were the same; else "".
+   * since both were the same, or both changed alike; else "".
    */
   undisputed(raw) {
     const file = M.normalizeProject(raw);
