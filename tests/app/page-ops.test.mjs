@@ -593,12 +593,12 @@ test('a typed caption that is picked with a clip goes where the clip goes', asyn
       { type: 'clip', id: clip.id },
       { type: 'caption', id: groups(S)[0].id },
     ]);
-    ops.applyDragPlan(S, [clip.id], { mode: 'move', opts: { dt: 3 } });
+    ops.applyDragPlan(S, [clip.id], { mode: 'move', opts: { dt: 100 } });
     const dragged = seen();
     ops.nudgeSelection(S, 0.2);
     return [dragged, seen(), S.selection.length];
   });
-  assert.deepEqual(starts, [[3, 5], [3.2, 5.2], 2]);
+  assert.deepEqual(starts, [[100, 102], [100.2, 102.2], 2]);
 });
 
 for (const [why, of, said, dt] of [

@@ -304,6 +304,28 @@ test('the words of two typed captions that show at once do not mix', () => {
   assert.notEqual(one.track, other.track);
 });
 
+test('a typed caption goes as far as it is moved, past others that stay as they are', () => {
+  const typed = (text, from) =>
+    text.split(' ').map((id, i) => {
+      const start = from + i;
+      return { id, media: '', text: id, start, end: start + 1, free: true };
+    });
+  const words = [typed('I went home', 1), typed('late that night', 80), typed('and slept', 90)];
+  const media = [{ id: 'm', kind: 'video', duration: 200 }];
+  const clips = [{ id: 'c1', media: 'm', in: 0, out: 200 }];
+  const captionsOn = { enabled: true, words: words.flat() };
+  const p = M.normalizeProject({ media, clips, captions: captionsOn });
+  const seen = () =>
+    Object.fromEntries(
+      captions(p).map((g) => [g.words.map(({ text }) => text).join(' '), g.start]),
+    );
+  const before = seen();
+  for (const by of [82, -82, 150, -150]) {
+    M.delayCaptions(p, ['I'], by);
+    assert.deepEqual(seen(), { ...before, 'I went home': by > 0 ? 1 + by : 1 });
+  }
+});
+
 test('joined captions stay one, whatever the number of words is set to', () => {
   const p = project();
   M.setCaptionLine(p, 'w3', { text: 'vier fünf sechs', endBy: 0.1 });
