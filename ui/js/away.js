@@ -14,6 +14,7 @@ export function whenLeft(field, write, end) {
 }
 
 let pressed = false; // whether the mouse is
+const LET_GO = ['pointerup', 'pointercancel', 'dragend']; // of text that is dragged, the window's web view tells only the last
 
 /**
  * Ends a field whose end draws what stands around it, also what the person has just pressed to leave it: that can be clicked
@@ -23,7 +24,7 @@ export function endWithClick(end) {
   if (!pressed) return end();
   window.addEventListener('click', end, { capture: true, once: true });
   // The press may become something else.
-  for (const name of ['pointerup', 'pointercancel'])
+  for (const name of LET_GO)
     window.addEventListener(name, () => setTimeout(end), { capture: true, once: true });
 }
 
@@ -55,7 +56,7 @@ export function keepFields() {
   });
   // A menu that the right button opens keeps its release to itself.
   listen('pointerdown', ({ button }) => (pressed = button === 0));
-  for (const name of ['pointerup', 'pointercancel']) listen(name, () => (pressed = false));
+  for (const name of LET_GO) listen(name, () => (pressed = false));
   for (const name of ['focus', 'focusin'])
     listen(name, (event) => event.target === left && event.stopImmediatePropagation());
 }
