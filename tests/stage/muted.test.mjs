@@ -61,6 +61,7 @@ const inSequence = () => ({
   clips: [{ id: 'n', nest: 'q', in: 0, out: 8 }],
   nests: { q: { name: 'Talk', duration: 8, ...talk() } },
 });
+const onlyMuted = (id) => talk().tracks.map((track) => ({ ...track, muted: track.id === id }));
 const having = (more, id, switches) => {
   const project = film(more);
   M.setTrack(project, id, switches);
@@ -75,6 +76,11 @@ for (const [why, project, change] of [
   ],
   ['muted cameras do alone', film(talk()), (p) => M.nestItems(p, ['c1', 'c2', 'o2'])],
   ['a sequence is taken apart', film(inSequence()), (p) => M.unNest(p, 'n')],
+  [
+    'it is where its layers are muted',
+    film({ ...inSequence(), tracks: onlyMuted('A4') }),
+    (p) => M.unNest(p, 'n'),
+  ],
   ['a muted layer is deleted', film(talk()), (p) => M.removeTrack(p, 'A2')],
   ['one that is heard is', having(talk(), 'A4', { muted: true }), (p) => M.removeTrack(p, 'A3')],
   [
@@ -89,6 +95,12 @@ for (const [why, project, change] of [
   ],
   ['video layers change places', film(talk()), (p) => M.moveTrack(p, 'V3', 2)],
   ['sound is separated', having(talk(), 'A1', { muted: false }), (p) => M.unlinkSound(p, 'c1')],
+  [
+    'it is beside a muted layer that is empty',
+    film({ ...talk(), tracks: onlyMuted('A2'), overlays: [], audio: [item('m', 'mic', 'A2', 9)] }),
+    (p) => M.unlinkSound(p, 'c1'),
+  ],
+  ['muted sound is', film(talk()), (p) => M.unlinkSound(p, 'c1')],
 ])
   test(`the film sounds as before when ${why}`, () => {
     const S = new Session(project);
@@ -99,6 +111,14 @@ for (const [why, project, change] of [
     S.edit('Change', (now) => void change(now));
     assert.deepEqual(heard(), before);
   });
+
+test('what an assistant adds is heard, also where the usual layer is muted', () => {
+  const project = film({ tracks: onlyMuted('A2'), clips: talk().clips });
+  runOp(project, 'add-sound', { media: 'mic' });
+  runOp(project, 'add-overlay', { media: 'two', start: 0, volume: 1 });
+  const added = [...project.audio, ...project.overlays];
+  assert.deepEqual(added.map((one) => M.itemSoundOn(project, one)), [true, true]); // prettier-ignore
+});
 
 test('whoever puts a part of the talk into a sequence is told that it is silent', () => {
   const { notes } = runOp(film(talk()), 'nest', { ids: ['c1', 'o3', 'm1'] });

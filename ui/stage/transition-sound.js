@@ -239,7 +239,7 @@ function layAtCuts(p, own, { add = true } = {}) {
       continue;
     }
     const { start: at, duration } = { ...item, ...place };
-    const track = spots.find('audio', at, duration, { prefer: [item.track, ...prefer], add });
+    const track = spots.find('audio', at, duration, { own: item.track, prefer, add });
     if (track) Object.assign(item, place);
     spots.put(item, track ?? item.track);
     writeNote(clip, item, laid.clips[index].start, touched);

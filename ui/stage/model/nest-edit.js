@@ -108,7 +108,7 @@ export function nestItems(project, ids, name, frame) {
     passTransition(sequence.clips[0], shown);
     layCutSounds(openNest(project, [nest]));
   } else {
-    shown = nestOverlay(nest, roundMs(from), duration);
+    shown = nestOverlay(nest, roundMs(from), duration, tracks[0]);
     spotFinder(project).place('overlay', shown, { prefer: tracks });
     project.overlays = [...itemsOf(project, 'overlay'), shown];
   }
@@ -166,6 +166,7 @@ function takeApart(project, itemId) {
   const window = { at, from, to: from + end - at };
   const frame = nestFrame(project, item);
   const made = [];
+  const isSilent = mutedIds(project).has(itemId);
   const inside = mutedIds(openNest(project, item.nest));
   const muted = new Set();
   const fit = (kind, piece, inner) => {
@@ -226,9 +227,10 @@ function takeApart(project, itemId) {
       if (!piece || withCuts.has(inner)) continue;
       const own = fit(kind, piece.copy, inner);
       const home = trackById(project, own.track);
-      const prefer = home?.kind === ITEM[kind].kind && !home.main ? [home.id] : [];
-      own.track = spots.find(ITEM[kind].kind, own.start, own.duration, { prefer });
-      spots.put(own, own.track);
+      const prefer = home && !home.main ? [home.id] : [];
+      // Where the whole was silent, each goes back to its own layer, also to a muted one.
+      if (!isSilent || !prefer.length) delete own.track;
+      spots.place(kind, own, { prefer, muted: muted.has(own.id) });
       (project[ITEM[kind].list] ??= []).push(own);
     }
   for (const own of atCuts) {

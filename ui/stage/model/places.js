@@ -74,28 +74,39 @@ export function spotFinder(project, without) {
     );
   };
 
+  const isMuted = (id) => !!trackById(project, audioPartner(project, id) ?? id)?.muted;
+
   /**
-   * A free layer of a kind: one of the preferred, else the first from the top, else a new one beside
-   * the first preferred one; null instead of that with `add: false`. Only a preferred one may be hidden or, for
-   * what is `heard`, muted.
+   * A free layer of a kind: an item's `own`, one of the preferred, else the first from the top, else a new one beside the
+   * first of these; null instead of that with `add: false`. Others than its own are seen, and `muted` as it says: sounds
+   * stay as they are on their own layer, and new ones are heard.
    */
   const find = (
     kind,
     start,
     duration,
-    { prefer = [], ignore, add = true, heard = kind === 'audio' } = {},
+    {
+      own,
+      prefer = [],
+      ignore,
+      add = true,
+      muted = kind === 'audio' ? isMuted(own) : undefined,
+    } = {},
   ) => {
-    const ofKind = tracksOfKind(project, kind).map((t) => t.id);
-    const known = prefer.filter((id) => ofKind.includes(id));
-    const isOff = (id) =>
-      trackById(project, id).hidden ||
-      (heard && trackById(project, audioPartner(project, id) ?? id).muted);
-    const others = ofKind.filter((id) => !isOff(id));
-    const spot = [...known, ...others].find((id) => free(id, start, duration, ignore));
+    const layers = tracksOfKind(project, kind);
+    const known = [own, ...prefer].filter((id) => layers.some((layer) => layer.id === id));
+    const fits = (id) =>
+      id === own ||
+      (!trackById(project, id).hidden && (muted === undefined || isMuted(id) === muted));
+    const spot = [...known, ...layers.map(({ id }) => id)].find(
+      (id) => fits(id) && free(id, start, duration, ignore),
+    );
     if (spot || !add) return spot ?? null;
     const place = known.length ? { [kind === 'audio' ? 'after' : 'before']: known[0] } : {};
     for (let tries = 1; ; tries++) {
-      const { id } = addTrackTo(project.tracks, kind, place);
+      const layer = addTrackTo(project.tracks, kind, place);
+      const { id } = layer;
+      if (kind === 'audio' && muted) layer.muted = true;
       rooms = null;
       // A new audio layer can turn out to carry the sound of a video layer.
       if (tries === NEW_LAYERS_MAX || free(id, start, duration, ignore)) return id;
@@ -111,15 +122,18 @@ export function spotFinder(project, without) {
   };
 
   /** Puts an item on its own layer when it is free there, else on another of its kind. */
-  const place = (type, item, { prefer = [], ignore } = {}) =>
-    put(
+  const place = (type, item, { prefer, muted = isMuted(item.track) } = {}) => {
+    const isLoud = type !== 'sound' && hasOwnSound(project, item) && canBeHeard(item, 0);
+    return put(
       item,
       find(ITEM[type].kind, item.start, item.duration, {
-        prefer: [...prefer, item.track],
-        ignore: new Set([item.id, ...(ignore ?? [])]),
-        heard: type === 'sound' || (hasOwnSound(project, item) && canBeHeard(item, 0)),
+        own: item.track,
+        prefer,
+        ignore: new Set([item.id]),
+        muted: type === 'sound' ? muted : isLoud && !muted ? false : undefined,
       }),
     );
+  };
 
   return { taken, free, find, put, place };
 }

@@ -300,7 +300,8 @@ export function placeSequence(project, id, opts = {}) {
     if (!spots.free(track.id, start, length))
       refuse(`"${trackLabel(track)}" already has something at that time.`);
   }
-  const item = nestOverlay(id, start, length, track?.id ?? spots.find('video', start, length));
+  const item = nestOverlay(id, start, length, track?.id);
+  if (!track) spots.place('overlay', item);
   project.overlays = [...itemsOf(project, 'overlay'), item];
   return item;
 }

@@ -4,6 +4,7 @@ import { put } from './clean-items.js';
 import { uid } from './ids.js';
 import { findItem, findMedia } from './items.js';
 import { itemStart } from './move.js';
+import { mutedIds } from './muted.js';
 import { roundMs } from './numbers.js';
 import { openItem } from './open-item.js';
 import { spotFinder } from './places.js';
@@ -29,6 +30,7 @@ export function unlinkSound(project, clipId) {
   if (!media || media.kind === 'image' || media.hasAudio === false)
     refuse('This clip has no sound.');
   const link = uid('l');
+  const muted = mutedIds(project).has(clipId);
   const sound = {
     id: uid('a'),
     kind: 'music',
@@ -48,7 +50,7 @@ export function unlinkSound(project, clipId) {
   // The clip's own sound makes room before a layer is looked for.
   item.detached = true;
   item.link = link;
-  spotFinder(project).place('sound', sound, { prefer: ['A2'] });
+  spotFinder(project).place('sound', sound, { prefer: ['A2'], muted });
   (project.audio ??= []).push(sound);
   return sound;
 }

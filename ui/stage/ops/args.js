@@ -156,7 +156,7 @@ export function mediaFor(project, id, ask) {
 export const isMedia = ({ kind }) => kind === 'video' || kind === 'image';
 
 /** The layer for a new item: the wanted one when it is free, else one with room, else a new one. */
-export function placeOn(project, kind, wanted, start, duration, preferId) {
+export function placeOn(project, kind, wanted, start, duration, opts) {
   if (!isMissing(wanted)) {
     const track = M.trackById(project, wanted) ?? fail(`There is no layer "${wanted}".`);
     const label = M.trackLabel(track);
@@ -170,7 +170,7 @@ export function placeOn(project, kind, wanted, start, duration, preferId) {
       );
     return wanted;
   }
-  return spotFinder(project).find(kind, start, duration, { prefer: [preferId] });
+  return spotFinder(project).find(kind, start, duration, opts);
 }
 
 // ---- keyframes ------------------------------------------------------------------------------

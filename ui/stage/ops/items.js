@@ -138,7 +138,7 @@ function addSound(project, a) {
   } else fail('Give "sfx" (a sound-effect name) or "media" (a music file in the project).');
   const late = isMissing(a.duration) ? behindClips(project, item) : {};
   const prefer = item.kind === 'sfx' ? 'A3' : 'A2';
-  const track = placeOn(project, 'audio', a.track, start, item.duration, prefer);
+  const track = placeOn(project, 'audio', a.track, start, item.duration, { prefer: [prefer] });
   const id = M.uid('a');
   (project.audio ??= []).push({ id, ...item, track });
   return { id, track, ...late, ...pastEnd(project, 'sound', item) };
@@ -174,7 +174,9 @@ function addOverlay(project, a) {
   const start = r3(fieldOr(a, 'start', 'overlay', 0));
   const part = overlayPart(media, a);
   const volume = fieldOr(a, 'volume', 'overlay', 0);
-  const track = placeOn(project, 'video', a.track, start, part.duration);
+  const track = placeOn(project, 'video', a.track, start, part.duration, {
+    muted: volume > 0 ? false : undefined,
+  });
   const id = M.uid('o');
   (project.overlays ??= []).push({
     id,
