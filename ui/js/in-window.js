@@ -84,13 +84,17 @@ export function undoTyping() {
     untold = field;
     field.dispatchEvent(new InputEvent('input', { bubbles: true }));
   }
+  function blur({ target }) {
+    const isLeft = target !== document.activeElement; // not for another window
+    if (isLeft && target === untold) target.dispatchEvent(new Event('change', { bubbles: true }));
+  }
   const listeners = {
     focusin: () => (field = null),
     beforeinput: before,
     compositionstart: () => (kind = ''),
     input: ({ target }) => (last = stateOf(target)),
     change: () => (untold = null),
-    blur: ({ target }) => target === untold && target.dispatchEvent(new Event('change', { bubbles: true })), // prettier-ignore
+    blur,
     keydown: key, // early: some fields keep their keys to themselves
   };
   for (const [name, fn] of Object.entries(listeners)) window.addEventListener(name, fn, true);
