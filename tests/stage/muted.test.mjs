@@ -112,6 +112,19 @@ for (const [why, project, change] of [
     assert.deepEqual(heard(), before);
   });
 
+for (const [how, change] of [
+  ['copied', (p) => M.copyItems(p, ['s'], 2)],
+  ['moved with its picture', (p) => M.moveItems(p, ['o', 's'], { dt: 6 })],
+])
+  test(`a muted sound that finds no room on its layer stays silent when it is ${how}`, () => {
+    const picture = { ...item('o', 'two', 'V2', 0, 3), detached: true, link: 'l' };
+    const audio = [{ ...item('s', 'two', 'A2', 0, 3), link: 'l' }, item('m', 'mic', 'A2', 7, 5)];
+    const S = new Session(film({ tracks: onlyMuted('A2'), overlays: [picture], audio }));
+    S.edit('Change', (now) => void change(now));
+    assert.ok(S.root.audio.some(({ track }) => track !== 'A2'));
+    assert.deepEqual(heardIn(S.root), []);
+  });
+
 test('what an assistant adds is heard, also where the usual layer is muted', () => {
   const project = film({ tracks: onlyMuted('A2'), clips: talk().clips });
   runOp(project, 'add-sound', { media: 'mic' });

@@ -92,7 +92,7 @@ function makeRoom(project, movers, movingIds, anchorKind, notes) {
     const stays = items.every((m) => m.target === m.track);
     if (stays && items.some((m) => ITEM[m.type].kind === anchorKind)) refuse(TAKEN(track));
     const beside = track.kind === 'audio' ? { after: target } : { before: target };
-    const added = addTrackTo(project.tracks, track.kind, beside);
+    const added = addTrackTo(project.tracks, track.kind, { ...beside, like: stays ? track : null });
     for (const m of items) m.target = added.id;
     notes.add(LAYER_ADDED);
   }

@@ -93,11 +93,14 @@ export function nestItems(project, ids, name, frame) {
     (sequence[ITEM[type].list] ??= []).push(copy);
   }
 
-  const tracks = project.tracks
-    .map((t) => t.id)
-    .filter((id) =>
-      picked.some(({ type, item }) => ITEM[type].kind === 'video' && item.track === id),
-    );
+  const layers = project.tracks.filter(({ id }) => picked.some(({ item }) => item.track === id));
+  const isSeen = clips.length > 0 || layers.some(({ kind, hidden }) => kind !== 'audio' && !hidden);
+  // What was hidden beside something seen stays so.
+  if (isSeen)
+    for (const { id, hidden } of layers) if (hidden) trackById(sequence, id).hidden = true;
+  const tracks = layers
+    .filter(({ kind, hidden }) => kind === 'video' && !(isSeen && hidden))
+    .map(({ id }) => id);
   const gone = new Set(picked.map(({ item }) => item));
   dropItems(project, (item) => gone.has(item));
   let shown;
@@ -168,6 +171,8 @@ function takeApart(project, itemId) {
   const made = [];
   const isSilent = mutedIds(project).has(itemId);
   const inside = mutedIds(openNest(project, item.nest));
+  const isHidden = ({ track }) =>
+    !!(trackById(project, item.track)?.hidden || trackById(sequence, track)?.hidden);
   const muted = new Set();
   const fit = (kind, piece, inner) => {
     if (inside.has(inner.id)) muted.add(piece.id);
@@ -228,9 +233,10 @@ function takeApart(project, itemId) {
       const own = fit(kind, piece.copy, inner);
       const home = trackById(project, own.track);
       const prefer = home && !home.main ? [home.id] : [];
+      delete own.track;
       // Where the whole was silent, each goes back to its own layer, also to a muted one.
-      if (!isSilent || !prefer.length) delete own.track;
-      spots.place(kind, own, { prefer, muted: muted.has(own.id) });
+      const how = { hidden: isHidden(inner), muted: isSilent ? null : muted.has(own.id) };
+      spots.place(kind, own, { prefer, ...how });
       (project[ITEM[kind].list] ??= []).push(own);
     }
   for (const own of atCuts) {

@@ -75,38 +75,27 @@ export function spotFinder(project, without) {
   };
 
   const isMuted = (id) => !!trackById(project, audioPartner(project, id) ?? id)?.muted;
+  const isHidden = (id) => !!trackById(project, id)?.hidden;
 
   /**
    * A free layer of a kind: an item's `own`, one of the preferred, else the first from the top, else a new one beside the
-   * first of these; null instead of that with `add: false`. Others than its own are seen, and `muted` as it says: sounds
-   * stay as they are on their own layer, and new ones are heard.
+   * first of these; null instead of that with `add: false`. Others than its own are `hidden` or seen, `muted` or heard as
+   * that one, which is all the same where `muted` is null.
    */
-  const find = (
-    kind,
-    start,
-    duration,
-    {
-      own,
-      prefer = [],
-      ignore,
-      add = true,
-      muted = kind === 'audio' ? isMuted(own) : undefined,
-    } = {},
-  ) => {
+  const find = (kind, start, duration, opts = {}) => {
+    const { own, prefer = [], ignore, add = true } = opts;
+    const { hidden = isHidden(own), muted = kind === 'audio' ? isMuted(own) : null } = opts;
     const layers = tracksOfKind(project, kind);
     const known = [own, ...prefer].filter((id) => layers.some((layer) => layer.id === id));
     const fits = (id) =>
-      id === own ||
-      (!trackById(project, id).hidden && (muted === undefined || isMuted(id) === muted));
+      id === own || (isHidden(id) === hidden && (muted === null || isMuted(id) === muted));
     const spot = [...known, ...layers.map(({ id }) => id)].find(
       (id) => fits(id) && free(id, start, duration, ignore),
     );
     if (spot || !add) return spot ?? null;
-    const place = known.length ? { [kind === 'audio' ? 'after' : 'before']: known[0] } : {};
+    const place = { [kind === 'audio' ? 'after' : 'before']: known[0], like: { muted, hidden } };
     for (let tries = 1; ; tries++) {
-      const layer = addTrackTo(project.tracks, kind, place);
-      const { id } = layer;
-      if (kind === 'audio' && muted) layer.muted = true;
+      const { id } = addTrackTo(project.tracks, kind, place);
       rooms = null;
       // A new audio layer can turn out to carry the sound of a video layer.
       if (tries === NEW_LAYERS_MAX || free(id, start, duration, ignore)) return id;
@@ -121,16 +110,17 @@ export function spotFinder(project, without) {
     return track;
   };
 
-  /** Puts an item on its own layer when it is free there, else on another of its kind. */
-  const place = (type, item, { prefer, muted = isMuted(item.track) } = {}) => {
-    const isLoud = type !== 'sound' && hasOwnSound(project, item) && canBeHeard(item, 0);
+  /** Puts an item on its own layer when it is free there, else on another of its kind, seen and heard as before. */
+  const place = (type, item, { prefer, hidden, muted = isMuted(item.track) } = {}) => {
+    const isLoud = () => hasOwnSound(project, item) && canBeHeard(item, 0);
     return put(
       item,
       find(ITEM[type].kind, item.start, item.duration, {
         own: item.track,
         prefer,
         ignore: new Set([item.id]),
-        muted: type === 'sound' ? muted : isLoud && !muted ? false : undefined,
+        hidden,
+        muted: type === 'sound' || (!muted && isLoud()) ? muted : null,
       }),
     );
   };

@@ -136,10 +136,8 @@ function keepCarriers(project) {
   const layers = layersOf(project);
   const video = [...carriers.keys()];
   const order = video.slice(0, video.findLastIndex((id) => loud.has(id)) + 1).map((id) => {
-    const { id: carrier, muted } = was(id);
-    return (
-      trackById(project, carrier) ?? Object.assign(addTrackTo(layers, 'audio'), muted && { muted })
-    );
+    const like = was(id);
+    return trackById(project, like.id) ?? addTrackTo(layers, 'audio', { like });
   });
   const all = new Set([...order, ...layers.filter(isFreeAudio)]).values();
   layers.forEach((track, i) => {
@@ -205,9 +203,8 @@ function makeWay(project, { strict = false } = {}) {
     if (locked) continue;
     let target = freeBelow(item);
     for (let n = 0; !target && n < LAYERS_ADDED_MAX; n++) {
-      const layer = addTrackTo(layersOf(project), 'audio');
-      if (trackById(project, item.track)?.muted) layer.muted = true;
-      added.push(layer.id);
+      const like = trackById(project, item.track);
+      added.push(addTrackTo(layersOf(project), 'audio', { like }).id);
       // A new layer may become the partner of a video layer.
       rooms = spansByTrack(linkedSounds(project, laid));
       target = freeBelow(item);

@@ -37,11 +37,16 @@ export function placesFor(tracks, kind) {
   };
 }
 
-/** Adds a layer to the list, next to a named one or at the usual place of its kind; answers it. */
-export function addTrackTo(tracks, kind, { after, before } = {}) {
+/**
+ * Adds a layer to the list, next to a named one or at the usual place of its kind, muted or hidden `like` another one;
+ * answers it.
+ */
+export function addTrackTo(tracks, kind, { after, before, like } = {}) {
   const id = nextId(tracks, kind);
   const name = id === 'C' ? 'Captions' : `${TRACK[kind].name} ${numberOf(id)}`;
   const track = { id, kind, name };
+  for (const off of ['muted', 'hidden'])
+    if (like?.[off] && TRACK[kind].switches.includes(off)) track[off] = true;
   const { first, last } = placesFor(tracks, kind);
   let at = kind === 'audio' ? last : first;
   const beside = tracks.findIndex((t) => t.id === (after ?? before));

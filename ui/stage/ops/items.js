@@ -175,7 +175,7 @@ function addOverlay(project, a) {
   const part = overlayPart(media, a);
   const volume = fieldOr(a, 'volume', 'overlay', 0);
   const track = placeOn(project, 'video', a.track, start, part.duration, {
-    muted: volume > 0 ? false : undefined,
+    muted: volume > 0 ? false : null,
   });
   const id = M.uid('o');
   (project.overlays ??= []).push({
