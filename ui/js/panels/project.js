@@ -71,6 +71,7 @@ export function projectPanel(S, ctx) {
 
   function draw() {
     if (renaming) return;
+    const focused = room.contains(document.activeElement) && cardOf(document.activeElement);
     const top = room.scrollTop;
     const { folder } = kept;
     lastPath = M.folderPath(S.root, folder);
@@ -83,6 +84,7 @@ export function projectPanel(S, ctx) {
     part('path').innerHTML = pathHtml(S.root, folder, searching());
     seqs.draw();
     paintPick();
+    if (focused) elementOf(focused.dataset.key)?.focus({ preventScroll: true });
     room.scrollTop = top;
   }
 
@@ -156,10 +158,9 @@ export function projectPanel(S, ctx) {
       write: (next) => act.rename(S, kind, id, next),
       done() {
         renaming = null;
-        const now = document.activeElement;
-        const next = now === document.body ? key : cardOf(now)?.dataset.key;
+        const goesOn = document.activeElement === document.body; // nothing else was pressed
         draw();
-        if (next) elementOf(next)?.focus({ preventScroll: true });
+        if (goesOn) elementOf(key)?.focus({ preventScroll: true });
       },
     });
   }
