@@ -320,9 +320,11 @@ test('a typed caption goes as far as it is moved, past others that stay as they 
       captions(p).map((g) => [g.words.map(({ text }) => text).join(' '), g.start]),
     );
   const before = seen();
-  for (const by of [82, -82, 150, -150]) {
+  let start = 1;
+  for (const by of [82, -82, 150, -150, 40, 60, -101]) {
     M.delayCaptions(p, ['I'], by);
-    assert.deepEqual(seen(), { ...before, 'I went home': by > 0 ? 1 + by : 1 });
+    start += by;
+    assert.deepEqual(seen(), { ...before, 'I went home': start });
   }
 });
 

@@ -494,6 +494,21 @@ test('a typed caption goes as a whole', () => {
   assert.deepEqual([now[0].end, now[1].end], [now[1].start, now[2].start]);
 });
 
+test('a typed caption that was pulled far to the right is still seen when much before it goes', () => {
+  const word = {
+    id: 'f',
+    free: true,
+    text: 'typed',
+    start: 1,
+    end: 2,
+    br: true,
+    line: { shift: 7 },
+  };
+  const project = make([clip('a', 0, 10)], { captions: { words: [word] } });
+  M.cutPauses(project, 'v', [{ start: 5, end: 10 }]);
+  assert.deepEqual(M.captionGroups(project).map(({ start }) => start), [3]); // prettier-ignore
+});
+
 test('a typed caption whose first word is turned off does not go with the one before it', () => {
   const nb = { br: false, nb: true };
   const words = [read(0.2, 0.6), read(5, 5.5, { off: true }), read(5.5, 6.5, nb)];
