@@ -114,7 +114,7 @@ test('a copy outlives its definition, and goes into another project through the 
   assert.deepEqual([ids.length, Q.comps[0].def, Q.comps[0].start], [1, 'k-new1', 1.5]);
 });
 
-test('what lay on top in another project lies on top here', () => {
+test('what lay on top in another project lies on top here, and is seen', () => {
   const [P, ...refs] = project(A, A, A);
   const order = ({ comps, tracks }) =>
     comps
@@ -125,10 +125,12 @@ test('what lay on top in another project lies on top here', () => {
   const payload = R.copyPayload(P, refs.toReversed(), 'p1');
   for (const layers of [0, 1, 4]) {
     const Q = M.normalizeProject({});
+    M.setTrack(Q, 'V2', { hidden: true });
     for (let n = 0; n < layers; n += 1) M.addTrack(Q, 'video');
     const keys = Object.fromEntries(Object.keys(payload.defs).map((key) => [key, key]));
     L.pasteImported(Q, payload, 0, 'p2', { keys, defs: payload.defs });
     assert.deepEqual(order(Q), order(P));
+    assert.ok(Q.comps.every(({ track }) => M.visible(Q, track)));
   }
 });
 

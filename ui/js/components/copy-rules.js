@@ -46,7 +46,7 @@ export function copyPayload(project, refs, projectId) {
 function spread(project, copies, layers) {
   for (const kind of ['text', 'video']) {
     const own = copies.filter(({ type }) => ITEM[type].kind === kind);
-    const open = tracksOfKind(project, kind).filter((track) => !track.main);
+    const open = tracksOfKind(project, kind).filter((track) => !track.main && !track.hidden);
     let above = open.map(({ id }) => id).reverse(); // from the lowest on
     for (const layer of layers) {
       const items = own.filter(({ item }) => item.track === layer).map(({ item }) => item);
