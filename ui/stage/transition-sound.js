@@ -110,10 +110,9 @@ export const isEffect = (item) => item.kind === 'sfx' || !!item.sfx || !!item.pa
 export function soundTracks(p) {
   const holdsEffects = new Set((p.audio ?? []).filter(isEffect).map((item) => item.track));
   const rank = (track) => {
-    const muted = track.muted ? 10 : 0;
-    if (/sound\s*(fx|effects)/i.test(track.name ?? '')) return muted;
-    if (holdsEffects.has(track.id)) return muted + 1;
-    return muted + (track.id === 'A3' ? 2 : 3);
+    if (/sound\s*(fx|effects)/i.test(track.name ?? '')) return 0;
+    if (holdsEffects.has(track.id)) return 1;
+    return track.id === 'A3' ? 2 : 3;
   };
   return (p.tracks ?? [])
     .filter((track) => track.kind === 'audio' && !track.main && !track.locked)

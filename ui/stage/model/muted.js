@@ -31,7 +31,7 @@ export function muteAgain(project, muted) {
  * instead of the one that carries the whole. Where that one keeps others silent, it stays as it is.
  */
 export function muteInside(project, shown, muted) {
-  settleSounds(project); // a new layer finds the one that carries its sound
+  if (muted.size) settleSounds(project); // a new layer finds the one that carries its sound
   const inner = openNest(project, shown.nest);
   const isSilent = soundsOf(inner).every(({ id }) => muted.has(id));
   const all = soundsOf(project);
