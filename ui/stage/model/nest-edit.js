@@ -94,8 +94,8 @@ export function nestItems(project, ids, name, frame) {
   }
 
   const layers = project.tracks.filter(({ id }) => picked.some(({ item }) => item.track === id));
-  const isSeen = clips.length > 0 || layers.some(({ kind, hidden }) => kind !== 'audio' && !hidden);
-  // What was hidden beside something seen stays so.
+  const isSeen = clips.length > 0 || layers.some(({ hidden }) => !hidden);
+  // What was hidden beside something seen or heard stays so.
   if (isSeen)
     for (const { id, hidden } of layers) if (hidden) trackById(sequence, id).hidden = true;
   const tracks = layers
@@ -235,7 +235,10 @@ function takeApart(project, itemId) {
       const prefer = home && !home.main ? [home.id] : [];
       delete own.track;
       // Where the whole was silent, each goes back to its own layer, also to a muted one.
-      const how = { hidden: isHidden(inner), muted: isSilent ? null : muted.has(own.id) };
+      const how = {
+        hidden: kind !== 'sound' && isHidden(inner),
+        muted: isSilent ? null : muted.has(own.id),
+      };
       spots.place(kind, own, { prefer, ...how });
       (project[ITEM[kind].list] ??= []).push(own);
     }
