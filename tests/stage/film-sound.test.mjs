@@ -1,10 +1,10 @@
 // The sounds of a long film are mixed in groups, and are heard as if each were laid down by itself.
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { after, test } from 'node:test';
-import { saveWave } from '../../ui/stage/film/sound.js';
+import { layMix, readSounds, saveWave } from '../../ui/stage/film/sound.js';
 import { ffmpeg } from '../support/footage.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'ovr-sound-'));
@@ -21,9 +21,9 @@ const tones = [
 });
 
 /** Mixes sounds from one second to another: the samples of both channels, in turn. */
-async function mixed(name, sounds, from, to) {
+async function mixed(name, sounds, from, to, isQuiet = true) {
   const out = path.join(folder, `${name}.wav`);
-  assert.equal(await saveWave(folder, sounds, { from, to }, out), true);
+  assert.equal(await saveWave(folder, sounds, { from, to }, out), isQuiet);
   const bytes = ffmpeg('-i', out, '-f', 'f32le', '-');
   return Float32Array.from({ length: bytes.length / 4 }, (_, i) => bytes.readFloatLE(4 * i));
 }
@@ -85,6 +85,25 @@ test('a sound that begins after its picture, or ends before it, is heard when it
     const times = [from, to].map((i) => (i / 2 / RATE).toFixed(1));
     assert.deepEqual(times, ['1.5', '2.5'], name);
   }
+});
+
+test('what is too loud is handed to the renderer as a few sounds that are the same together', async () => {
+  mkdirSync(path.join(folder, 'assets'));
+  const tags = Array.from({ length: 40 }, (_, i) => {
+    const time = `data-start="0.5" data-duration="1" data-media-start="0"`;
+    return `<audio id="a-${i}" class="clip" src="${tones[i % 2]}" ${time} data-volume="2" data-track-index="1"></audio>`;
+  });
+  const root = '<div id="root" class="ovr-canvas" data-duration="2">';
+  writeFileSync(path.join(folder, 'loud.html'), `<body>${root}${tags.join('')}</div></body>`);
+  const sounds = () => readSounds(path.join(folder, 'loud.html')).sounds;
+  const before = await mixed('loud', sounds(), 0, 2, false);
+  assert.ok(before.some((value) => value > 1));
+  await layMix(folder, 'loud.html', path.join(folder, 'parts.wav'));
+  const parts = sounds();
+  assert.ok(parts.length < 10);
+  for (const part of parts) assert.ok((await mixed('part', [part], 0, 2)).every((v) => v < 1));
+  const now = await mixed('laid', parts, 0, 2, false);
+  assert.ok(before.every((value, i) => Math.abs(value - now[i]) < 1e-4));
 });
 
 test('a mix that can not be saved leaves nothing behind', async () => {

@@ -16,7 +16,7 @@ import { someAtOnce } from './film/ffmpeg.js';
 import { readFootage } from './film/footage.js';
 import { openOver } from './film/over.js';
 import { sharesApart, sharesOf } from './film/shares.js';
-import { readSounds, saveSound } from './film/sound.js';
+import { layMix, readSounds, saveSound } from './film/sound.js';
 import { openWhole } from './film/whole.js';
 
 // The renderer's "medium" takes half as long again for the same picture in a slightly smaller file.
@@ -123,7 +123,9 @@ async function makeFilm(dir, values) {
   const mixed = async () => {
     try {
       const { sounds } = readSounds(join(dir, 'sound.html'));
-      return sounds && (await saveSound(dir, sounds, time, join(work, 'sound.m4a')));
+      const input = sounds && (await saveSound(dir, sounds, time, join(work, 'sound.m4a')));
+      if (!input) await layMix(dir, 'sound.html', join(work, 'loud.wav'));
+      return input;
     } catch (error) {
       console.error(error.message); // the renderer forgives more
       return null;

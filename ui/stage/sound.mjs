@@ -5,7 +5,7 @@
 // It prints one JSON line, {"ok": true} or {"ok": false, "error"}; the renderer mixes what is more.
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import { readSounds, saveWave } from './film/sound.js';
+import { layMix, readSounds, saveWave } from './film/sound.js';
 
 const { values, positionals } = parseArgs({
   options: { out: { type: 'string' } },
@@ -16,8 +16,10 @@ try {
   const dir = resolve(positionals[0]);
   const { length, sounds } = readSounds(join(dir, 'index.html'));
   const time = { from: 0, to: length };
-  if (!sounds || !(await saveWave(dir, sounds, time, resolve(values.out))))
+  if (!sounds || !(await saveWave(dir, sounds, time, resolve(values.out)))) {
+    await layMix(dir, 'index.html', resolve(values.out));
     throw new Error('The sound is more than its files.');
+  }
 } catch (error) {
   answer = { ok: false, error: error.message };
 }

@@ -1,5 +1,5 @@
 // The sound of a film whose files are only laid together: ffmpeg mixes it as the renderer would.
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { LIMITER } from '../keyframes.js';
 import { ffmpeg, someAtOnce, streamOf } from './ffmpeg.js';
@@ -162,12 +162,13 @@ async function readForm(file) {
 
 /**
  * Mixes what is heard on a page in the folder `dir` from one second to another, and saves it in the file
- * `out` after the filters and with the options `how`. False when the renderer would change more than that.
+ * `out` after the filters and with the options `how`. Answers its loudest sample in dB, or null when the renderer
+ * would change more than that.
  */
 async function mixSound(dir, sounds, { from, to }, out, { filters, how }) {
   const files = [...new Set(sounds.map(({ file }) => file))];
   const read = await someAtOnce(files, (file) => readForm(join(dir, file)));
-  if (!read.every(({ channels }) => channels === 1 || channels === 2)) return false;
+  if (!read.every(({ channels }) => channels === 1 || channels === 2)) return null;
   const forms = new Map(files.map((file, i) => [file, read[i]]));
   // What has no samples would keep the mix from ending.
   const heard = sounds.filter(({ length }) => length >= 0.0005);
@@ -184,22 +185,50 @@ async function mixSound(dir, sounds, { from, to }, out, { filters, how }) {
     const graph = [mix.pop(), measured, 'asetpts=PTS-STARTPTS', ...filters].join(',');
     const args = [...mix, `${graph}[mix]`, '-map', '[mix]', ...how, out];
     const { said } = await ffmpeg(args, { level: 'info' });
-    const peak = /Peak level dB: (\S+)/.exec(said)?.[1];
-    // The film's limiter leaves a quieter sound as it is.
-    return peak === '-inf' || Number(peak) <= LIMITER.ceilingDb;
+    return Number(/Peak level dB: (\S+)/.exec(said)?.[1].replace('inf', 'Infinity'));
   } finally {
     rmSync(room, { recursive: true, force: true });
   }
 }
 
+/** Whether a mix is the film's sound: its limiter leaves a quieter one as it is. */
+const isQuiet = (peak) => peak !== null && peak <= LIMITER.ceilingDb;
+
 /** Saves the sound of a film; answers it as an input of ffmpeg, or null when it is the renderer's. */
 export async function saveSound(dir, sounds, time, out) {
   const filters = [`adelay=${Math.round(48000 * BEFORE)}S:all=1`];
   const how = ['-c:a', 'aac', '-b:a', '192k'];
-  if (!(await mixSound(dir, sounds, time, out, { filters, how }))) return null;
+  if (!isQuiet(await mixSound(dir, sounds, time, out, { filters, how }))) return null;
   return ['-itsoffset', String(-FRAME), '-ss', (BEFORE - FRAME).toFixed(6), '-i', out];
 }
 
+const WAVE = ['-c:a', 'pcm_f32le', '-rf64', 'auto'];
+
 /** Saves the sound as it is, in a WAV file; false when it is the renderer's. */
-export const saveWave = (dir, sounds, time, out) =>
-  mixSound(dir, sounds, time, out, { filters: [], how: ['-c:a', 'pcm_f32le'] });
+export const saveWave = async (dir, sounds, time, out) =>
+  isQuiet(await mixSound(dir, sounds, time, out, { filters: [], how: WAVE }));
+
+const PARTS = 4; // the renderer reads no sample above 1, so a loud mix is laid down softly, and several times
+
+/**
+ * Gives the renderer the mix of a page that is too loud, saved in the file `out`, instead of its sounds: it reads them one by
+ * one, and of an hour of talk whose pauses were cut out it would not get through a thousand.
+ */
+export async function layMix(dir, page, out) {
+  const file = join(dir, page);
+  const { length, sounds } = readSounds(file);
+  const how = { filters: [`volume=${1 / PARTS}`], how: WAVE };
+  if (!sounds || (await mixSound(dir, sounds, { from: 0, to: length }, out, how)) === null) return;
+  const mix = 'assets/mix.wav';
+  rmSync(join(dir, mix), { force: true });
+  symlinkSync(out, join(dir, mix));
+  const tag = (_, i) =>
+    `<audio id="mix-${i}" class="clip" src="${mix}" data-start="0" data-duration="${length}" ` +
+    `data-track-index="${i}" data-media-start="0" data-volume="1"></audio>`;
+  const tags = Array.from({ length: PARTS }, tag).join('');
+  const text = readFileSync(file, 'utf8').replace(/<audio\s[^>]*><\/audio>/g, '');
+  writeFileSync(
+    file,
+    text.replace(/<div id="root"[^>]*>/, (root) => root + tags),
+  );
+}
