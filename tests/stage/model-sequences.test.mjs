@@ -46,20 +46,24 @@ test('a frame set on an opened sequence is its own', () => {
   assert.equal(project.canvas.width, 1080);
 });
 
-test('what is on a hidden layer does not appear in a sequence, nor when that is taken apart', () => {
-  const project = M.normalizeProject({
-    media: [media('a')],
-    clips: [clip('c')],
-    titles: [{ id: 't', text: 'x', start: 0, duration: 1 }],
+for (const [what, ids] of [
+  ['in a sequence', ['c', 't']],
+  ['in one of its own', ['t']],
+])
+  test(`what is on a hidden layer does not appear ${what}, nor when that is taken apart`, () => {
+    const project = M.normalizeProject({
+      media: [media('a')],
+      clips: [clip('c')],
+      titles: [{ id: 't', text: 'x', start: 0, duration: 1 }],
+    });
+    M.setTrack(project, 'T1', { hidden: true });
+    const isSeen = (sequence) => M.visible(sequence, sequence.titles[0].track);
+    const { id, nest, track = 'V1' } = M.nestItems(project, ids);
+    assert.equal(M.visible(project, track) && isSeen(project.nests[nest]), false);
+    M.setTrack(project, 'T1', { hidden: false });
+    M.unNest(project, id);
+    assert.equal(isSeen(project), false);
   });
-  M.setTrack(project, 'T1', { hidden: true });
-  const isSeen = (sequence) => M.visible(sequence, sequence.titles[0].track);
-  const { id, nest } = M.nestItems(project, ['c', 't']);
-  assert.equal(isSeen(project.nests[nest]), false);
-  M.setTrack(project, 'T1', { hidden: false });
-  M.unNest(project, id);
-  assert.equal(isSeen(project), false);
-});
 
 test('taking a sequence apart gives back what went into it', () => {
   const { project, shown } = nested();

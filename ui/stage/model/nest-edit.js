@@ -112,7 +112,7 @@ export function nestItems(project, ids, name, frame) {
     layCutSounds(openNest(project, [nest]));
   } else {
     shown = nestOverlay(nest, roundMs(from), duration, tracks[0]);
-    spotFinder(project).place('overlay', shown, { prefer: tracks });
+    spotFinder(project).place('overlay', shown, { prefer: tracks, hidden: !isSeen });
     project.overlays = [...itemsOf(project, 'overlay'), shown];
   }
   muteInside(project, shown, muted);
