@@ -92,6 +92,7 @@ Result<Saved> export_project(const Tools& tools, const ProjectDir& dir, const fs
       },
       cancel);
   if (!page) return fail(page.error());
+  const Unfinished mix(page->dir / "mix");  // of a loud film, for the renderer
   report(start, "Preparing the video…");
   return (options.sound_only() ? make_sound : make_film)(tools, *page, target, options, start,
                                                          report, cancel);

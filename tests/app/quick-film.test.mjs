@@ -512,6 +512,13 @@ test('a quick film sounds like the whole page', async () => {
     const level = loudnessOf(...films, '[0:a]anull');
     assert.ok(level > -15, `${name}: ${level} dB`);
     assert.ok(apart < most, `${name}: ${apart} dB apart`);
+    const sound = path.join(folder, `${name}.mp3`);
+    await exported(`${name}-sound`, parts, {}, { outPath: sound, format: 'mp3' });
+    const alone = loudnessOf(sound, sound, '[0:a]anull');
+    assert.ok(
+      Math.abs(alone - level) < 0.5,
+      `${name}: ${alone} dB as MP3, ${level} dB in the film`,
+    );
     const tone = (0.5 * 2000) / 48000;
     for (const film of name === 'quiet' ? films : []) {
       const step = largestStep(film, 0.9) / tone;

@@ -88,7 +88,6 @@ test('a sound that begins after its picture, or ends before it, is heard when it
 });
 
 test('what is too loud is handed to the renderer as a few sounds that are the same together', async () => {
-  mkdirSync(path.join(folder, 'assets'));
   const tags = Array.from({ length: 40 }, (_, i) => {
     const time = `data-start="0.5" data-duration="1" data-media-start="0"`;
     return `<audio id="a-${i}" class="clip" src="${tones[i % 2]}" ${time} data-volume="2" data-track-index="1"></audio>`;
@@ -98,7 +97,7 @@ test('what is too loud is handed to the renderer as a few sounds that are the sa
   const sounds = () => readSounds(path.join(folder, 'loud.html')).sounds;
   const before = await mixed('loud', sounds(), 0, 2, false);
   assert.ok(before.some((value) => value > 1));
-  await layMix(folder, 'loud.html', path.join(folder, 'parts.wav'));
+  await layMix(folder, 'loud.html');
   const parts = sounds();
   assert.ok(parts.length < 10);
   for (const part of parts) assert.ok((await mixed('part', [part], 0, 2)).every((v) => v < 1));

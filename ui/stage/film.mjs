@@ -124,7 +124,7 @@ async function makeFilm(dir, values) {
     try {
       const { sounds } = readSounds(join(dir, 'sound.html'));
       const input = sounds && (await saveSound(dir, sounds, time, join(work, 'sound.m4a')));
-      if (!input) await layMix(dir, 'sound.html', join(work, 'loud.wav'));
+      if (!input) await layMix(dir, 'sound.html');
       return input;
     } catch (error) {
       console.error(error.message); // the renderer forgives more

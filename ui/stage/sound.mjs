@@ -17,7 +17,7 @@ try {
   const { length, sounds } = readSounds(join(dir, 'index.html'));
   const time = { from: 0, to: length };
   if (!sounds || !(await saveWave(dir, sounds, time, resolve(values.out)))) {
-    await layMix(dir, 'index.html', resolve(values.out));
+    await layMix(dir, 'index.html');
     throw new Error('The sound is more than its files.');
   }
 } catch (error) {

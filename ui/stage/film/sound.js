@@ -1,5 +1,5 @@
 // The sound of a film whose files are only laid together: ffmpeg mixes it as the renderer would.
-import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { LIMITER } from '../keyframes.js';
 import { ffmpeg, someAtOnce, streamOf } from './ffmpeg.js';
@@ -211,17 +211,19 @@ export const saveWave = async (dir, sounds, time, out) =>
 const PARTS = 4; // the renderer reads no sample above 1, so a loud mix is laid down softly, and several times
 
 /**
- * Gives the renderer the mix of a page that is too loud, saved in the file `out`, instead of its sounds: it reads them one by
- * one, and of an hour of talk whose pauses were cut out it would not get through a thousand.
+ * Gives the renderer the mix of a page that is too loud instead of its sounds: it reads them one by one, and of an hour of
+ * talk whose pauses were cut out it would not get through a thousand. The mix lies in the page's folder `mix`, which the
+ * export removes: the renderer reads nothing in hidden folders elsewhere.
  */
-export async function layMix(dir, page, out) {
+export async function layMix(dir, page) {
   const file = join(dir, page);
   const { length, sounds } = readSounds(file);
+  if (!sounds) return;
   const how = { filters: [`volume=${1 / PARTS}`], how: WAVE };
-  if (!sounds || (await mixSound(dir, sounds, { from: 0, to: length }, out, how)) === null) return;
-  const mix = 'assets/mix.wav';
-  rmSync(join(dir, mix), { force: true });
-  symlinkSync(out, join(dir, mix));
+  const mix = 'mix/sound.wav';
+  mkdirSync(join(dir, 'mix'), { recursive: true });
+  const peak = await mixSound(dir, sounds, { from: 0, to: length }, join(dir, mix), how);
+  if (peak === null || peak > 20 * Math.log10(PARTS)) return; // its parts would be above 1, too
   const tag = (_, i) =>
     `<audio id="mix-${i}" class="clip" src="${mix}" data-start="0" data-duration="${length}" ` +
     `data-track-index="${i}" data-media-start="0" data-volume="1"></audio>`;
